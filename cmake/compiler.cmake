@@ -1,0 +1,23 @@
+# Compiler, linker and the flags that every target shares.
+set(WARFLEET_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
+
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Woverloaded-virtual
+                    -fno-math-errno "SHELL:-Xclang -fno-pch-timestamp")
+add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+add_link_options(-fuse-ld=lld)
+if(WARFLEET_SANITIZE)
+  add_compile_options(-fsanitize=${WARFLEET_SANITIZE} -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=${WARFLEET_SANITIZE})
+endif()
+
+# Compiled files are kept by ccache, and shared between checkouts: paths are taken relative to the project.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+      CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_MAXSIZE=12G
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+# The standard headers that nearly every source needs, compiled once.
+add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
+target_precompile_headers(standard_headers PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h)

@@ -1,0 +1,160 @@
+#include "engine/animation.h"
+
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet {
+
+static const RegisterComponents<Animator> registered;
+
+void Curve::AddFields(Fields& fields) {
+  fields.Add("of", of);
+  fields.Add("track", track);
+  fields.Add("keys", keys);
+  fields.Add("pictures", pictures);
+  fields.Add("smooth", smooth);
+}
+
+void AnimationEvent::AddFields(Fields& fields) {
+  fields.Add("at", at);
+  fields.Add("call", call);
+}
+
+void AnimationState::AddFields(Fields& fields) {
+  fields.Add("name", name);
+  fields.Add("length", length).Within(0.01, 1000);
+  fields.Add("looping", looping);
+  fields.Add("curves", curves);
+  fields.Add("events", events);
+}
+
+void Animator::AddFields(Fields& fields) {
+  fields.Add("states", states);
+  fields.Add("startsByItself", startsByItself);
+  fields.Add("realTime", realTime);
+}
+
+void Animator::OnSwitchedOn() {
+  if (startsByItself && !states.empty()) Play(states.front().name);
+}
+
+static const AnimationState* FindState(const std::vector<AnimationState>& states, std::string_view name) {
+  for (const AnimationState& state : states) {
+    if (state.name == name) return &state;
+  }
+  return nullptr;
+}
+
+bool Animator::HasState(std::string_view state) const { return FindState(states, state) != nullptr; }
+
+float Animator::LengthOf(std::string_view state) const {
+  const AnimationState* const found = FindState(states, state);
+  return found ? found->length : 0;
+}
+
+std::string_view Animator::Current() const { return _current ? std::string_view(_current->name) : std::string_view(); }
+float Animator::NormalisedTime() const { return _current ? _time / _current->length : 0; }
+
+void Animator::SetFloat(std::string_view parameter, float value) {
+  if (parameter == "SpeedMultiplier") _multiplier = value;
+}
+
+void Animator::SetTrigger(std::string_view trigger) { Play(trigger); }
+
+bool Animator::Play(std::string_view name, float normalisedTime) {
+  const AnimationState* const state = FindState(states, name);
+  if (!state) return false;
+  // Every state starts from the pose at rest.
+  for (const Rest& rest : _rest) {
+    rest.object->at = rest.at;
+    rest.object->scale = rest.scale;
+    rest.object->turn = rest.turn;
+  }
+  _rest.clear();
+  for (const Curve& curve : state->curves) {
+    SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
+    _rest.push_back({&object, object.at, object.scale, object.turn});
+  }
+  _current = state;
+  _time = normalisedTime * state->length;
+  Apply();
+  return true;
+}
+
+static float ValueAt(const Curve& curve, float time) {
+  if (curve.keys.empty()) return 0;
+  for (size_t i = 0; i < curve.keys.size(); ++i) {
+    if (time >= curve.keys[i].x) continue;
+    if (i == 0) break;
+    const Vector2 before = curve.keys[i - 1], after = curve.keys[i];
+    float share = (time - before.x) / (after.x - before.x);
+    if (curve.smooth) share = share * share * (3 - 2 * share);
+    return Lerp(before.y, after.y, share);
+  }
+  return time < curve.keys.front().x ? curve.keys.front().y : curve.keys.back().y;
+}
+
+void Animator::Apply() {
+  for (size_t i = 0; i < _current->curves.size(); ++i) {
+    const Curve& curve = _current->curves[i];
+    const Rest& rest = _rest[i];
+    SceneObject& object = *rest.object;
+    const float value = ValueAt(curve, _time);
+    switch (curve.track) {
+      case Track::X: object.at.x = rest.at.x + value; break;
+      case Track::Y: object.at.y = rest.at.y + value; break;
+      case Track::Turn: object.turn = rest.turn + value; break;
+      case Track::ScaleX: object.scale.x = rest.scale.x * value; break;
+      case Track::ScaleY: object.scale.y = rest.scale.y * value; break;
+      case Track::Scale: object.scale = rest.scale * value; break;
+      case Track::Active: object.SetActive(value > 0.5f); break;
+      case Track::Alpha:
+        for (SpriteRenderer* renderer : object.FindAllBelow<SpriteRenderer>()) renderer->paint.colour.a = value;
+        break;
+      case Track::Picture:
+        if (SpriteRenderer* const renderer = object.Find<SpriteRenderer>(); renderer && !curve.pictures.empty()) {
+          const float share = Clamp(_time / _current->length, 0, 0.9999f);
+          renderer->sprite = curve.pictures[static_cast<size_t>(share * curve.pictures.size())];
+        }
+        break;
+    }
+  }
+}
+
+void Animator::ShowFrame(float deltaTime) {
+  if (!_current) return;
+  float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
+  // A long frame may pass several ends of a looping state; every event is called each time that it is passed.
+  while (left > 0 && _current) {
+    const AnimationState& state = *_current;
+    const float from = _time;
+    const float to = std::min(state.length, from + left);
+    left -= to - from;
+    _time = to;
+    for (const AnimationEvent& event : state.events) {
+      if (event.at < from || event.at >= to) {
+        if (!(event.at >= state.length && to >= state.length && from < state.length)) continue;
+      }
+      bool called = false;
+      for (Component* component : GameObject().FindAllBelow<Component>()) {
+        Fields fields;
+        component->AddFields(fields);
+        for (const auto& operation : fields.Operations()) {
+          if (operation.name != event.call) continue;
+          operation.call();
+          called = true;
+        }
+      }
+      if (!called) log::Warning(GameObject().name + " has no operation \"" + event.call + "\"");
+      if (_current != &state || !IsActiveAndEnabled()) return;  // the event played something else
+    }
+    if (_time < state.length) break;
+    if (!state.looping) break;
+    _time = 0;
+  }
+  Apply();
+}
+
+}  // namespace warfleet

@@ -1,0 +1,42 @@
+// Memory for all that a scene makes. Nothing is freed before the whole, so a removed object can still be read.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <new>
+#include <utility>
+#include <vector>
+
+namespace warfleet {
+
+class Arena {
+ public:
+  Arena() = default;
+  Arena(const Arena&) = delete;
+  ~Arena() { Clear(); }
+
+  template <class T, class... Arguments>
+  T& Make(Arguments&&... arguments) {
+    T* const made = new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
+    if constexpr (!std::is_trivially_destructible_v<T>) {
+      _made.push_back({made, [](void* object) { static_cast<T*>(object)->~T(); }});
+    }
+    return *made;
+  }
+  // Ends everything, the newest first.
+  void Clear();
+
+ private:
+  struct Made {
+    void* object;
+    void (*end)(void*);
+  };
+  void* Allocate(size_t size, size_t alignment);
+
+  std::vector<Made> _made;
+  std::vector<std::unique_ptr<std::byte[]>> _blocks;
+  std::byte* _free = nullptr;
+  size_t _left = 0;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,58 @@
+#include "engine/camera.h"
+
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+
+namespace warfleet {
+
+static const RegisterComponents<Camera> registered;
+
+Screen& Screen::Current() {
+  static Screen screen;
+  return screen;
+}
+
+void Camera::AddFields(Fields& fields) {
+  fields.Add("orthographicSize", orthographicSize).Within(0.01, 10000).Main();
+  fields.Add("shows", shows).Optional();
+  fields.Add("tint", tint);
+  fields.Add("lamps", lamps);
+  fields.Add("background", background);
+  fields.Add("viewMin", viewMin);
+  fields.Add("viewMax", viewMax);
+  fields.Add("target", target);
+}
+
+int Camera::PixelWidth() const { return static_cast<int>(Screen::Current().width * (viewMax.x - viewMin.x)); }
+int Camera::PixelHeight() const { return static_cast<int>(Screen::Current().height * (viewMax.y - viewMin.y)); }
+float Camera::Aspect() const { return PixelHeight() > 0 ? static_cast<float>(PixelWidth()) / PixelHeight() : 1; }
+
+Vector2 Camera::WorldToViewport(Vector2 world) const {
+  const Vector2 offset = world - GameObject().WorldPosition();
+  const float height = orthographicSize * 2;
+  return {0.5f + offset.x / (height * Aspect()), 0.5f + offset.y / height};
+}
+
+Vector2 Camera::WorldToScreen(Vector2 world) const {
+  const Vector2 share = WorldToViewport(world);
+  const Screen& screen = Screen::Current();
+  return {viewMin.x * screen.width + share.x * PixelWidth(), viewMin.y * screen.height + share.y * PixelHeight()};
+}
+
+Vector2 Camera::ScreenToWorld(Vector2 position) const {
+  const Screen& screen = Screen::Current();
+  const float height = orthographicSize * 2;
+  const Vector2 share{(position.x - viewMin.x * screen.width) / std::max(1, PixelWidth()),
+                      (position.y - viewMin.y * screen.height) / std::max(1, PixelHeight())};
+  return GameObject().WorldPosition() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
+}
+
+Camera* Camera::Main(const Scene& scene) {
+  if (const SceneObject* const tagged = scene.FindWithTag("MainCamera")) {
+    if (Camera* const camera = tagged->Find<Camera>()) return camera;
+  }
+  return scene.FindFirst<Camera>();
+}
+
+}  // namespace warfleet

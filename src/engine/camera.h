@@ -1,0 +1,34 @@
+// A view of the scene. Cameras draw in the order of the hierarchy; each shows one branch of the scene, with its own tint.
+#pragma once
+
+#include "engine/scene_object.h"
+
+namespace warfleet {
+
+class Camera final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+
+  float orthographicSize = 5;  // half the height of the view, in metres
+  SceneObject* shows = nullptr;  // the branch that it draws; none: everything that no other camera names
+  Colour tint;                  // of all that the sky lights
+  float lamps = 0;              // how bright lamps and windows shine, 0 by day
+  Colour background{0, 0, 0, 0};  // painted first, unless clear
+  // Part of the window that the view fills, from the lower left, 0 to 1.
+  Vector2 viewMin{0, 0};
+  Vector2 viewMax{1, 1};
+  std::string target;  // draws into a picture of this name, which images show, instead of the window
+
+  float Aspect() const;
+  int PixelWidth() const;
+  int PixelHeight() const;
+  // Pixels and shares of the view are counted from the lower left.
+  Vector2 WorldToViewport(Vector2 world) const;
+  Vector2 WorldToScreen(Vector2 world) const;
+  Vector2 ScreenToWorld(Vector2 screen) const;
+
+  // The first active one with the tag "MainCamera", else the first active one.
+  static Camera* Main(const Scene& scene);
+};
+
+}  // namespace warfleet

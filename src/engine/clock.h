@@ -1,0 +1,40 @@
+// Game time and real time. Game time runs at a scale: 0 stands still, 4 is fast forward.
+#pragma once
+
+namespace warfleet {
+
+class Clock {
+ public:
+  float TimeScale() const { return _timeScale; }
+  void SetTimeScale(float scale) { _timeScale = scale < 0 ? 0 : scale; }
+
+  // Game seconds that one physics step covers; 0 means that there are none.
+  float StepLength() const { return _stepLength; }
+  void SetStepLength(float seconds) { _stepLength = seconds < 0 ? 0 : seconds; }
+
+  // The scaled length of this frame or, within a physics step, of the step.
+  float DeltaTime() const { return _inStep ? _stepLength : _deltaTime; }
+  float UnscaledDeltaTime() const { return _unscaledDeltaTime; }
+  // Seconds since the start as of this frame.
+  double Time() const { return _time; }
+  double UnscaledTime() const { return _unscaledTime; }
+
+  void BeginFrame(double realSeconds) {
+    _unscaledDeltaTime = static_cast<float>(realSeconds);
+    _deltaTime = _unscaledDeltaTime * _timeScale;
+    _unscaledTime += realSeconds;
+    _time += realSeconds * _timeScale;
+  }
+  void SetInStep(bool inStep) { _inStep = inStep; }
+
+ private:
+  float _timeScale = 1;
+  float _stepLength = 0.02f;
+  float _deltaTime = 0;
+  float _unscaledDeltaTime = 0;
+  double _time = 0;
+  double _unscaledTime = 0;
+  bool _inStep = false;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,83 @@
+#include "engine/files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+
+namespace warfleet::files {
+
+namespace fs = std::filesystem;
+
+// The first folder that has the file looked for: said by the environment, above the program, or above the working folder.
+static std::string FindRoot(const char* variable, const std::string& below) {
+  if (const char* const set = std::getenv(variable)) return set;
+  std::error_code ignored;
+  for (fs::path start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
+    for (fs::path folder = start; !folder.empty(); folder = folder.parent_path()) {
+      if (fs::is_directory(folder / below, ignored)) return (folder / below).string();
+      if (folder == folder.root_path()) break;
+    }
+  }
+  return below;
+}
+
+std::string Assets() {
+  static const std::string folder = FindRoot("WARFLEET_ASSETS", "assets");
+  return folder;
+}
+
+std::string Content() {
+  static const std::string folder = FindRoot("WARFLEET_CONTENT", "build/content");
+  return folder;
+}
+
+static std::string& SavedFolder() {
+  static std::string folder = [] {
+    if (const char* const set = std::getenv("WARFLEET_SAVED")) return std::string(set);
+    const char* const data = std::getenv("XDG_DATA_HOME");
+    const char* const home = std::getenv("HOME");
+    return data ? std::string(data) + "/warfleet" : std::string(home ? home : ".") + "/.local/share/warfleet";
+  }();
+  return folder;
+}
+
+std::string SavedData() {
+  std::error_code ignored;
+  fs::create_directories(SavedFolder(), ignored);
+  return SavedFolder();
+}
+
+void SetSavedData(std::string folder) { SavedFolder() = std::move(folder); }
+
+bool Exists(const std::string& path) {
+  std::error_code ignored;
+  return fs::exists(path, ignored);
+}
+
+void WriteWhole(const std::string& path, std::string_view content) {
+  const std::string beside = path + ".new";
+  const auto fail = [&](const char* what) {
+    const std::string reason = std::strerror(errno);
+    ::unlink(beside.c_str());
+    throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
+  };
+  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+  if (file < 0) fail("create");
+  for (size_t written = 0; written < content.size();) {
+    const ssize_t count = ::write(file, content.data() + written, content.size() - written);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) {
+      ::close(file);
+      fail("write");
+    }
+    written += static_cast<size_t>(count);
+  }
+  const bool flushed = ::fsync(file) == 0;
+  if (::close(file) != 0 || !flushed) fail("write");
+  if (::rename(beside.c_str(), path.c_str()) != 0) fail("replace");
+}
+
+}  // namespace warfleet::files

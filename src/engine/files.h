@@ -1,0 +1,18 @@
+// Where the game's own files lie: what is written by hand (assets/) and what the build makes (build/content/).
+#pragma once
+
+#include <string>
+
+namespace warfleet::files {
+
+std::string Assets();   // templates, scenes, texts
+std::string Content();  // built pictures and sounds
+std::string SavedData();  // of this player; created when missing
+// Tests and tools may point elsewhere.
+void SetSavedData(std::string folder);
+
+bool Exists(const std::string& path);
+// Writes a whole file beside the old one, flushes it and puts it in its place; throws and keeps the old one otherwise.
+void WriteWhole(const std::string& path, std::string_view content);
+
+}  // namespace warfleet::files

@@ -1,0 +1,81 @@
+// Particles: smoke, fire, foam, sparks. They live in the world and go on when their source moves away.
+#pragma once
+
+#include <vector>
+
+#include "engine/scene_object.h"
+#include "engine/sprites.h"
+
+namespace warfleet {
+
+struct FloatRange {
+  float min = 0;
+  float max = 0;
+  void AddFields(Fields& fields);
+};
+
+class ParticleSystem final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+  void ShowLate(float deltaTime) override;
+
+  void Play();
+  void Pause();
+  void Stop();          // emits no more; those alive finish
+  void StopAndClear();
+  bool IsPlaying() const { return _state == State::Playing; }
+  bool IsAlive() const { return _state != State::Stopped; }
+  // Raised once the last particle has died, whether the system was stopped or came to its end. Not when it was hidden.
+  const Event<>& Stopped() const { return _stopped; }
+  // While it is stopped: equal seeds give equal pictures.
+  void SetSeed(uint32_t seed) { _seed = seed; }
+
+  // What the designer sets and the game may change.
+  const Picture* texture = nullptr;
+  Light light = Light::Sky;
+  bool playOnAwake = true;
+  bool looping = false;
+  float duration = 1;                // of the emission, when it does not loop
+  FloatRange startLifetime{1, 1};
+  FloatRange startSpeed{1, 1};
+  FloatRange startSize{1, 1};        // metres
+  float startSizeMultiplier = 1;
+  FloatRange startTurn{0, 0};
+  FloatRange spin{0, 0};             // degrees a second
+  float rateOverTime = 0;
+  float rateOverDistance = 0;        // a metre moved
+  int burstCount = 0;                // at once when it starts
+  float direction = 90;              // degrees; 90 is up in the object's frame
+  float spread = 0;                  // degrees to both sides
+  float shapeRadius = 0;
+  float gravityScale = 0;
+  float drag = 0;
+  float noiseStrength = 0;
+  float velocityYFactor = 1;
+  float endSize = 1;                 // share of the starting size at the end of a life
+  Colour startColour;
+  Colour endColour{1, 1, 1, 0};
+  bool upright = false;              // emits upwards whatever its parents do
+
+  struct Particle {
+    Vector2 at, velocity;
+    float age, lifetime, size, turn, spin;
+  };
+  const std::vector<Particle>& Particles() const { return _particles; }
+
+ private:
+  enum class State { Stopped, Playing, Paused, Ending };
+  void Emit(int count);
+  State _state = State::Stopped;
+  std::vector<Particle> _particles;
+  float _time = 0;
+  float _owed = 0;
+  Vector2 _lastAt;
+  uint32_t _seed = 0;
+  uint32_t _chance = 1;
+  Event<> _stopped;
+};
+
+}  // namespace warfleet

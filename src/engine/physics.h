@@ -1,0 +1,123 @@
+// Movement and contacts of the plane. Nothing is ever pushed: bodies move, fall and turn, and triggers tell when
+// colliders begin and cease to overlap.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/maths.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+
+constexpr float Gravity = 9.81f;
+
+// Layers are numbers from 0 to 31; a mask is their union, and 0 means all.
+using LayerMask = uint32_t;
+constexpr LayerMask MaskOf(int layer) { return 1u << layer; }
+
+class Rigidbody final : public Component {
+ public:
+  enum class Kind { Dynamic, Kinematic, Static };  // only dynamic ones fall
+  friend const char* NamesOf(Kind) { return "Dynamic Kinematic Static"; }
+
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+
+  Kind kind = Kind::Dynamic;
+  Vector2 velocity;       // metres a second
+  float spin = 0;         // degrees a second
+  float gravityScale = 1;
+  float mass = 1;
+  void AddImpulse(Vector2 impulse) { velocity += impulse / mass; }
+  void AddTurningImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
+};
+
+// A shape that can be hit, found and overlapped. Its layer is that of its scene object.
+class Collider : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+
+  bool isTrigger = false;  // hears of whatever enters and leaves it, through OnTriggerEnter and OnTriggerExit
+
+  // In the world, as the objects stand now; also of a collider that is switched off.
+  virtual Bounds WorldBounds() const = 0;
+  bool Contains(Vector2 point) const;
+
+ protected:
+  friend class Physics;
+  // The corners in the world (one for a circle) and how far the shape reaches around them.
+  virtual void Shape(std::vector<Vector2>& corners, float& radius) const = 0;
+
+ private:
+  friend struct PhysicsState;
+  int _proxy = -1;
+};
+
+class BoxCollider final : public Collider {
+ public:
+  void AddFields(Fields& fields) override;
+  Bounds WorldBounds() const override;
+  Vector2 size{1, 1};
+  Vector2 offset;
+
+ protected:
+  void Shape(std::vector<Vector2>& corners, float& radius) const override;
+};
+
+class CircleCollider final : public Collider {
+ public:
+  void AddFields(Fields& fields) override;
+  Bounds WorldBounds() const override;
+  float radius = 0.5f;
+  Vector2 offset;
+
+ protected:
+  void Shape(std::vector<Vector2>& corners, float& radius) const override;
+};
+
+// A convex polygon of three to eight corners.
+class PolygonCollider final : public Collider {
+ public:
+  void AddFields(Fields& fields) override;
+  Bounds WorldBounds() const override;
+  std::vector<Vector2> corners;
+
+ protected:
+  void Shape(std::vector<Vector2>& corners, float& radius) const override;
+};
+
+struct RayHit {
+  Collider* collider;
+  Vector2 point;
+  float distance;
+};
+
+class Physics {
+ public:
+  Physics();
+  ~Physics();
+
+  // Moves the bodies, then tells triggers who left and who came.
+  void Step(float deltaTime);
+
+  // Every query sees the objects as they stand at the moment of the call.
+  void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
+  void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
+  void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);
+  // Nearest first, at most `most`.
+  void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits, int most = 25);
+
+  void Add(Rigidbody& body);
+  void Remove(Rigidbody& body);
+  void Add(Collider& collider);
+  void Remove(Collider& collider);
+
+ private:
+  std::unique_ptr<struct PhysicsState> _state;
+};
+
+}  // namespace warfleet

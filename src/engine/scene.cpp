@@ -1,0 +1,224 @@
+#include "engine/scene.h"
+
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/physics.h"
+
+namespace warfleet {
+
+void Schedule::Add(Component& component) {
+  if (component._listed & _callback) return;
+  component._listed |= _callback;
+  _new.push_back(&component);
+}
+
+void Schedule::Refresh() {
+  std::erase_if(_components, [this](Component* component) {
+    if (component->_on) return false;
+    component->_listed &= ~_callback;
+    return true;
+  });
+  if (_new.empty()) return;
+  const auto older = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
+  std::sort(_new.begin(), _new.end(), older);
+  const size_t before = _components.size();
+  _components.insert(_components.end(), _new.begin(), _new.end());
+  if (before > 0 && older(_new.front(), _components[before - 1])) {
+    std::sort(_components.begin(), _components.end(), older);
+  }
+  _new.clear();
+}
+
+Agenda::~Agenda() {
+  for (Entry& entry : std::exchange(_entries, {})) {
+    if (entry.waiting) Running::End(*entry.waiting);
+  }
+}
+
+void Agenda::Add(double due, std::shared_ptr<bool> live, std::function<void()> action) {
+  _entries.push_back({due, _sequence++, std::move(live), std::move(action), nullptr});
+  std::push_heap(_entries.begin(), _entries.end());
+}
+
+void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
+  _entries.push_back({due, _sequence++, std::move(live), nullptr, &waiting});
+  std::push_heap(_entries.begin(), _entries.end());
+}
+
+void Agenda::RunDue(double now) {
+  const uint64_t end = _sequence;
+  std::vector<Entry> later;
+  while (!_entries.empty() && _entries.front().due <= now) {
+    std::pop_heap(_entries.begin(), _entries.end());
+    Entry entry = std::move(_entries.back());
+    _entries.pop_back();
+    if (entry.sequence >= end) {
+      later.push_back(std::move(entry));
+    } else if (entry.waiting) {
+      if (*entry.live) {
+        Running::Resume(*entry.waiting);
+      } else {
+        Running::End(*entry.waiting);
+      }
+    } else if (*entry.live) {
+      try {
+        entry.action();
+      } catch (const std::exception& exception) {
+        log::Exception(exception);
+      }
+    }
+  }
+  for (Entry& entry : later) {
+    _entries.push_back(std::move(entry));
+    std::push_heap(_entries.begin(), _entries.end());
+  }
+}
+
+Scene::Scene(std::string name, Clock* clock, Use use)
+    : name(std::move(name)),
+      _use(use),
+      _ownClock(clock ? nullptr : std::make_unique<Clock>()),
+      _clock(clock ? clock : _ownClock.get()),
+      _physics(std::make_unique<Physics>()),
+      _simulateStep(CallsSimulateStep),
+      _showStep(CallsShowStep),
+      _simulateFrame(CallsSimulateFrame),
+      _showFrame(CallsShowFrame),
+      _showLate(CallsShowLate) {}
+
+Scene::~Scene() {
+  EndTasks();
+  if (IsLive()) RemoveAllBut({});
+  _arena.Clear();
+}
+
+SceneObject& Scene::AddObject(std::string objectName) {
+  SceneObject& object = _arena.Make<SceneObject>(*this, std::move(objectName));
+  _roots.push_back(&object);
+  object.UpdateLive();
+  return object;
+}
+
+template <class Matches>
+static void Search(const std::vector<SceneObject*>& objects, std::vector<SceneObject*>& found, bool first,
+                   const Matches& matches) {
+  for (SceneObject* object : objects) {
+    if (!object->IsActive() || object->IsRemoved()) continue;
+    if (matches(*object)) found.push_back(object);
+    if (first && !found.empty()) return;
+    Search(object->Children(), found, first, matches);
+    if (first && !found.empty()) return;
+  }
+}
+
+SceneObject* Scene::FindObject(std::string_view wanted) const {
+  std::vector<SceneObject*> found;
+  Search(_roots, found, true, [&](const SceneObject& object) { return object.name == wanted; });
+  return found.empty() ? nullptr : found.front();
+}
+
+SceneObject* Scene::FindWithTag(std::string_view tag) const {
+  std::vector<SceneObject*> found;
+  Search(_roots, found, true, [&](const SceneObject& object) { return object.tag == tag; });
+  return found.empty() ? nullptr : found.front();
+}
+
+std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
+  std::vector<SceneObject*> found;
+  Search(_roots, found, false, [&](const SceneObject& object) { return object.tag == tag; });
+  return found;
+}
+
+void Scene::Defer(const TaskOwner& owner, float seconds, std::function<void()> action) {
+  _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), std::move(action));
+}
+
+void Scene::DeferReal(const TaskOwner& owner, float seconds, std::function<void()> action) {
+  _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), std::move(action));
+}
+
+Scene::Wait Scene::Seconds(const Component& owner, float seconds) {
+  return {_gameTime, _clock->Time() + seconds, owner.GameObject().StaysActive()};
+}
+
+Scene::Wait Scene::RealSeconds(const Component& owner, float seconds) {
+  return {_realTime, _clock->UnscaledTime() + seconds, owner.GameObject().StaysActive()};
+}
+
+void Scene::Frame(double realSeconds) {
+  _clock->BeginFrame(realSeconds);
+  FrameAfterClock();
+}
+
+void Scene::FrameAfterClock() {
+  constexpr int mostStepsAFrame = 8;  // after a long frame the battle goes on, it does not catch up
+  const float step = _clock->StepLength();
+  if (step > 0) {
+    _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * mostStepsAFrame);
+    for (; _timeForSteps >= step; _timeForSteps -= step) {
+      Start();
+      _clock->SetInStep(true);
+      _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
+      _showStep.Run([step](Component& component) { component.ShowStep(step); });
+      _physics->Step(step);
+      _clock->SetInStep(false);
+    }
+  }
+  Start();
+  const float deltaTime = _clock->DeltaTime();
+  _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
+  _showFrame.Run([deltaTime](Component& component) { component.ShowFrame(deltaTime); });
+  _gameTime.RunDue(_clock->Time());
+  _realTime.RunDue(_clock->UnscaledTime());
+  _showLate.Run([deltaTime](Component& component) { component.ShowLate(deltaTime); });
+  ClearRemoved();
+}
+
+void Scene::Run(double seconds, double frameLength) {
+  for (int frames = static_cast<int>(std::lround(seconds / frameLength)); frames > 0; --frames) Frame(frameLength);
+}
+
+void Scene::Start() {
+  // Those that are created while others start begin in the same frame.
+  for (size_t i = 0; i < _starting.size(); ++i) {
+    Component& component = *_starting[i];
+    if (!component._on || component._started) continue;
+    component._started = true;
+    component.OnStart();
+  }
+  _starting.clear();
+}
+
+void Scene::ClearRemoved() {
+  for (SceneObject* object : _removed) {
+    std::erase(object->_parent ? object->_parent->_children : _roots, object);
+  }
+  _removed.clear();
+}
+
+void Scene::Pause(bool paused) {
+  for (SceneObject* root : std::vector(_roots)) {
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut)) component->OnPause(paused);
+  }
+}
+
+void Scene::Quit() {
+  for (SceneObject* root : std::vector(_roots)) {
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut)) {
+      try {
+        component->OnQuit();
+      } catch (const std::exception& exception) {
+        log::Exception(exception, "while quitting");
+      }
+    }
+  }
+}
+
+void Scene::RemoveAllBut(const std::vector<SceneObject*>& survivors) {
+  for (SceneObject* root : std::vector(_roots)) {
+    if (std::find(survivors.begin(), survivors.end(), root) == survivors.end()) root->Remove();
+  }
+  ClearRemoved();
+}
+
+}  // namespace warfleet

@@ -1,0 +1,16 @@
+// The window's measures in pixels, set by the application, or by a test without one.
+#pragma once
+
+namespace warfleet {
+
+struct Screen {
+  int width = 1920;
+  int height = 1080;
+  float pixelsPerPoint = 1;  // of a high-density display
+  // What a notch or rounded corners leave free, in pixels from each side.
+  float safeLeft = 0, safeRight = 0, safeTop = 0, safeBottom = 0;
+
+  static Screen& Current();
+};
+
+}  // namespace warfleet

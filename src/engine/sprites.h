@@ -1,0 +1,128 @@
+// What is drawn in the world: pictures, bars, lines, bolts, trails and texts. Siblings are drawn in the order of the
+// hierarchy, over their parent; `order` below 0 puts one behind it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene_object.h"
+#include "engine/templates.h"
+
+namespace warfleet {
+
+class Picture;
+
+// How the light of the sky falls on something.
+enum class Light {
+  Sky,    // tinted by the sky, with lamps at night
+  Own,    // shines by itself: fire, tracers
+  Added,  // a glow, added to what is behind it
+};
+inline const char* NamesOf(Light) { return "Sky Own Added"; }
+
+struct Paint {
+  std::string look;               // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
+  Colour colour;                  // multiplied with the picture
+  Colour added{0, 0, 0, 0};       // added to the picture where it is not transparent: black leaves it as it is
+  void AddFields(Fields& fields);
+};
+
+// Gives everything below it a look, and a tint, unless it says its own.
+class PaintBelow final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  Paint paint;
+};
+
+class SpriteRenderer final : public Component, public virtual IPictured {
+ public:
+  void AddFields(Fields& fields) override;
+  const Picture* ShownPicture() const override { return sprite; }
+
+  const Picture* sprite = nullptr;
+  Paint paint;
+  float built = 1;  // finished from below, a blueprint above
+  bool flipX = false;
+  bool flipY = false;
+  Light light = Light::Sky;
+  Vector2 size;  // when set: stretched to these metres
+
+  Bounds WorldBounds() const;  // of the picture as it stands, also before it was ever drawn
+};
+
+// A picture in the world of which a share is shown, from left to right or from below: bars and build progress.
+class FillImage final : public Component, public virtual IPictured {
+ public:
+  enum class Direction { Right, Up, Radial };
+  friend const char* NamesOf(Direction) { return "Right Up Radial"; }
+
+  void AddFields(Fields& fields) override;
+  const Picture* ShownPicture() const override { return sprite; }
+
+  const Picture* sprite = nullptr;  // none: a plain plate of `size`
+  Vector2 size;
+  Colour colour;
+  Direction direction = Direction::Right;
+  float fillAmount = 1;  // 0 to 1
+  Bounds WorldBounds() const;
+};
+
+// A line through points in the world, or in the object's frame.
+class LineRenderer final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  std::vector<Vector2> points;
+  bool inWorld = true;
+  float width = 0.1f;
+  Colour colour;
+  Colour endColour;
+  const Picture* texture = nullptr;
+  Light light = Light::Own;
+};
+
+// A jagged bolt between two points of the world; each Trigger shows it anew for a moment.
+class BoltRenderer final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowFrame(float deltaTime) override;
+  void Trigger(Vector2 from, Vector2 to);
+  Vector2 start;
+  Vector2 end;
+  float width = 0.12f;
+  float duration = 0.15f;
+  float jag = 0.4f;  // metres
+  Colour colour{0.56f, 0.94f, 0.9f, 1};
+  float remaining = 0;
+  uint32_t seed = 1;
+};
+
+// The fading path of a moving object. It goes on fading while the object stands still.
+class TrailRenderer final : public Component {
+ public:
+  struct Point {
+    Vector2 at;
+    float age;
+  };
+  void AddFields(Fields& fields) override;
+  void ShowLate(float deltaTime) override;
+  void OnSwitchedOff() override { Clear(); }
+  void Clear() { points.clear(); }
+  float duration = 1;  // seconds until a point has faded
+  float width = 0.2f;
+  float endWidth = 0;
+  Colour colour;
+  Light light = Light::Own;
+  bool emitting = true;
+  std::vector<Point> points;
+};
+
+class WorldText final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  std::string text;
+  std::string font = "Title";
+  float height = 1;  // metres
+  Colour colour;
+};
+
+}  // namespace warfleet
