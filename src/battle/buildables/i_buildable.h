@@ -1,0 +1,96 @@
+// What drones build: buildings and units.
+#pragma once
+
+#include "battle/buildables/i_target.h"
+
+namespace warfleet {
+class Picture;
+class ICommand;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class IBoostable;
+class IBuildable;
+class ICruiser;
+class ICruiserSpecificFactories;
+class IDamageCapability;
+class IDroneConsumer;
+class IFactoryProvider;
+class HealthBarController;
+
+enum class BuildableState { NotStarted, InProgress, Paused, Completed };
+inline const char* NamesOf(BuildableState) { return "NotStarted InProgress Paused Completed"; }
+
+// What a buildable is told each time that it comes into play.
+struct BuildableActivationArgs {
+  ICruiser& ParentCruiser;
+  ICruiser& EnemyCruiser;
+  ICruiserSpecificFactories& CruiserSpecificFactories;
+  int VariantIndex = -1;  // which variant it gets, decided before construction starts; -1 for none
+};
+
+struct BuildProgressEventArgs {
+  IBuildable& Buildable;
+};
+struct DroneNumChangedEventArgs {
+  int NewNumOfDrones;
+};
+
+// What the details views and the menus show.
+class IComparableItem {
+ public:
+  virtual ~IComparableItem() = default;
+  virtual const Picture* Sprite() const = 0;
+  virtual std::string Description() const = 0;
+  virtual std::string Name() const = 0;
+};
+
+class IClickableEmitter {
+ public:
+  virtual ~IClickableEmitter() = default;
+  virtual const Event<>& Clicked() const = 0;
+};
+
+class IBuildable : public virtual ITarget, public virtual IComparableItem, public virtual IClickableEmitter {
+ public:
+  virtual float BuildProgress() const = 0;  // 0 to 1
+  virtual BuildableState GetBuildableState() const = 0;
+  virtual int NumOfDronesRequired() const = 0;
+  virtual float BuildTimeInS() const = 0;
+  virtual IDroneConsumer* DroneConsumer() const = 0;  // only while it is being built
+  virtual ICommand& ToggleDroneConsumerFocusCommand() = 0;
+  virtual float CostInDroneS() const = 0;
+  virtual const std::vector<IDamageCapability*>& DamageCapabilities() const = 0;
+  virtual IBoostable& BuildProgressBoostable() const = 0;
+  virtual bool IsInitialised() const = 0;
+  virtual ICruiser& ParentCruiser() const = 0;
+  virtual ICruiser& EnemyCruiser() const = 0;
+  virtual HealthBarController& HealthBar() const = 0;
+  virtual std::string PrefabName() const = 0;  // that of its template: "AirFactory"
+  virtual std::string KeyName() const = 0;
+  virtual void SetKeyName(std::string keyName) = 0;
+  virtual int VariantIndex() const = 0;
+
+  virtual const Event<>& StartedConstruction() const = 0;
+  virtual const Event<>& CompletedBuildable() const = 0;
+  virtual const Event<BuildProgressEventArgs>& BuildableProgress() const = 0;
+  virtual const Event<DroneNumChangedEventArgs>& DroneNumChanged() const = 0;
+  virtual const Event<>& Deactivated() const = 0;  // its pool takes it back
+
+  virtual void StartConstruction() = 0;
+  // A fact was set, by a rule or by the other device.
+  virtual const Event<Fact>& FactChanged() const = 0;
+};
+
+// The root of a buildable's template, and of each copy: it holds the buildable and its health bar. Templates are passed
+// around as this, so that nobody takes one for a living building.
+template <class TBuildable>
+class IBuildableWrapper {
+ public:
+  virtual ~IBuildableWrapper() = default;
+  virtual TBuildable& Buildable() const = 0;
+  virtual SceneObject& GameObject() const = 0;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,38 @@
+// Buildings stand on the slots of a cruiser.
+#pragma once
+
+#include "battle/buildables/i_buildable.h"
+#include "battle/hulls/i_slots.h"
+
+namespace warfleet::battle {
+
+struct StatVariant;
+class IBuilding;
+
+enum class BuildingCategory { Factory, Defence, Offence, Tactical, Ultra };
+inline const char* NamesOf(BuildingCategory) { return "Factory Defence Offence Tactical Ultra"; }
+
+template <class TClickTarget>
+class IDoubleClickHandler {
+ public:
+  virtual ~IDoubleClickHandler() = default;
+  virtual void OnDoubleClick(TClickTarget& target) = 0;
+};
+
+struct BuildingActivationArgs : BuildableActivationArgs {
+  ISlot& ParentSlot;
+  IDoubleClickHandler<IBuilding>& DoubleClickHandler;
+};
+
+class IBuilding : public virtual IBuildable {
+ public:
+  virtual BuildingCategory Category() const = 0;
+  virtual const SlotSpecification& GetSlotSpecification() const = 0;
+  virtual Vector2 PuzzleRootPoint() const = 0;  // laid on the slot's placement point
+  virtual bool IsBoostable() const = 0;         // shows what local boosters do for it
+  virtual void OverwriteComparableItem(std::string name, std::string description) = 0;
+  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
+  virtual void Activate(const BuildingActivationArgs& args) = 0;
+};
+
+}  // namespace warfleet::battle

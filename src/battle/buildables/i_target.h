@@ -1,0 +1,95 @@
+// Whatever can be aimed at, damaged, repaired and destroyed: cruisers, buildings, units, shields, rockets in flight.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/event.h"
+#include "engine/maths.h"
+
+namespace warfleet {
+class SceneObject;
+class SpriteRenderer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class ITarget;
+class IRepairCommand;
+
+enum class Faction { Blues, Reds };  // the player's side stands on the left, the opponent's on the right
+enum class Direction { Left, Right, Up, Down };
+enum class TargetType { Aircraft, Ships, Cruiser, Buildings, Rocket, Satellite, PaddleMine, PlayedTime };
+enum class TargetValue { Low, Medium, High };
+
+inline const char* NamesOf(Faction) { return "Blues Reds"; }
+inline const char* NamesOf(Direction) { return "Left Right Up Down"; }
+inline const char* NamesOf(TargetType) { return "Aircraft Ships Cruiser Buildings Rocket Satellite PaddleMine PlayedTime"; }
+inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
+
+constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ? Faction::Reds : Faction::Blues; }
+
+struct DamagedEventArgs {
+  ITarget* DamageSource;  // may be nobody
+};
+struct DestroyedEventArgs {
+  ITarget& DestroyedTarget;
+};
+
+class IDamagable {
+ public:
+  virtual ~IDamagable() = default;
+  virtual bool IsDestroyed() const = 0;
+  virtual float Health() const = 0;
+  virtual float MaxHealth() const = 0;
+  virtual SceneObject& GameObject() const = 0;
+  virtual ITarget* LastDamagedSource() const = 0;
+  virtual const Event<DamagedEventArgs>& Damaged() const = 0;
+  virtual const Event<>& HealthChanged() const = 0;
+  virtual const Event<DestroyedEventArgs>& Destroyed() const = 0;
+  virtual void TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreImmuneStatus = false) = 0;
+  virtual void Destroy() = 0;
+};
+
+class IRepairable : public virtual IDamagable {
+ public:
+  virtual float HealthGainPerDroneS() const = 0;
+  virtual IRepairCommand& RepairCommand() = 0;
+  // Where the drones fly that work on it.
+  virtual Vector2 DroneAreaSize() const = 0;
+  virtual Vector2 DroneAreaPosition() const = 0;
+};
+
+class ITarget : public virtual IRepairable {
+ public:
+  virtual Faction GetFaction() const = 0;
+  virtual TargetType GetTargetType() const = 0;
+  virtual Vector2 Velocity() const = 0;
+  virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
+  virtual TargetValue GetTargetValue() const = 0;
+  virtual void SetColor(Colour colour) = 0;
+  virtual bool IsInScene() const = 0;
+  virtual Vector2 Size() const = 0;
+  // What the tutorial's highlight surrounds.
+  virtual Vector2 MaskHighlightableSize() const = 0;
+  virtual Vector2 Position() const = 0;
+  virtual void SetPosition(Vector2 position) = 0;
+  virtual bool IsShield() const = 0;
+  virtual void SetBuildingImmunity(bool isImmune) = 0;
+  virtual bool IsBuildingImmune() const = 0;
+};
+
+// A collider stands for a target through this, on its own scene object.
+class ITargetProxy {
+ public:
+  virtual ~ITargetProxy() = default;
+  virtual ITarget* GetTarget() const = 0;
+};
+
+// What a side decides for a target is told to the other device fact by fact.
+enum class Fact {
+  Health, MaxHealth, Faction, BuildableState, BuildProgress, DroneConsumer, RenderersShown, Place, HealthBarOffset,
+  Completed, Destroyed, VariantIndex, Immunity,
+};
+
+}  // namespace warfleet::battle

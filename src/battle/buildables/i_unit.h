@@ -1,0 +1,66 @@
+// Units leave the factories that build them: ships, aircraft, satellites. Factories build one kind again and again.
+#pragma once
+
+#include "battle/buildables/i_boosts.h"
+#include "battle/buildables/i_building.h"
+
+namespace warfleet {
+class AudioClip;
+}
+
+namespace warfleet::battle {
+
+class IDroneConsumerProvider;
+
+enum class UnitCategory { Naval, Aircraft };
+inline const char* NamesOf(UnitCategory) { return "Naval Aircraft"; }
+
+// Whatever the edge of the battle area takes out of play.
+class IRemovable {
+ public:
+  virtual ~IRemovable() = default;
+  virtual void RemoveFromScene() = 0;
+};
+
+class IUnit : public virtual IBuildable, public virtual IRemovable {
+ public:
+  virtual UnitCategory Category() const = 0;
+  virtual void SetDroneConsumerProvider(IDroneConsumerProvider& provider) = 0;
+  virtual Direction FacingDirection() const = 0;
+  virtual float MaxVelocityInMPerS() const = 0;
+  virtual bool IsUltra() const = 0;
+  virtual void AddBuildRateBoostProviders(BoostProviders& providers) = 0;
+  virtual void OverwriteComparableItem(std::string name, std::string description) = 0;
+  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
+  virtual float YSpawnOffset() const = 0;
+  virtual void Activate(const BuildableActivationArgs& args) = 0;
+};
+
+struct UnitStartedEventArgs {
+  IUnit& StartedUnit;
+};
+struct UnitCompletedEventArgs {
+  IUnit& CompletedUnit;
+};
+
+class IFactory : public virtual IBuilding {
+ public:
+  virtual UnitCategory GetUnitCategory() const = 0;
+  virtual int NumOfDrones() const = 0;
+  virtual const IBuildableWrapper<IUnit>* UnitWrapper() const = 0;  // the template of the chosen unit, or none
+  virtual IUnit* UnitUnderConstruction() const = 0;
+  virtual const ObservableValue<bool>& IsUnitPaused() const = 0;
+  virtual uint32_t UnitLayerMask() const = 0;
+  virtual const AudioClip* SelectedSound() const = 0;
+  virtual const AudioClip* UnitSelectedSound() const = 0;
+  virtual void StartBuildingUnit(const IBuildableWrapper<IUnit>& unit) = 0;
+  virtual void StopBuildingUnit() = 0;
+  virtual void PauseBuildingUnit() = 0;
+  virtual void ResumeBuildingUnit() = 0;
+  virtual const Event<UnitStartedEventArgs>& UnitStarted() const = 0;
+  virtual const Event<UnitCompletedEventArgs>& UnitCompleted() const = 0;
+  virtual const Event<>& NewUnitChosen() const = 0;
+  virtual const Event<>& UnitUnderConstructionDestroyed() const = 0;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,92 @@
+// Projectiles: a launch record, a way to fly, and one end of each flight.
+#pragma once
+
+#include <vector>
+
+#include "battle/buildables/i_target.h"
+
+namespace warfleet {
+class AudioClip;
+}
+
+namespace warfleet::battle {
+
+class ICruiser;
+class ICruiserTargetFactoriesProvider;
+class ITargetFilter;
+
+class IDamageStats {
+ public:
+  virtual ~IDamageStats() = default;
+  virtual float Damage() const = 0;
+  virtual float DamageRadiusInM() const = 0;
+  virtual float SecondaryDamage() const = 0;
+  virtual float SecondaryRadiusInM() const = 0;
+};
+
+class IProjectileFlightStats {
+ public:
+  virtual ~IProjectileFlightStats() = default;
+  virtual float MaxVelocityInMPerS() const = 0;
+  virtual float GravityScale() const = 0;
+};
+
+class IProjectileStats : public virtual IDamageStats, public virtual IProjectileFlightStats {
+ public:
+  virtual bool HasAreaOfEffectDamage() const = 0;
+  virtual float InitialVelocityInMPerS() const = 0;
+};
+
+class ICruisingProjectileStats : public virtual IProjectileStats {
+ public:
+  virtual float CruisingAltitudeInM() const = 0;
+  virtual bool IsAccurate() const = 0;
+};
+
+class INukeStats : public virtual ICruisingProjectileStats {
+ public:
+  virtual Vector2 InitialVelocity() const = 0;
+};
+
+class ISmartProjectileStats : public virtual IProjectileStats {
+ public:
+  virtual float DetectionRangeM() const = 0;
+  virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
+};
+
+// One record a shot: where, how fast, whom it may hit and whose it is.
+template <class TStats>
+struct ProjectileActivationArgs {
+  Vector2 Position;
+  const TStats* ProjectileStats;
+  Vector2 InitialVelocityInMPerS;
+  ITargetFilter* TargetFilter;
+  ITarget* Parent;
+  const AudioClip* ImpactSound;
+};
+template <class TStats>
+struct TargetProviderActivationArgs : ProjectileActivationArgs<TStats> {
+  ITarget* Target;
+};
+template <class TStats>
+struct SmartMissileActivationArgs : ProjectileActivationArgs<TStats> {
+  ICruiserTargetFactoriesProvider* TargetFactories;
+  ICruiser* EnemyCruiser;
+};
+
+class IDamageApplier {
+ public:
+  virtual ~IDamageApplier() = default;
+  virtual void ApplyDamage(ITarget& target, Vector2 collisionPoint, ITarget* damageSource) = 0;
+};
+
+class IDamageApplierFactory {
+ public:
+  virtual ~IDamageApplierFactory() = default;
+  virtual IDamageStats& CreateDamageStats(float damage, float radius) = 0;
+  virtual IDamageApplier& CreateSingleDamageApplier(const IDamageStats& stats) = 0;
+  virtual IDamageApplier& CreateAreaOfDamageApplier(const IDamageStats& stats) = 0;
+  virtual IDamageApplier& CreateFactionSpecificAreaOfDamageApplier(const IDamageStats& stats, Faction enemyFaction) = 0;
+};
+
+}  // namespace warfleet::battle

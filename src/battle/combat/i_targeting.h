@@ -1,0 +1,138 @@
+// The chain from a range to a barrel: a detector sees targets, a finder filters them, a tracker keeps the best, and a
+// processor hands it to its consumers.
+#pragma once
+
+#include <vector>
+
+#include "battle/buildables/i_target.h"
+
+namespace warfleet::battle {
+
+class ICruiser;
+class ICruiserSpecificFactories;
+class IFactoryProvider;
+class IUnit;
+class ITargetFactoriesProvider;
+class ICruiserTargetFactoriesProvider;
+
+struct TargetEventArgs {
+  ITarget& Target;
+};
+
+struct RankedTarget {
+  ITarget* Target = nullptr;
+  int Rank = 0;
+  bool operator==(const RankedTarget&) const = default;
+};
+
+class ITargetConsumer {
+ public:
+  virtual ~ITargetConsumer() = default;
+  virtual void SetTarget(ITarget* target) = 0;  // nobody when there is none
+};
+
+class ITargetDetector {
+ public:
+  virtual ~ITargetDetector() = default;
+  virtual void StartDetecting() = 0;
+  virtual const Event<TargetEventArgs>& TargetEntered() const = 0;
+  virtual const Event<TargetEventArgs>& TargetExited() const = 0;
+};
+
+// Reports the loss of exactly those targets that it reported found.
+class ITargetFinder {
+ public:
+  virtual ~ITargetFinder() = default;
+  virtual const Event<TargetEventArgs>& TargetFound() const = 0;
+  virtual const Event<TargetEventArgs>& TargetLost() const = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class ITargetFilter {
+ public:
+  virtual ~ITargetFilter() = default;
+  virtual bool IsMatch(const ITarget& target) const = 0;
+};
+
+class IExactMatchTargetFilter : public virtual ITargetFilter, public virtual ITargetConsumer {};
+
+class ITargetTracker {
+ public:
+  virtual ~ITargetTracker() = default;
+  virtual const Event<>& TargetsChanged() const = 0;
+  virtual bool ContainsTarget(const ITarget& target) const = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class IRankedTargetTracker {
+ public:
+  virtual ~IRankedTargetTracker() = default;
+  virtual const RankedTarget* HighestPriorityTarget() const = 0;
+  virtual const Event<>& HighestPriorityTargetChanged() const = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class ITargetRanker {
+ public:
+  virtual ~ITargetRanker() = default;
+  virtual int RankTarget(const ITarget& target) const = 0;  // a higher rank goes first
+};
+
+class ITargetProcessor {
+ public:
+  virtual ~ITargetProcessor() = default;
+  virtual void AddTargetConsumer(ITargetConsumer& consumer) = 0;  // told at once
+  virtual void RemoveTargetConsumer(ITargetConsumer& consumer) = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class ITargetProvider {
+ public:
+  virtual ~ITargetProvider() = default;
+  virtual ITarget* GetTarget() const = 0;
+};
+
+class IBroadcastingTargetProvider : public virtual ITargetProvider {
+ public:
+  virtual const Event<>& TargetChanged() const = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class IRangeCalculator {
+ public:
+  virtual ~IRangeCalculator() = default;
+  virtual bool IsInRange(Vector2 parentPosition, const ITarget& target, float rangeInM) const = 0;
+};
+
+class ITargetRangeHelper {
+ public:
+  virtual ~ITargetRangeHelper() = default;
+  virtual bool IsTargetInRange(const ITarget& target) const = 0;
+};
+
+// What one shooter's chain is made from.
+struct TargetProcessorArgs {
+  ICruiserSpecificFactories& CruiserSpecificFactories;
+  ITargetFactoriesProvider& TargetFactories;
+  Faction EnemyFaction;
+  std::vector<TargetType> AttackCapabilities;
+  float MaxRangeInM;
+  float MinRangeInM;
+  ITarget& ParentTarget;
+};
+
+// The player's own choice of an enemy building or cruiser as everybody's target.
+class IUserChosenTargetManager : public virtual IRankedTargetTracker, public virtual ITargetConsumer {
+ public:
+  virtual ITarget* GetTarget() const = 0;
+};
+
+class IUserChosenTargetHelper {
+ public:
+  virtual ~IUserChosenTargetHelper() = default;
+  virtual ITarget* UserChosenTarget() const = 0;
+  virtual const Event<>& UserChosenTargetChanged() const = 0;
+  virtual void ToggleChosenTarget(ITarget& target) = 0;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,91 @@
+// The drone economy: a cruiser has so many drones, consumers ask for them, and the manager decides who gets how many.
+#pragma once
+
+#include "battle/buildables/i_buildable.h"
+#include "core/observable.h"
+#include "engine/event.h"
+#include "engine/maths.h"
+
+namespace warfleet::battle {
+
+enum class DroneConsumerState { Active, Focused, Idle, AllFocused };
+inline const char* NamesOf(DroneConsumerState) { return "Active Focused Idle AllFocused"; }
+
+struct DroneStateChangedEventArgs {
+  DroneConsumerState OldState;
+  DroneConsumerState NewState;
+};
+
+class IDroneConsumer {
+ public:
+  virtual ~IDroneConsumer() = default;
+  virtual int NumOfDrones() const = 0;
+  virtual void SetNumOfDrones(int numOfDrones) = 0;
+  virtual int NumOfDronesRequired() const = 0;
+  virtual int NumOfSpareDrones() const = 0;
+  virtual DroneConsumerState State() const = 0;
+  virtual const Event<DroneNumChangedEventArgs>& DroneNumChanged() const = 0;
+  virtual const Event<DroneStateChangedEventArgs>& DroneStateChanged() const = 0;
+};
+
+class IDroneManager {
+ public:
+  virtual ~IDroneManager() = default;
+  virtual int NumOfDrones() const = 0;
+  virtual void SetNumOfDrones(int numOfDrones) = 0;
+  virtual const ObservableCollection<IDroneConsumer*>& DroneConsumers() const = 0;  // the first has priority
+  virtual const Event<DroneNumChangedEventArgs>& DroneNumChanged() const = 0;
+  virtual bool CanSupportDroneConsumer(int numOfDronesRequired) const = 0;
+  virtual bool HasDroneConsumer(const IDroneConsumer& consumer) const = 0;
+  virtual void AddDroneConsumer(IDroneConsumer& consumer) = 0;
+  virtual void RemoveDroneConsumer(IDroneConsumer& consumer) = 0;
+  virtual void ToggleDroneConsumerFocus(IDroneConsumer& consumer) = 0;
+};
+
+class IDroneConsumerProvider {
+ public:
+  virtual ~IDroneConsumerProvider() = default;
+  virtual IDroneConsumer& RequestDroneConsumer(int numOfDronesRequired) = 0;
+  virtual void ActivateDroneConsumer(IDroneConsumer& consumer) = 0;
+  virtual void ReleaseDroneConsumer(IDroneConsumer& consumer) = 0;
+};
+
+class IDroneFocuser {
+ public:
+  virtual ~IDroneFocuser() = default;
+  virtual const Event<>& PlayerTriggeredRepair() const = 0;
+  virtual void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool isTriggeredByPlayer) = 0;
+};
+
+// The drones that are seen working somewhere, until it is disposed.
+class IDroneFeedback {
+ public:
+  virtual ~IDroneFeedback() = default;
+  virtual IDroneConsumer* DroneConsumer() const = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+class IDroneFeedbackFactory {
+ public:
+  virtual ~IDroneFeedbackFactory() = default;
+  virtual IDroneFeedback& CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) = 0;
+  virtual IDroneFeedback& CreateDummyFeedback() = 0;
+};
+
+class IRepairManager {
+ public:
+  virtual ~IRepairManager() = default;
+  virtual void Repair(float deltaTimeInS) = 0;
+  virtual IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const = 0;
+  virtual void RemoveCruiser() = 0;
+  virtual void DisposeManagedState() = 0;
+};
+
+// How fast a side builds: drone-seconds of work in one frame.
+class IBuildProgressCalculator {
+ public:
+  virtual ~IBuildProgressCalculator() = default;
+  virtual float CalculateBuildProgressInDroneS(const IBuildable& buildableUnderConstruction, float deltaTime) const = 0;
+};
+
+}  // namespace warfleet::battle

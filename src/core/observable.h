@@ -1,0 +1,80 @@
+// Values and lists that tell when they change.
+#pragma once
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "engine/event.h"
+
+namespace warfleet {
+
+// Setting an equal value does nothing; a different one is stored first and told second. Whoever may only read it gets
+// it const.
+template <class T>
+class ObservableValue {
+ public:
+  explicit ObservableValue(T value = {}) : _value(std::move(value)) {}
+
+  const T& Value() const { return _value; }
+  void SetValue(T value) {
+    if (_value == value) return;
+    _value = std::move(value);
+    _valueChanged.Raise();
+  }
+  const Event<>& ValueChanged() const { return _valueChanged; }
+
+ private:
+  T _value;
+  Event<> _valueChanged;
+};
+
+template <class T>
+struct CollectionChangedEventArgs {
+  enum class Action { Add, Remove, Reset };
+  Action action;
+  T item;    // of Add and Remove
+  size_t index;
+};
+
+// An ordered list that tells of everything that comes and goes.
+template <class T>
+class ObservableCollection {
+ public:
+  using ChangedArgs = CollectionChangedEventArgs<T>;
+
+  const std::vector<T>& Items() const { return _items; }
+  size_t Count() const { return _items.size(); }
+  bool Contains(const T& item) const { return std::find(_items.begin(), _items.end(), item) != _items.end(); }
+  const T& operator[](size_t index) const { return _items[index]; }
+
+  void Add(T item) { Insert(_items.size(), std::move(item)); }
+  void Insert(size_t index, T item) {
+    _items.insert(_items.begin() + index, item);
+    _changed.Raise({ChangedArgs::Action::Add, std::move(item), index});
+  }
+  // Takes away the first equal item; false when there is none.
+  bool Remove(const T& item) {
+    const auto found = std::find(_items.begin(), _items.end(), item);
+    if (found == _items.end()) return false;
+    RemoveAt(found - _items.begin());
+    return true;
+  }
+  void RemoveAt(size_t index) {
+    T item = std::move(_items[index]);
+    _items.erase(_items.begin() + index);
+    _changed.Raise({ChangedArgs::Action::Remove, std::move(item), index});
+  }
+  void Clear() {
+    if (_items.empty()) return;
+    _items.clear();
+    _changed.Raise({ChangedArgs::Action::Reset, T{}, 0});
+  }
+  const Event<ChangedArgs>& CollectionChanged() const { return _changed; }
+
+ private:
+  std::vector<T> _items;
+  Event<ChangedArgs> _changed;
+};
+
+}  // namespace warfleet
