@@ -9,7 +9,7 @@
 #include "engine/task.h"
 
 namespace warfleet {
-class ISoundKey;
+class SoundKey;
 class SpriteRenderer;
 }  // namespace warfleet
 
@@ -66,7 +66,7 @@ class IBarrelWrapper : public virtual ITargetConsumer {
   virtual const std::vector<SpriteRenderer*>& Renderers() const = 0;
   virtual void StaticInitialise() = 0;
   virtual void Initialise(ITarget& parent, IFactoryProvider& factoryProvider,
-                          ICruiserSpecificFactories& cruiserSpecificFactories, const ISoundKey* firingSound = nullptr,
+                          ICruiserSpecificFactories& cruiserSpecificFactories, const SoundKey* firingSound = nullptr,
                           BoostProviders* localBoostProviders = nullptr,
                           BoostProviders* globalFireRateBoostProviders = nullptr,
                           IAnimation* barrelFiringAnimation = nullptr) = 0;

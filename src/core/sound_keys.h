@@ -1,0 +1,41 @@
+// Names of sounds, and how important an announcement is.
+#pragma once
+
+#include <string>
+
+namespace warfleet {
+
+// The folder that a sound lies in.
+enum class SoundType { Deaths, Engines, Explosions, Firing, Completed, Events, Music, UI, Shields };
+inline const char* NamesOf(SoundType) { return "Deaths Engines Explosions Firing Completed Events Music UI Shields"; }
+
+class SoundKey {
+ public:
+  SoundKey() = default;
+  SoundKey(SoundType type, std::string name) : _type(type), _name(std::move(name)) {}
+  SoundType Type() const { return _type; }
+  const std::string& Name() const { return _name; }
+  const std::string& ToString() const { return _name; }
+  bool operator==(const SoundKey&) const = default;
+
+ private:
+  SoundType _type = SoundType::Deaths;
+  std::string _name;
+};
+
+enum class SoundPriority { VeryLow = 1, Low, Normal, High, VeryHigh };
+
+struct PrioritisedSoundKey {
+  SoundKey Key;
+  SoundPriority Priority;
+};
+
+// A battle's music: the calm layer and the one of danger.
+struct SoundKeyPair {
+  SoundKey PrimaryKey;
+  SoundKey SecondaryKey;
+  // "fortress" for "fortress-base"
+  std::string ToString() const { return PrimaryKey.Name().substr(0, PrimaryKey.Name().find('-')); }
+};
+
+}  // namespace warfleet
