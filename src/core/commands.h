@@ -42,10 +42,11 @@ class BroadcastingFilter : public IBroadcastingFilter, public IPermitter {
 class CompositeBroadcastingFilter final : public BroadcastingFilter {
  public:
   CompositeBroadcastingFilter(bool isMatch, std::vector<BroadcastingFilter*> filters)
-      : BroadcastingFilter(isMatch), _filters(std::move(filters)) {
-    for (BroadcastingFilter* filter : _filters) filter->SetIsMatch(isMatch);
+      : BroadcastingFilter(false), _filters(std::move(filters)) {
+    CompositeBroadcastingFilter::SetIsMatch(isMatch);
   }
   void SetIsMatch(bool isMatch) override {
+    if (isMatch == IsMatch()) return;  // a member that was set by itself stays as it is
     for (BroadcastingFilter* filter : _filters) filter->SetIsMatch(isMatch);
     BroadcastingFilter::SetIsMatch(isMatch);
   }

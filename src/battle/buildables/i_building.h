@@ -4,9 +4,12 @@
 #include "battle/buildables/i_buildable.h"
 #include "battle/hulls/i_slots.h"
 
+namespace warfleet {
+struct StatVariant;
+}
+
 namespace warfleet::battle {
 
-struct StatVariant;
 class IBuilding;
 
 enum class BuildingCategory { Factory, Defence, Offence, Tactical, Ultra };

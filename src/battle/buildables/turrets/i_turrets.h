@@ -11,11 +11,11 @@
 namespace warfleet {
 class SoundKey;
 class SpriteRenderer;
+struct StatVariant;
 }  // namespace warfleet
 
 namespace warfleet::battle {
 
-struct StatVariant;
 class IAnimation;
 
 class IDamageCapability {
