@@ -29,6 +29,18 @@ class ObservableValue {
   Event<> _valueChanged;
 };
 
+// The same thing under the names by which its two kinds of users know it: owners change it, watchers read and listen.
+template <class T>
+using IObservableValue = const ObservableValue<T>;
+template <class T>
+using ISettableBroadcastingProperty = ObservableValue<T>;
+template <class T>
+using SettableBroadcastingProperty = ObservableValue<T>;
+template <class T>
+using IBroadcastingProperty = const ObservableValue<T>;
+template <class T>
+using BroadcastingProperty = const ObservableValue<T>&;
+
 template <class T>
 struct CollectionChangedEventArgs {
   enum class Action { Add, Remove, Reset };

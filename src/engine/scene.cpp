@@ -46,13 +46,12 @@ void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
 }
 
 void Agenda::RunDue(double now) {
-  const uint64_t end = _sequence;
   std::vector<Entry> later;
   while (!_entries.empty() && _entries.front().due <= now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
     _entries.pop_back();
-    if (entry.sequence >= end) {
+    if (entry.sequence >= _frameStart) {
       later.push_back(std::move(entry));
     } else if (entry.waiting) {
       if (*entry.live) {
@@ -151,6 +150,8 @@ void Scene::Frame(double realSeconds) {
 }
 
 void Scene::FrameAfterClock() {
+  _gameTime.BeginFrame();
+  _realTime.BeginFrame();
   constexpr int mostStepsAFrame = 8;  // after a long frame the battle goes on, it does not catch up
   const float step = _clock->StepLength();
   if (step > 0) {

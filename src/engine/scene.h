@@ -41,7 +41,8 @@ class Agenda {
   ~Agenda();
   void Add(double due, std::shared_ptr<bool> live, std::function<void()> action);
   void Add(double due, std::shared_ptr<bool> live, Running& waiting);
-  // What falls due while this runs waits for the next time.
+  // What is asked for from here on waits for a later frame, however short its delay.
+  void BeginFrame() { _frameStart = _sequence; }
   void RunDue(double now);
 
  private:
@@ -57,6 +58,7 @@ class Agenda {
   };
   std::vector<Entry> _entries;
   uint64_t _sequence = 0;
+  uint64_t _frameStart = 0;
 };
 
 class Scene final : public TaskOwner {

@@ -1,0 +1,44 @@
+// Small rules that many places share.
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+#include "engine/maths.h"
+
+namespace warfleet {
+
+// Whatever listens or holds on to something lets go of it in `DisposeManagedState`.
+class IManagedDisposable {
+ public:
+  virtual ~IManagedDisposable() = default;
+  virtual void DisposeManagedState() = 0;
+};
+
+class DummyManagedDisposable final : public IManagedDisposable {
+ public:
+  void DisposeManagedState() override {}
+};
+
+// The campaign has eight stages; these are their first levels, counted from 0.
+struct LevelStages {
+  static constexpr int STAGE_1 = 0, STAGE_2 = 3, STAGE_3 = 7, STAGE_4 = 10, STAGE_5 = 15, STAGE_6 = 18, STAGE_7 = 22, STAGE_8 = 26;
+  static constexpr std::array STAGE_STARTS{STAGE_1, STAGE_2, STAGE_3, STAGE_4, STAGE_5, STAGE_6, STAGE_7, STAGE_8};
+
+  // Of a level counted from 1, as the player counts them.
+  static constexpr bool IsFirstOfStage(int levelNum) {
+    return std::find(STAGE_STARTS.begin(), STAGE_STARTS.end(), levelNum - 1) != STAGE_STARTS.end();
+  }
+};
+
+struct Helper {
+  // Of 7: 3, or 4 when rounded up; of -7: -3 or -4.
+  static constexpr int Half(int number, bool roundUp) { return number / 2 + (roundUp ? number % 2 : 0); }
+
+  // The opponent's side is mirrored, so it looks towards smaller x.
+  static constexpr bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
+    return isSourceMirrored ? target.x < source.x : target.x > source.x;
+  }
+};
+
+}  // namespace warfleet

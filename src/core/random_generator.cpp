@@ -1,0 +1,16 @@
+#include "core/random_generator.h"
+
+namespace warfleet {
+
+float RandomGenerator::Randomise(float baseValue, float maxChangeByProportionOfBaseValue, ChangeDirection changeDirection) {
+  const float change = std::abs(baseValue) * maxChangeByProportionOfBaseValue;
+  return _random.Uniform(changeDirection == ChangeDirection::Up ? baseValue : baseValue - change,
+                         changeDirection == ChangeDirection::Down ? baseValue : baseValue + change);
+}
+
+IRandomGenerator& RandomGenerator::Instance() {
+  static RandomGenerator instance;
+  return instance;
+}
+
+}  // namespace warfleet

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include "core/collections.h"
+#include "core/helper.h"
+#include "core/input.h"
+#include "core/random_generator.h"
+
+namespace warfleet {
+namespace {
+
+TEST(InputTest, TheFirstOfTheListedKeysCounts) {
+  Input input;
+  const InputWF wrapped(input);
+  EXPECT_EQ(103u, InputWF::ValidHotkeys().size());
+  input.Press(keys::Escape);
+  EXPECT_EQ(keys::None, wrapped.GetFirstKeyDown());
+  input.Press(keys::Alpha1);
+  input.Press(keys::A);
+  EXPECT_EQ(97, wrapped.GetFirstKeyDown());
+  input.Release(keys::A);
+  EXPECT_TRUE(wrapped.GetKeyUp(keys::A));
+  input.EndFrame();
+  EXPECT_FALSE(wrapped.GetKeyUp(keys::A));
+  EXPECT_EQ(keys::None, wrapped.GetFirstKeyDown());
+}
+
+TEST(RandomGeneratorTest, StaysWithinItsBounds) {
+  Random source(7);
+  RandomGenerator random(source);
+  int drawn[4] = {};
+  for (int i = 0; i < 3000; ++i) {
+    ++drawn[random.Range(1, 3)];
+    EXPECT_GE(random.Randomise(10, 0.2f, ChangeDirection::Up), 10);
+    EXPECT_LE(random.Randomise(-10, 0.2f, ChangeDirection::Down), -10);
+    EXPECT_NEAR(10, random.Randomise(10, 0.2f, ChangeDirection::Both), 2.001f);
+  }
+  EXPECT_EQ(0, drawn[0]);
+  for (int number = 1; number <= 3; ++number) EXPECT_NEAR(1000, drawn[number], 120);
+  EXPECT_THROW(random.RandomItem(std::vector<int>{}), std::invalid_argument);
+}
+
+TEST(CollectionsTest, ACircularListGoesRound) {
+  CircularList<char> list({'a', 'b', 'c'});
+  EXPECT_EQ('c', list.Current());
+  std::string walked;
+  for (int i = 0; i < 4; ++i) walked += list.Next();
+  EXPECT_EQ("abca", walked);
+  try {
+    list.SetIndex(3);
+    FAIL();
+  } catch (const std::invalid_argument& error) {
+    EXPECT_STREQ("Invalid index 3.  Must be >= 0 and < 3", error.what());
+  }
+  EXPECT_THROW(CircularList<char>({}).Next(), std::out_of_range);
+}
+
+TEST(CollectionsTest, RecordsHashByTheirFieldsInAnyOrder) {
+  EXPECT_EQ(17, GetHashCode());
+  EXPECT_EQ(391, GetHashCode(1));
+  EXPECT_EQ(GetHashCode(2, 3), GetHashCode(3, 2));
+  EXPECT_EQ(391, GetHashCode(1, static_cast<int*>(nullptr)));
+}
+
+TEST(CollectionsTest, TheLastPartOfAPath) {
+  EXPECT_EQ("Longbow", GetFileName("Hulls/Longbow", '/'));
+  EXPECT_EQ("Longbow", GetFileName("Longbow", '/'));
+  EXPECT_EQ("Hulls/", GetFileName("Hulls/", '/'));
+}
+
+TEST(HelperTest, HalvesAndStages) {
+  EXPECT_EQ(2, Helper::Half(5, false));
+  EXPECT_EQ(3, Helper::Half(5, true));
+  EXPECT_EQ(-3, Helper::Half(-5, true));
+  EXPECT_EQ(2, Helper::Half(4, true));
+  EXPECT_TRUE(LevelStages::IsFirstOfStage(27));
+  EXPECT_FALSE(LevelStages::IsFirstOfStage(28));
+  EXPECT_FALSE(Helper::IsFacingTarget({1, 0}, {1, 0}, true));
+}
+
+}  // namespace
+}  // namespace warfleet
