@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "battle/buildables/i_target.h"
+#include "core/game_kinds.h"
 
 namespace warfleet {
 class Clock;
@@ -27,12 +28,6 @@ class ISlot;
 class IUnit;
 template <class TBuildable>
 class IBuildableWrapper;
-
-enum class Difficulty { Easy, Normal, Hard, Harder };
-inline const char* NamesOf(Difficulty) { return "Easy Normal Hard Harder"; }
-
-enum class GameMode { Campaign, SideQuest, Skirmish, Tutorial, CoinBattle, PvP };
-inline const char* NamesOf(GameMode) { return "Campaign SideQuest Skirmish Tutorial CoinBattle PvP"; }
 
 // Set up once for each side before the battle begins.
 struct SideRules {

@@ -3,6 +3,7 @@
 
 #include "battle/buildables/i_buildable.h"
 #include "battle/hulls/i_slots.h"
+#include "core/game_kinds.h"
 
 namespace warfleet {
 struct StatVariant;
@@ -11,9 +12,6 @@ struct StatVariant;
 namespace warfleet::battle {
 
 class IBuilding;
-
-enum class BuildingCategory { Factory, Defence, Offence, Tactical, Ultra };
-inline const char* NamesOf(BuildingCategory) { return "Factory Defence Offence Tactical Ultra"; }
 
 template <class TClickTarget>
 class IDoubleClickHandler {

@@ -12,9 +12,6 @@ namespace warfleet::battle {
 
 class IDroneConsumerProvider;
 
-enum class UnitCategory { Naval, Aircraft };
-inline const char* NamesOf(UnitCategory) { return "Naval Aircraft"; }
-
 // Whatever the edge of the battle area takes out of play.
 class IRemovable {
  public:

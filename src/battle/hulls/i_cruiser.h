@@ -8,7 +8,6 @@
 namespace warfleet::battle {
 
 class CruiserDeathExplosion;
-enum class Difficulty;
 
 struct BuildingStartedEventArgs {
   IBuilding& StartedBuilding;

@@ -1,0 +1,18 @@
+// The kinds that content, saved games, menus and battles all speak of.
+#pragma once
+
+namespace warfleet {
+
+enum class BuildingCategory { Factory, Defence, Offence, Tactical, Ultra };
+inline const char* NamesOf(BuildingCategory) { return "Factory Defence Offence Tactical Ultra"; }
+
+enum class UnitCategory { Naval, Aircraft };
+inline const char* NamesOf(UnitCategory) { return "Naval Aircraft"; }
+
+enum class Difficulty { Easy, Normal, Hard, Harder };
+inline const char* NamesOf(Difficulty) { return "Easy Normal Hard Harder"; }
+
+enum class GameMode { Campaign = 1, Tutorial, Skirmish, PvP_1VS1, CoinBattle, SideQuest };
+inline const char* NamesOf(GameMode) { return "Campaign=1 Tutorial Skirmish PvP_1VS1 CoinBattle SideQuest"; }
+
+}  // namespace warfleet

@@ -1,0 +1,160 @@
+// Typed keys of all templates. The kind of a key decides the folder, so that a key needs to hold no more than a name:
+// what is made from an index, a building or a saved game finds the same template as the catalogue's own key.
+#pragma once
+
+#include <functional>
+
+#include "core/game_kinds.h"
+#include "core/i_prefab_key.h"
+
+namespace warfleet {
+class Fields;
+}
+
+namespace warfleet::data {
+
+// Keys are equal when their paths are, whatever their kinds. They are small and never change: copy them freely.
+class PrefabKey : public IPrefabKey {
+ public:
+  static constexpr const char* PREFABS_BASE_PATH = "Prefabs/BattleScene/";
+  static constexpr char PATH_SEPARATOR = '/';
+
+  std::string PrefabPath() const final { return PrefabPathPrefix() + _prefabName; }
+  const std::string& PrefabName() const final { return _prefabName; }
+
+  bool Equals(const IPrefabKey* other) const;
+  size_t GetHashCode() const { return std::hash<std::string>()(PrefabPath()); }
+  std::string ToString() const;  // for the log
+  // The class under which saved games know it: "HullKey".
+  virtual std::string_view KindName() const = 0;
+
+  void AddFields(Fields& fields);
+
+ protected:
+  explicit PrefabKey(std::string prefabName) : _prefabName(std::move(prefabName)) {}
+  virtual std::string PrefabPathPrefix() const { return PREFABS_BASE_PATH; }
+
+ private:
+  std::string _prefabName;
+};
+
+inline bool operator==(const PrefabKey& a, const PrefabKey& b) { return a.Equals(&b); }
+
+// For maps that are never walked: their order changes from run to run.
+struct PrefabKeyHash {
+  size_t operator()(const PrefabKey& key) const { return key.GetHashCode(); }
+};
+
+enum class BuildableType { Building, Unit };
+inline const char* NamesOf(BuildableType) { return "Building Unit"; }
+
+class BuildableKey : public PrefabKey {
+ public:
+  static constexpr const char* BUILDABLES_FOLDER_NAME = "Buildables";
+  void AddFields(Fields& fields);
+
+ protected:
+  BuildableKey(std::string prefabName, BuildableType buildableType)
+      : PrefabKey(std::move(prefabName)), _buildableType(buildableType) {}
+  std::string PrefabPathPrefix() const override;
+
+ private:
+  BuildableType _buildableType;
+};
+
+class BuildingKey final : public BuildableKey {
+ public:
+  BuildingKey() : BuildingKey(BuildingCategory{}, "") {}
+  BuildingKey(BuildingCategory category, std::string prefabFileName)
+      : BuildableKey(std::move(prefabFileName), BuildableType::Building), _buildingCategory(category) {}
+  BuildingCategory GetBuildingCategory() const { return _buildingCategory; }
+  std::string_view KindName() const override { return "BuildingKey"; }
+  void AddFields(Fields& fields);
+
+ private:
+  std::string PrefabPathPrefix() const override;
+  BuildingCategory _buildingCategory;
+};
+
+class UnitKey final : public BuildableKey {
+ public:
+  UnitKey() : UnitKey(UnitCategory{}, "") {}
+  UnitKey(UnitCategory category, std::string prefabFileName)
+      : BuildableKey(std::move(prefabFileName), BuildableType::Unit), _unitCategory(category) {}
+  UnitCategory GetUnitCategory() const { return _unitCategory; }
+  std::string_view KindName() const override { return "UnitKey"; }
+  void AddFields(Fields& fields);
+
+ private:
+  std::string PrefabPathPrefix() const override;
+  UnitCategory _unitCategory;
+};
+
+// The kinds that have a folder and nothing else of their own.
+#define WARFLEET_KEY(Kind, folder)                                                                 \
+  class Kind final : public PrefabKey {                                                            \
+   public:                                                                                         \
+    Kind() : Kind("") {}                                                                           \
+    explicit Kind(std::string prefabName) : PrefabKey(std::move(prefabName)) {}                    \
+    std::string_view KindName() const override { return #Kind; }                                   \
+                                                                                                   \
+   private:                                                                                        \
+    std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + folder; } \
+  }
+WARFLEET_KEY(HullKey, "Hulls/");
+WARFLEET_KEY(CaptainExoKey, "CaptainExos/");
+WARFLEET_KEY(HeckleKey, "Heckles/");
+WARFLEET_KEY(BodykitKey, "Bodykits/");
+WARFLEET_KEY(VariantKey, "Variants/");
+WARFLEET_KEY(EffectKey, "Effects/");
+WARFLEET_KEY(ExplosionKey, "Effects/Explosions/");
+WARFLEET_KEY(ProjectileKey, "Projectiles/");
+WARFLEET_KEY(ShipDeathKey, "Buildables/Units/Naval/ShipDeaths/");
+WARFLEET_KEY(UIKey, "UI/");
+#undef WARFLEET_KEY
+
+// For the few templates whose folder has no kind of its own.
+class GenericKey final : public PrefabKey {
+ public:
+  GenericKey(std::string prefabFileName, std::string prefabPath)
+      : PrefabKey(std::move(prefabFileName)), _prefabPath(std::move(prefabPath)) {}
+  std::string_view KindName() const override { return "GenericKey"; }
+
+ private:
+  std::string PrefabPathPrefix() const override { return PREFABS_BASE_PATH + _prefabPath + PATH_SEPARATOR; }
+  std::string _prefabPath;
+};
+
+// How the clouds, mist and islands behind a battle are arranged.
+class LevelBackgroundImageStatsKey final : public PrefabKey {
+ public:
+  explicit LevelBackgroundImageStatsKey(int levelNum)
+      : PrefabKey("BackgroundStatsLevel (" + std::to_string(levelNum) + ") Variant") {}
+  std::string_view KindName() const override { return "LevelBackgroundImageStatsKey"; }
+
+ private:
+  std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
+};
+
+class SideQuestBackgroundImageStatsKey final : public PrefabKey {
+ public:
+  explicit SideQuestBackgroundImageStatsKey(int levelNum)
+      : PrefabKey("BackgroundStatsSideQuest (" + std::to_string(levelNum) + ") Variant") {}
+  std::string_view KindName() const override { return "SideQuestBackgroundImageStatsKey"; }
+
+ private:
+  std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
+};
+
+// What the captains say to each other before a battle.
+class LevelTrashTalkKey final : public PrefabKey {
+ public:
+  LevelTrashTalkKey(int levelNum, bool isSideQuest)
+      : PrefabKey((isSideQuest ? "SideQuestTrashTalkData (" : "TrashTalkData (") + std::to_string(levelNum) + ") Variant") {}
+  std::string_view KindName() const override { return "LevelTrashTalkKey"; }
+
+ private:
+  std::string PrefabPathPrefix() const override { return "Prefabs/ScreensScene/TrashScreen/"; }
+};
+
+}  // namespace warfleet::data
