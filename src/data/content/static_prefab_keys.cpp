@@ -101,6 +101,25 @@ std::vector<BodykitKey> BodyKits::AllKeys() { return IndexedKeys<BodykitKey>("Bo
 VariantKey Variants::GetVariantKey(int index) { return VariantKey(IndexedName("Variant", index)); }
 std::vector<VariantKey> Variants::AllKeys() { return IndexedKeys<VariantKey>("Variant", 131); }
 
+std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
+  std::vector<std::shared_ptr<const IPrefabKey>> keys;
+  const auto add = [&keys](const auto& family) {
+    for (const auto& key : family) keys.push_back(std::make_shared<std::decay_t<decltype(key)>>(key));
+  };
+  add(Variants::AllKeys());
+  add(Buildings::AllKeys());
+  add(CaptainExos::AllKeys());
+  add(Hulls::AllKeys());
+  add(BodyKits::AllKeys());
+  add(ShipDeaths::AllKeys());
+  add(Units::AllKeys());
+  add(Projectiles::AllKeys());
+  add(Explosions::AllKeys());
+  add(std::vector{Effects::BuilderDrone});
+  add(std::vector{AudioSource});
+  return keys;
+}
+
 }  // namespace StaticPrefabKeys
 
 }  // namespace warfleet::data

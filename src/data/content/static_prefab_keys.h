@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "data/content/prefab_keys.h"
@@ -171,6 +172,9 @@ struct Variants {
   static VariantKey GetVariantKey(int index);
   static std::vector<VariantKey> AllKeys();
 };
+
+// Every template that battles and menus read before they begin, family by family.
+std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys();
 
 }  // namespace StaticPrefabKeys
 

@@ -1,0 +1,70 @@
+#include "core/fetchers.h"
+
+#include "core/i_prefab_key.h"
+#include "engine/audio_clip.h"
+#include "engine/log.h"
+#include "engine/picture.h"
+#include "engine/templates.h"
+
+namespace warfleet {
+
+static const std::string Root = "Assets/Resources_moved/";
+
+std::string PrefabFetcher::AddressOf(const IPrefabKey& prefabKey) { return Root + prefabKey.PrefabPath() + ".prefab"; }
+
+std::string IPrefabFetcher::LacksComponent(const IPrefabKey& prefabKey, std::string_view type) {
+  return "There is no " + std::string(type) + " on the prefab: " + PrefabFetcher::AddressOf(prefabKey);
+}
+
+SceneObject& PrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
+  const std::string address = AddressOf(prefabKey);
+  try {
+    return Templates::Load(address);
+  } catch (const std::exception& fault) {
+    if (Templates::Exists(address)) log::Exception(fault);  // says which line is wrong
+    throw std::invalid_argument("Failed to retrieve prefab: " + address);
+  }
+}
+
+std::string SoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
+  static constexpr const char* folders[] = {"Deaths", "Engines", "Explosions", "Firing", "Completed", "Events", "Music", "UI", "Shields"};
+  return Root + "Sounds/" + folders[static_cast<int>(soundKey.Type())] + "/" + soundKey.Name();
+}
+
+Ready<const AudioClip*> SoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
+  static const AudioClip silence{.name = "", .lengthInS = 0, .isStandIn = true};
+  const std::string address = CreateSoundPath(soundKey);
+  return clips::Exists(address) ? clips::Find(address) : &silence;
+}
+
+Ready<const Picture*> SpriteFetcher::GetSpriteAsync(std::string_view spritePath) {
+  if (!pictures::Exists(spritePath)) throw std::invalid_argument("Failed to retrieve sprite for path: " + std::string(spritePath));
+  return pictures::Find(spritePath);
+}
+
+Ready<std::vector<const Picture*>> SpriteFetcher::GetMultiSpritesAsync(std::string_view spritePath) {
+  std::vector<const Picture*> sprites = pictures::Sheet(spritePath);
+  if (sprites.empty()) throw std::invalid_argument("Failed to retrieve sprites for path: " + std::string(spritePath));
+  return sprites;
+}
+
+AircraftSprites SpriteProvider::GetAircraftSprites(std::string_view sheetName) {
+  AircraftSprites sprites = _spriteFetcher.GetMultiSpritesAsync(Root + "Sprites/Buildables/Units/Aircraft/" + std::string(sheetName) + ".png");
+  std::reverse(sprites.begin(), sprites.end());
+  return sprites;
+}
+
+std::string PvPArenaBackgroundSpriteProvider::GetSpritePath(int map) {
+  static constexpr const char* names[] = {"Wreckyards", "Oz",  "FightClub",   "UACBattleNight", "NuclearDome",
+                                          "UACArena",   "Rio", "UACUltimate", "MercenaryOne"};
+  if (map < 0 || map >= static_cast<int>(std::size(names))) throw std::invalid_argument("Unknown map " + std::to_string(map));
+  return Root + "Sprites/Skies/Backgrounds/PvPBackground" + names[map] + ".png";
+}
+
+Ready<const Picture*> MaterialFetcher::GetMaterialAsync(std::string_view materialName) {
+  const std::string picture = Root + "Sprites/Skies/" + std::string(materialName) + ".png";
+  if (!pictures::Exists(picture)) throw std::invalid_argument("Failed to retrieve material: " + std::string(materialName));
+  return pictures::Find(picture);
+}
+
+}  // namespace warfleet

@@ -1,0 +1,24 @@
+// The root component of a template that is loaded by its key.
+#pragma once
+
+#include "core/i_loc_table.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+
+class IPrefab {
+ public:
+  virtual ~IPrefab() = default;
+  // Once for the template, whenever a battle reads it, and once more for each copy that needs it.
+  virtual void StaticInitialise(const ILocTable& commonStrings) = 0;
+};
+
+class Prefab : public Component, public virtual IPrefab {
+ public:
+  void StaticInitialise(const ILocTable& commonStrings) override { _commonStrings = &commonStrings; }
+
+ protected:
+  const ILocTable* _commonStrings = nullptr;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,118 @@
+#include "core/string_tables.h"
+
+#include <filesystem>
+
+#include "engine/device.h"
+#include "engine/document.h"
+#include "engine/files.h"
+#include "engine/log.h"
+
+namespace warfleet {
+
+static std::string TextsFolder() { return files::Assets() + "/Texts"; }
+
+static const Locale*& SelectedLocale() {
+  static const Locale* selected = [] {
+    const std::vector<Locale>& available = Locales::Available();
+    const Locale* start = &available.front();
+    for (const Locale& locale : available) {
+      if (locale.displayName.ends_with("(" + Device::Current().language + ")")) start = &locale;
+    }
+    return start;
+  }();
+  return selected;
+}
+
+const std::vector<Locale>& Locales::Available() {
+  static const std::vector<Locale> locales = [] {
+    std::vector<Locale> found;
+    const std::string list = TextsFolder() + "/locales.txt";
+    if (files::Exists(list)) {
+      for (const auto& [name, displayName] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
+        found.push_back({name, displayName.text});
+      }
+    }
+    if (found.empty()) found.push_back({"English", "English (en)"});
+    return found;
+  }();
+  return locales;
+}
+
+const Locale& Locales::Selected() { return *SelectedLocale(); }
+
+void Locales::Select(const Locale& locale) {
+  for (const Locale& available : Available()) {
+    if (available.name == locale.name) SelectedLocale() = &available;
+  }
+}
+
+bool Locales::IsEnglish() {
+  std::string name = Selected().name;
+  std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
+  return name.find("english") != std::string::npos;
+}
+
+LocTable::LocTable(const Locale& locale, std::string_view name) {
+  const std::string file = "/" + locale.name + "/" + std::string(name) + ".txt";
+  try {
+    for (auto& [key, text] : ReadDocument(ReadWholeFile(TextsFolder() + file), "Texts" + file).members) {
+      _entries.emplace(key, text.text);
+    }
+    _isLoaded = true;
+  } catch (const std::exception& fault) {
+    log::Exception(fault);
+  }
+}
+
+std::string LocTable::GetString(std::string_view key) const {
+  if (!_isLoaded) return "handle had no result";
+  const auto found = _entries.find(key);
+  if (found != _entries.end() && found->second != " ") return found->second;
+  return std::string(key) + " is Not localised in " + Locales::Selected().name + " yet";
+}
+
+LocTableFactory& LocTableFactory::Instance() {
+  static LocTableFactory instance;
+  return instance;
+}
+
+const ILocTable& LocTableFactory::LoadTable(std::string_view tableName) {
+  ChooseLocale();
+  auto table = _tables.find(tableName);
+  if (table == _tables.end()) table = _tables.emplace(tableName, LocTable(Locales::Selected(), tableName)).first;
+  return table->second;
+}
+
+void LocTableFactory::ChooseLocale() {
+  if (std::exchange(_isLocaleChosen, true) || !_languageSetting.get) return;
+  const std::string language = _languageSetting.get();
+  if (language.empty()) {
+    _languageSetting.set(Locales::Selected().name);
+    return;
+  }
+  for (const Locale& locale : Locales::Available()) {
+    if (locale.name == language) Locales::Select(locale);
+  }
+}
+
+std::string EnumKeyCreator::CreateKey(std::string_view type, std::string_view names, int64_t value) {
+  std::string member = std::to_string(value);
+  int64_t next = 0;
+  while (!names.empty()) {
+    const size_t space = names.find(' ');
+    std::string_view name = names.substr(0, space);
+    names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
+    if (const size_t equals = name.find('='); equals != std::string_view::npos) {
+      next = std::atoll(name.data() + equals + 1);
+      name = name.substr(0, equals);
+    }
+    if (next++ == value) member = name;
+  }
+  return "Enums/" + std::string(type) + "/" + member;
+}
+
+bool IndefiniteyArticleHelper::StartsWithVowel(std::string_view noun) {
+  return !noun.empty() && std::string_view("AEIOUaeiou").find(noun.front()) != std::string_view::npos;
+}
+
+}  // namespace warfleet

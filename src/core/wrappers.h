@@ -1,0 +1,57 @@
+// Engine objects under the names that the game has for them, and components of which there is only one.
+#pragma once
+
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+
+namespace warfleet {
+
+class Animator;
+class AudioClip;
+class FillImage;
+class Picture;
+class WorldText;
+struct PointerEvent;
+struct Screen;
+
+using ITransform = SceneObject;
+using IGameObject = SceneObject;
+using IAnimator = Animator;
+using IScreen = Screen;
+using IPointerEventData = PointerEvent;
+using IFillableImage = FillImage;
+using ISpriteWrapper = const Picture;
+using IAudioClipWrapper = const AudioClip;
+using ITextMesh = WorldText;
+
+// A component of which there is one: `Instance` finds it, or makes it. One that comes later removes itself.
+template <class T>
+class SingletonMonoBehaviour : public Component {
+ public:
+  // Looked for in the scene given, when there is none yet.
+  static T& Instance(Scene& scene) {
+    if (T* const known = s_instance.Get()) return *known;
+    T* found = scene.FindFirst<T>();
+    if (!found) {
+      log::Error(TypeOf<T>().name + "is nothing");
+      found = &scene.AddObject(TypeOf<T>().name).template Add<T>();
+    }
+    s_instance = *found;
+    return *found;
+  }
+  void OnCreated() override { CheckInstance(); }
+
+ protected:
+  bool CheckInstance() {
+    if (!s_instance) s_instance = static_cast<T&>(*this);
+    if (s_instance.Get() == this) return true;
+    Remove();
+    return false;
+  }
+
+ private:
+  inline static Ref<T> s_instance;
+};
+
+}  // namespace warfleet
