@@ -113,6 +113,9 @@ void Animator::Apply() {
       case Track::Alpha:
         for (SpriteRenderer* renderer : object.FindAllBelow<SpriteRenderer>()) renderer->paint.colour.a = value;
         break;
+      case Track::Built:
+        if (SpriteRenderer* const renderer = object.Find<SpriteRenderer>()) renderer->built = value;
+        break;
       case Track::Picture:
         if (SpriteRenderer* const renderer = object.Find<SpriteRenderer>(); renderer && !curve.pictures.empty()) {
           const float share = Clamp(_time / _current->length, 0, 0.9999f);

@@ -11,8 +11,8 @@ namespace warfleet {
 class Picture;
 
 // What a curve moves.
-enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Picture };
-inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Picture"; }
+enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Picture, Built };
+inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Picture Built"; }
 
 struct Curve {
   std::string of;  // the child that is moved; empty: the object itself

@@ -19,6 +19,7 @@ void Camera::AddFields(Fields& fields) {
   fields.Add("tint", tint);
   fields.Add("lamps", lamps);
   fields.Add("background", background);
+  fields.Add("sky", sky).Optional();
   fields.Add("viewMin", viewMin);
   fields.Add("viewMax", viewMax);
   fields.Add("target", target);

@@ -14,10 +14,11 @@ class Camera final : public Component {
   Colour tint;                  // of all that the sky lights
   float lamps = 0;              // how bright lamps and windows shine, 0 by day
   Colour background{0, 0, 0, 0};  // painted first, unless clear
+  const class Picture* sky = nullptr;  // fills the whole view behind everything
   // Part of the window that the view fills, from the lower left, 0 to 1.
   Vector2 viewMin{0, 0};
   Vector2 viewMax{1, 1};
-  std::string target;  // draws into a picture of this name, which images show, instead of the window
+  std::string target;  // "view-NAME": draws into the picture of this name, which images show, and not into the window
 
   float Aspect() const;
   int PixelWidth() const;

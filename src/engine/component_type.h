@@ -6,7 +6,15 @@
 
 namespace warfleet {
 
-enum Callback : unsigned { CallsSimulateStep = 1, CallsShowStep = 2, CallsSimulateFrame = 4, CallsShowFrame = 8, CallsShowLate = 16 };
+enum Callback : unsigned {
+  CallsSimulateStep = 1,
+  CallsShowStep = 2,
+  CallsSimulateFrame = 4,
+  CallsShowFrame = 8,
+  CallsShowLate = 16,
+  CallsBeforeDraw = 32,
+  CallsDraw = 64,
+};
 
 namespace detail {
 
@@ -31,6 +39,9 @@ constexpr unsigned CallbacksOf() {
   if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateFrame), Inherited>; }) callbacks |= CallsSimulateFrame;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowFrame), Inherited>; }) callbacks |= CallsShowFrame;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowLate), Inherited>; }) callbacks |= CallsShowLate;
+  using InheritedDrawing = void (Component::*)(Painter&) const;
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::BeforeDraw), InheritedDrawing>; }) callbacks |= CallsBeforeDraw;
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::Draw), InheritedDrawing>; }) callbacks |= CallsDraw;
   return callbacks;
 }
 

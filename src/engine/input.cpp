@@ -11,16 +11,44 @@ bool Input::WasReleased(KeyCode key) const { return Holds(_released, key); }
 bool Input::IsHeld(KeyCode key) const { return Holds(_held, key); }
 
 void Input::Press(KeyCode key) {
-  if (IsHeld(key)) return;  // the window repeats a held key
+  const bool isRepeated = IsHeld(key);
+  if (isRepeated && !isTextFieldActive) return;  // the window repeats a held key: good for writing only
   _down.push_back(key);
-  _held.push_back(key);
+  if (!isRepeated) _held.push_back(key);
 }
 
 void Input::Release(KeyCode key) {
   if (std::erase(_held, key) > 0) _released.push_back(key);
 }
 
+void Input::Change(const PointerChange& change) {
+  using Kind = PointerChange::Kind;
+  changes.push_back(change);
+  if (change.kind == Kind::Wheel) {
+    wheel += change.wheel;
+    return;
+  }
+  const bool ends = change.kind == Kind::Up || change.kind == Kind::Cancel;
+  if (change.pointer == 0) {
+    if (change.button == 0 && change.kind != Kind::Move) isPointerDown = !ends;
+    pointerPosition = change.position;
+    return;
+  }
+  const auto touch = std::find_if(touches.begin(), touches.end(), [&](const Touch& other) { return other.id == change.pointer; });
+  if (touch == touches.end()) {
+    if (!ends) touches.push_back({change.pointer, change.position});
+  } else if (ends) {
+    touches.erase(touch);
+  } else {
+    touch->position = change.position;
+  }
+  // The first finger takes the place of the mouse.
+  isPointerDown = !touches.empty();
+  if (!touches.empty()) pointerPosition = touches.front().position;
+}
+
 void Input::EndFrame() {
+  changes.clear();
   _down.clear();
   _released.clear();
   wheel = {};

@@ -24,6 +24,24 @@ struct PointerEvent {
   SceneObject* dragged = nullptr;  // what is being dragged, also for those it passes over
 };
 
+// What happened to a pointer, as the window tells it. Interface and world make their PointerEvents of it.
+struct PointerChange {
+  enum class Kind { Move, Down, Up, Cancel, Wheel };
+  Kind kind;
+  Vector2 position;  // pixels from the lower left
+  int pointer = 0;   // 0 the mouse, 1 and up the touches
+  int button = 0;
+  Vector2 wheel;
+};
+
+// Sends each change to the element or object under the pointer; set by the interface toolkit.
+class IPointerRouter {
+ public:
+  virtual ~IPointerRouter() = default;
+  // Once a frame, before the scenes run, also when nothing has changed: what lies below a resting pointer may have.
+  virtual void Route(const std::vector<PointerChange>& changes) = 0;
+};
+
 class Input {
  public:
   struct Touch {
@@ -36,6 +54,8 @@ class Input {
   Vector2 wheel;                    // of this frame; 0 without movement
   std::vector<Touch> touches;
   std::string typedText;            // of this frame, UTF-8
+  std::vector<PointerChange> changes;  // of this frame, in order
+  IPointerRouter* router = nullptr;
   bool hasFocus = true;
   bool isTextFieldActive = false;   // typed keys belong to it, all but Escape
 
@@ -47,6 +67,7 @@ class Input {
   // From the window, or from a script.
   void Press(KeyCode key);
   void Release(KeyCode key);
+  void Change(const PointerChange& change);
   void EndFrame();
 
   static Input& Current();

@@ -1,6 +1,7 @@
 #include "engine/particles.h"
 
 #include "engine/fields.h"
+#include "engine/painter.h"
 #include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -123,6 +124,17 @@ void ParticleSystem::ShowLate(float deltaTime) {
     _state = State::Stopped;
     _stopped.Raise();
   }
+}
+
+void ParticleSystem::Draw(Painter& painter) const {
+  if (_particles.empty()) return;
+  static std::vector<Painter::Spot> spots;
+  spots.clear();
+  for (const Particle& particle : _particles) {
+    const float share = particle.age / particle.lifetime;
+    spots.push_back({particle.at, particle.size * Lerp(1, endSize, share), particle.turn, Lerp(startColour, endColour, share)});
+  }
+  painter.Spots(texture, spots, light);
 }
 
 }  // namespace warfleet

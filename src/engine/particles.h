@@ -20,6 +20,7 @@ class ParticleSystem final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void ShowLate(float deltaTime) override;
+  void Draw(Painter& painter) const override;
 
   void Play();
   void Pause();

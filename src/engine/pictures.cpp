@@ -40,6 +40,7 @@ struct Catalogue {
         for (const Node& scale : scales->items) picture->scales.push_back(static_cast<float>(scale.number));
       }
       if (const Node* const edge = entry.Find("edge")) picture->edge = static_cast<float>(edge->number);
+      picture->number = static_cast<int>(inOrder.size());
       inOrder.push_back(picture.get());
       pictures.emplace(name, std::move(picture));
     }
@@ -70,18 +71,21 @@ const Picture* Find(std::string_view nameOrAddress) {
   const std::string name = NameOf(nameOrAddress);
   std::unique_ptr<Picture>& picture = catalogue.pictures[name];
   if (!picture) {
-    log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
     picture = std::make_unique<Picture>();
     picture->name = name;
+    picture->number = static_cast<int>(catalogue.pictures.size()) - 1;
+    picture->isView = name.starts_with("view-");
     picture->box = {{-1, -0.5f}, {1, 1.5f}};
+    if (picture->isView) return picture.get();
     picture->isStandIn = true;
+    log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
   }
   return picture.get();
 }
 
 bool Exists(std::string_view nameOrAddress) {
   const auto found = TheCatalogue().pictures.find(NameOf(nameOrAddress));
-  return found != TheCatalogue().pictures.end() && found->second && !found->second->isStandIn;
+  return found != TheCatalogue().pictures.end() && found->second && !found->second->isStandIn && !found->second->isView;
 }
 
 // The slices of a sheet are called "air-Fighter.sheet#0" and so on.

@@ -17,6 +17,7 @@ class Arena;
 class Collider;
 class Component;
 class Fields;
+class Painter;
 class Scene;
 class SceneObject;
 struct PointerEvent;
@@ -59,6 +60,9 @@ class Component : public Listener, public TaskOwner {
   virtual void SimulateFrame(float deltaTime) {}
   virtual void ShowFrame(float deltaTime) {}
   virtual void ShowLate(float deltaTime) {}  // after all other work of the frame
+  // Both also in templates that are only shown; see painter.h.
+  virtual void BeforeDraw(Painter& painter) const {}  // changes how this object and all below it are drawn
+  virtual void Draw(Painter& painter) const {}
   virtual void OnSwitchedOff() {}
   virtual void OnRemoved() {}
   virtual void OnTriggerEnter(Collider& other) {}

@@ -11,6 +11,12 @@ struct Screen {
   float safeLeft = 0, safeRight = 0, safeTop = 0, safeBottom = 0;
 
   static Screen& Current();
+
+  // What the settings choose. Without a window they only set the measures.
+  static void SetWindowed(int width, int height);
+  static void SetFullScreen();
+  static void SetVerticalSync(bool on);
+  static void DisplaySize(int& width, int& height);
 };
 
 }  // namespace warfleet

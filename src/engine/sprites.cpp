@@ -1,6 +1,7 @@
 #include "engine/sprites.h"
 
 #include "engine/fields.h"
+#include "engine/painter.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
 
@@ -13,9 +14,18 @@ void Paint::AddFields(Fields& fields) {
   fields.Add("look", look);
   fields.Add("colour", colour);
   fields.Add("added", added);
+  fields.Add("lamps", lamps).Within(0, 1);
 }
 
 void PaintBelow::AddFields(Fields& fields) { fields.Add("paint", paint); }
+
+void PaintBelow::BeforeDraw(Painter& painter) const {
+  Painter::State& state = painter.state;
+  if (!paint.look.empty()) state.look = paint.look;
+  state.colour = state.colour * paint.colour;
+  state.added = {state.added.r + paint.added.r, state.added.g + paint.added.g, state.added.b + paint.added.b, 0};
+  state.lamps *= paint.lamps;
+}
 
 void SpriteRenderer::AddFields(Fields& fields) {
   fields.Add("sprite", sprite).Main();
@@ -25,6 +35,7 @@ void SpriteRenderer::AddFields(Fields& fields) {
   fields.Add("flipY", flipY);
   fields.Add("light", light);
   fields.Add("size", size);
+  fields.Add("repeat", repeat).Within(1, 100);
 }
 
 // The upright rectangle around a box that stands in a frame.
@@ -46,7 +57,39 @@ static Bounds BoxOf(const Picture* picture, Vector2 size) {
   return {stretched(picture->box.min), stretched(picture->box.max)};
 }
 
-Bounds SpriteRenderer::WorldBounds() const { return BoundsIn(GameObject().ToWorld(), BoxOf(sprite, size)); }
+Bounds SpriteRenderer::WorldBounds() const {
+  Bounds box = BoxOf(sprite, size);
+  box.max.x += box.Size().x * static_cast<float>(repeat - 1);
+  return BoundsIn(GameObject().ToWorld(), box);
+}
+
+void SpriteRenderer::Draw(Painter& painter) const {
+  if (!sprite) return;
+  PictureStyle style{.colour = paint.colour, .added = paint.added, .light = light, .flipX = flipX, .flipY = flipY,
+                     .look = paint.look, .lamps = paint.lamps};
+  Bounds box = BoxOf(sprite, size);
+  if (built >= 1) {
+    painter.Picture(*sprite, box, style);
+    const float width = box.Size().x;
+    for (int i = 1; i < repeat; ++i) {
+      box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
+      painter.Picture(*sprite, box, style);
+    }
+    return;
+  }
+  // Finished below, a blueprint above, and along the seam the light of the welding.
+  style.part.max.y = built;
+  if (built > 0) painter.Picture(*sprite, box, style);
+  const PictureStyle blueprint{.colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
+  painter.Picture(*sprite, box, blueprint);
+  if (built <= 0) return;
+  const float height = std::max(0.01f, box.Size().y);
+  for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {
+    const float half = thickness / 2 / height;
+    painter.Picture(*sprite, box, {.colour = {1, 1, 1, alpha * paint.colour.a}, .flipX = flipX, .flipY = flipY,
+                                   .asSilhouette = true, .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
+  }
+}
 
 void FillImage::AddFields(Fields& fields) {
   fields.Add("sprite", sprite).Main();
@@ -57,6 +100,24 @@ void FillImage::AddFields(Fields& fields) {
 }
 Bounds FillImage::WorldBounds() const { return BoundsIn(GameObject().ToWorld(), BoxOf(sprite, size)); }
 
+void FillImage::Draw(Painter& painter) const {
+  const float share = Clamp(fillAmount, 0, 1);
+  if (share <= 0) return;
+  const Bounds box = BoxOf(sprite, size);
+  PictureStyle style{.colour = colour};
+  if (direction == Direction::Radial) {
+    painter.Pie(sprite, box, share, style);
+    return;
+  }
+  (direction == Direction::Right ? style.part.max.x : style.part.max.y) = share;
+  if (sprite) {
+    painter.Picture(*sprite, box, style);
+  } else {
+    const Vector2 full = box.Size();
+    painter.Area({box.min, {box.min.x + full.x * style.part.max.x, box.min.y + full.y * style.part.max.y}}, colour);
+  }
+}
+
 void LineRenderer::AddFields(Fields& fields) {
   fields.Add("points", points);
   fields.Add("inWorld", inWorld);
@@ -65,6 +126,28 @@ void LineRenderer::AddFields(Fields& fields) {
   fields.Add("endColour", endColour);
   fields.Add("texture", texture);
   fields.Add("light", light);
+}
+
+void LineRenderer::Draw(Painter& painter) const {
+  if (points.size() < 2) return;
+  const Affine before = painter.state.frame;
+  if (inWorld) painter.state.frame = painter.state.world;
+  const float last = static_cast<float>(points.size() - 1);
+  if (texture) {
+    // The picture lies along each piece.
+    const Affine frame = painter.state.frame;
+    for (size_t i = 1; i < points.size(); ++i) {
+      const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
+      painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, points[i - 1].x, points[i - 1].y};
+      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
+    }
+  } else {
+    static std::vector<Painter::LinePoint> line;
+    line.clear();
+    for (size_t i = 0; i < points.size(); ++i) line.push_back({points[i], width, Lerp(colour, endColour, static_cast<float>(i) / last)});
+    painter.Line(line, light);
+  }
+  painter.state.frame = before;
 }
 
 void BoltRenderer::AddFields(Fields& fields) {
@@ -82,6 +165,30 @@ void BoltRenderer::Trigger(Vector2 from, Vector2 to) {
 }
 
 void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remaining - deltaTime); }
+
+void BoltRenderer::Draw(Painter& painter) const {
+  if (remaining <= 0 || start == end) return;
+  const Affine before = painter.state.frame;
+  painter.state.frame = painter.state.world;
+  const Vector2 along = end - start, across = Vector2{-along.y, along.x}.Normalised();
+  const int pieces = std::clamp(static_cast<int>(along.Length() / 0.8f), 4, 40);
+  const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
+  uint32_t chance = seed;
+  std::vector<Painter::LinePoint> bolt;
+  for (int i = 0; i <= pieces; ++i) {
+    chance = chance * 1664525u + 1013904223u;
+    const float share = static_cast<float>(i) / static_cast<float>(pieces);
+    const float aside = i == 0 || i == pieces ? 0 : ((chance >> 8) / 8388608.0f - 1) * jag;
+    bolt.push_back({start + along * share + across * aside, width * 3, colour.WithAlpha(alpha * 0.35f)});
+  }
+  painter.Line(bolt, Light::Added);
+  for (Painter::LinePoint& point : bolt) {
+    point.width = width;
+    point.colour = Lerp(colour, {1, 1, 1, 1}, 0.6f).WithAlpha(alpha);
+  }
+  painter.Line(bolt);
+  painter.state.frame = before;
+}
 
 void TrailRenderer::AddFields(Fields& fields) {
   fields.Add("duration", duration);
@@ -101,11 +208,35 @@ void TrailRenderer::ShowLate(float deltaTime) {
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, 0});
 }
 
+void TrailRenderer::Draw(Painter& painter) const {
+  if (points.empty()) return;
+  static std::vector<Painter::LinePoint> line;
+  line.clear();
+  for (const Point& point : points) {
+    const float rest = Clamp(1 - point.age / duration, 0, 1);
+    line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest)});
+  }
+  if (emitting) line.push_back({painter.state.world.Inverse().Point(painter.state.frame.Point({})), width, colour});
+  const Affine before = painter.state.frame;
+  painter.state.frame = painter.state.world;
+  painter.Line(line, light);
+  painter.state.frame = before;
+}
+
 void WorldText::AddFields(Fields& fields) {
   fields.Add("text", text).Main();
   fields.Add("font", font);
   fields.Add("height", height);
   fields.Add("colour", colour);
+}
+
+void WorldText::Draw(Painter& painter) const {
+  if (text.empty()) return;
+  const Affine before = painter.state.frame;
+  // A text is never mirrored, whatever it stands on.
+  if (before.Determinant() > 0) painter.state.frame = before * Affine{-1, 0, 0, 1, 0, 0};
+  painter.Text(TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {}, colour);
+  painter.state.frame = before;
 }
 
 }  // namespace warfleet

@@ -24,13 +24,15 @@ struct Paint {
   std::string look;               // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
   Colour colour;                  // multiplied with the picture
   Colour added{0, 0, 0, 0};       // added to the picture where it is not transparent: black leaves it as it is
+  float lamps = 1;                // the share of its lamps that shine at night: 0 when it is disabled
   void AddFields(Fields& fields);
 };
 
-// Gives everything below it a look, and a tint, unless it says its own.
+// Gives everything below it a look, unless it says its own, and a tint.
 class PaintBelow final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void BeforeDraw(Painter& painter) const override;
   Paint paint;
 };
 
@@ -38,6 +40,7 @@ class SpriteRenderer final : public Component, public virtual IPictured {
  public:
   void AddFields(Fields& fields) override;
   const Picture* ShownPicture() const override { return sprite; }
+  void Draw(Painter& painter) const override;
 
   const Picture* sprite = nullptr;
   Paint paint;
@@ -46,6 +49,7 @@ class SpriteRenderer final : public Component, public virtual IPictured {
   bool flipY = false;
   Light light = Light::Sky;
   Vector2 size;  // when set: stretched to these metres
+  int repeat = 1;  // so many, side by side towards the right: sea
 
   Bounds WorldBounds() const;  // of the picture as it stands, also before it was ever drawn
 };
@@ -58,6 +62,7 @@ class FillImage final : public Component, public virtual IPictured {
 
   void AddFields(Fields& fields) override;
   const Picture* ShownPicture() const override { return sprite; }
+  void Draw(Painter& painter) const override;
 
   const Picture* sprite = nullptr;  // none: a plain plate of `size`
   Vector2 size;
@@ -71,6 +76,7 @@ class FillImage final : public Component, public virtual IPictured {
 class LineRenderer final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void Draw(Painter& painter) const override;
   std::vector<Vector2> points;
   bool inWorld = true;
   float width = 0.1f;
@@ -85,6 +91,7 @@ class BoltRenderer final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void ShowFrame(float deltaTime) override;
+  void Draw(Painter& painter) const override;
   void Trigger(Vector2 from, Vector2 to);
   Vector2 start;
   Vector2 end;
@@ -105,6 +112,7 @@ class TrailRenderer final : public Component {
   };
   void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
+  void Draw(Painter& painter) const override;
   void OnSwitchedOff() override { Clear(); }
   void Clear() { points.clear(); }
   float duration = 1;  // seconds until a point has faded
@@ -119,6 +127,7 @@ class TrailRenderer final : public Component {
 class WorldText final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void Draw(Painter& painter) const override;
   std::string text;
   std::string font = "Title";
   float height = 1;  // metres

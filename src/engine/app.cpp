@@ -1,0 +1,199 @@
+#include "engine/app.h"
+
+#include <SDL.h>
+
+#include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/screen.h"
+
+namespace warfleet {
+
+static SDL_Window* s_window = nullptr;
+static bool s_quitAsked = false;
+
+Application::Application(const Options& options) {
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
+  SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
+  if (SDL_Init(SDL_INIT_VIDEO) != 0) throw std::runtime_error(std::string("There is no display: ") + SDL_GetError());
+  const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
+  _window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width, options.height, flags);
+  if (!_window) throw std::runtime_error(std::string("There is no window: ") + SDL_GetError());
+  s_window = _window;
+  _renderer = std::make_unique<Renderer>(*_window);
+  if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
+  SDL_StartTextInput();
+  Measure();
+}
+
+Application::~Application() {
+  Scenes::Current().RemoveAll();
+  _renderer.reset();
+  s_window = nullptr;
+  SDL_DestroyWindow(_window);
+  SDL_Quit();
+}
+
+void Application::AskToQuit() { s_quitAsked = true; }
+
+std::vector<std::function<bool()>>& Application::MayQuit() {
+  static std::vector<std::function<bool()>> askers;
+  return askers;
+}
+
+void Application::Measure() {
+  Screen& screen = Screen::Current();
+  int points = 1;
+  SDL_GetWindowSize(_window, &points, nullptr);
+  SDL_GL_GetDrawableSize(_window, &screen.width, &screen.height);
+  screen.pixelsPerPoint = points > 0 ? static_cast<float>(screen.width) / static_cast<float>(points) : 1;
+}
+
+void Application::Run() {
+  constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
+  constexpr double frame = 1.0 / 60;
+  const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
+  double last = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
+  while (!_ends) {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) Handle(event);
+    if (std::exchange(s_quitAsked, false)) {
+      _ends = true;
+      for (const std::function<bool()>& mayQuit : std::vector(MayQuit())) _ends &= mayQuit();
+    }
+    if (_ends) break;
+    const double now = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
+    const double elapsed = now - last;
+    last = now;
+    Frame(std::min(elapsed, longestFrame));
+    // Where the display does not keep the pace, or the window is hidden, we do.
+    const double used = static_cast<double>(SDL_GetPerformanceCounter()) / ticks - now;
+    if (used < frame - 0.002) SDL_Delay(static_cast<Uint32>((frame - 0.001 - used) * 1000));
+  }
+  Scenes::Current().Quit();
+}
+
+void Application::Frame(double seconds) {
+  Input& input = Input::Current();
+  Scenes& scenes = Scenes::Current();
+  if (input.router) input.router->Route(input.changes);
+  scenes.Frame(seconds);
+  input.EndFrame();
+  const Camera* camera = nullptr;
+  for (const Scene* scene : scenes.All()) {
+    if (!camera) camera = Camera::Main(*scene);
+  }
+  if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
+  Audio::Device().Update();
+  if (_isPaused) return;
+  _renderer->Draw(scenes.All());
+  _renderer->Present();
+}
+
+void Application::Pause(bool paused) {
+  if (paused == _isPaused) return;
+  _isPaused = paused;
+  Scenes::Current().Pause(paused);
+}
+
+// The window's codes are characters or numbers of its own; key bindings are saved with ours.
+static KeyCode CodeOf(SDL_Keycode key) {
+  if (key > 0 && key < 128) return key;
+  static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
+    std::unordered_map<SDL_Keycode, KeyCode> all{
+        {SDLK_KP_0, 256}, {SDLK_KP_PERIOD, 266}, {SDLK_KP_DIVIDE, 267}, {SDLK_KP_MULTIPLY, 268}, {SDLK_KP_MINUS, 269},
+        {SDLK_KP_PLUS, 270}, {SDLK_KP_ENTER, 271}, {SDLK_KP_EQUALS, 272}, {SDLK_UP, 273}, {SDLK_DOWN, 274},
+        {SDLK_RIGHT, 275}, {SDLK_LEFT, 276}, {SDLK_INSERT, 277}, {SDLK_HOME, 278}, {SDLK_END, 279}, {SDLK_PAGEUP, 280},
+        {SDLK_PAGEDOWN, 281}, {SDLK_NUMLOCKCLEAR, 300}, {SDLK_CAPSLOCK, 301}, {SDLK_SCROLLLOCK, 302}, {SDLK_RSHIFT, 303},
+        {SDLK_LSHIFT, 304}, {SDLK_RCTRL, 305}, {SDLK_LCTRL, 306}, {SDLK_RALT, 307}, {SDLK_LALT, 308}, {SDLK_CLEAR, 12},
+        {SDLK_PAUSE, 19}};
+    for (int i = 0; i < 9; ++i) all[SDLK_KP_1 + i] = 257 + i;
+    for (int i = 0; i < 12; ++i) all[SDLK_F1 + i] = 282 + i;
+    for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = 294 + i;
+    return all;
+  }();
+  const auto found = codes.find(key);
+  return found == codes.end() ? 0 : found->second;
+}
+
+void Application::Handle(const SDL_Event& event) {
+  using Kind = PointerChange::Kind;
+  Input& input = Input::Current();
+  const Screen& screen = Screen::Current();
+  const auto at = [&](int x, int y) {
+    return Vector2{static_cast<float>(x) * screen.pixelsPerPoint, static_cast<float>(screen.height) - static_cast<float>(y) * screen.pixelsPerPoint};
+  };
+  const auto touch = [&](Kind kind) {
+    const SDL_TouchFingerEvent& finger = event.tfinger;
+    const Vector2 place{finger.x * static_cast<float>(screen.width), (1 - finger.y) * static_cast<float>(screen.height)};
+    input.Change({kind, place, static_cast<int>(finger.fingerId % 1000000) + 1, 0, {}});
+  };
+  const auto button = [&](Kind kind) {
+    const int number = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
+    input.Change({kind, at(event.button.x, event.button.y), 0, number, {}});
+  };
+  switch (event.type) {
+    case SDL_QUIT: AskToQuit(); break;
+    case SDL_WINDOWEVENT:
+      switch (event.window.event) {
+        case SDL_WINDOWEVENT_SIZE_CHANGED: Measure(); break;
+        case SDL_WINDOWEVENT_MINIMIZED:
+        case SDL_WINDOWEVENT_HIDDEN: Pause(true); break;
+        case SDL_WINDOWEVENT_RESTORED:
+        case SDL_WINDOWEVENT_SHOWN: Pause(false); break;
+        case SDL_WINDOWEVENT_FOCUS_GAINED: input.hasFocus = true; break;
+        case SDL_WINDOWEVENT_FOCUS_LOST: input.hasFocus = false; break;
+      }
+      break;
+    case SDL_MOUSEMOTION: input.Change({Kind::Move, at(event.motion.x, event.motion.y), 0, 0, {}}); break;
+    case SDL_MOUSEBUTTONDOWN: button(Kind::Down); break;
+    case SDL_MOUSEBUTTONUP: button(Kind::Up); break;
+    case SDL_MOUSEWHEEL: input.Change({Kind::Wheel, input.pointerPosition, 0, 0, {event.wheel.preciseX, event.wheel.preciseY}}); break;
+    case SDL_FINGERDOWN: touch(Kind::Down); break;
+    case SDL_FINGERMOTION: touch(Kind::Move); break;
+    case SDL_FINGERUP: touch(Kind::Up); break;
+    case SDL_KEYDOWN:
+      if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym.sym));
+      break;
+    case SDL_KEYUP: input.Release(CodeOf(event.key.keysym.sym)); break;
+    case SDL_TEXTINPUT: input.typedText += event.text.text; break;
+  }
+}
+
+void Screen::SetWindowed(int width, int height) {
+  if (s_window) {
+    SDL_SetWindowFullscreen(s_window, 0);
+    SDL_SetWindowSize(s_window, width, height);
+    SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
+  } else {
+    Current().width = width;
+    Current().height = height;
+  }
+}
+
+void Screen::SetFullScreen() {
+  if (!s_window) return;
+  SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+  SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
+}
+
+void Screen::SetVerticalSync(bool on) {
+  if (s_window) SDL_RenderSetVSync(SDL_GetRenderer(s_window), on ? 1 : 0);
+}
+
+void Screen::DisplaySize(int& width, int& height) {
+  SDL_DisplayMode mode;
+  if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
+    width = mode.w;
+    height = mode.h;
+  } else {
+    width = Current().width;
+    height = Current().height;
+  }
+}
+
+}  // namespace warfleet

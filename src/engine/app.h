@@ -1,0 +1,50 @@
+// The program around the scenes: a window (or none), the main loop, and what the player does with mouse, touch and keys.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/renderer.h"
+#include "engine/scenes.h"
+
+struct SDL_Window;
+union SDL_Event;
+
+namespace warfleet {
+
+class Application {
+ public:
+  struct Options {
+    std::string title = "Warfleet";
+    int width = 1600;
+    int height = 900;
+    bool isHidden = false;  // the stage draws without a window on the screen
+  };
+  explicit Application(const Options& options);
+  ~Application();
+
+  // Runs until the window is closed, the system ends the program or the game asks for it.
+  void Run();
+  // One frame of a given length: input, all scenes, drawing.
+  void Frame(double seconds);
+
+  Renderer& GetRenderer() { return *_renderer; }
+
+  // The game's own way out. Everyone who was asked may refuse, as with the window's close button.
+  static void AskToQuit();
+  // Called on every request to quit; false keeps the program running.
+  static std::vector<std::function<bool()>>& MayQuit();
+
+ private:
+  void Handle(const SDL_Event& event);
+  void Measure();
+  void Pause(bool paused);
+
+  SDL_Window* _window = nullptr;
+  std::unique_ptr<Renderer> _renderer;
+  bool _isPaused = false;
+  bool _ends = false;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,438 @@
+#include "engine/painter.h"
+
+#include <SDL.h>
+
+#include "engine/component_type.h"
+#include "engine/picture.h"
+
+namespace warfleet {
+
+void Painter::Begin(int width, int height) {
+  state = {};
+  state.clip = _window = {0, 0, width, height};
+  state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};
+  drawCalls = quads = 0;
+}
+
+float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
+
+// ---------------------------------------------------------------- the walk
+
+void Painter::Branch(const SceneObject& object) {
+  if (!object.IsActive() || object.IsRemoved()) return;
+  if (elsewhere && &object != shown && std::find(elsewhere->begin(), elsewhere->end(), &object) != elsewhere->end()) return;
+  const State before = state;
+  state.frame = before.frame * object.ToParent();
+  Contents(object);
+  state = before;
+}
+
+void Painter::BranchAtOrigin(const SceneObject& object) {
+  const State before = state;
+  state.world = state.frame * object.ToWorld().Inverse();
+  Contents(object);
+  state = before;
+}
+
+// Remembers where on the screen a branch was drawn, for whoever asked.
+struct Painter::Watch {
+  Painter& painter;
+  const bool isMeant;
+  const size_t first = painter._vertices.size();
+  ~Watch() {
+    if (!isMeant) return;
+    for (size_t i = first; i < painter._vertices.size(); ++i) {
+      const Vertex& vertex = painter._vertices[i];
+      const Vector2 at{Clamp(vertex.x, 0, static_cast<float>(painter._window.right)),
+                       painter._window.bottom - Clamp(vertex.y, 0, static_cast<float>(painter._window.bottom))};
+      if (!painter.watchedArea) painter.watchedArea = Bounds{at, at};
+      painter.watchedArea->Include(at);
+    }
+  }
+};
+
+void Painter::Contents(const SceneObject& object) {
+  const Watch watch{*this, &object == watched};
+  unsigned callbacks = 0;
+  for (const Component* component : object.Components()) {
+    const unsigned own = component->Type().callbacks;
+    if (!(own & (CallsDraw | CallsBeforeDraw)) || !component->Enabled() || component->IsRemoved()) continue;
+    callbacks |= own;
+    if (own & CallsBeforeDraw) component->BeforeDraw(*this);
+  }
+  if (state.hidden) return;
+
+  const std::vector<SceneObject*>& children = object.Children();
+  bool inOrder = true;
+  for (const SceneObject* child : children) inOrder &= child->order == 0;
+  if (!inOrder) Children(object, true);
+  if (callbacks & CallsDraw) {
+    for (const Component* component : object.Components()) {
+      if (component->Type().callbacks & CallsDraw && component->Enabled() && !component->IsRemoved()) component->Draw(*this);
+    }
+  }
+  if (inOrder) {
+    for (const SceneObject* child : children) Branch(*child);
+  } else {
+    Children(object, false);
+  }
+}
+
+void Painter::Children(const SceneObject& object, bool behind) {
+  std::vector<const SceneObject*> sorted;
+  for (const SceneObject* child : object.Children()) {
+    if ((child->order < 0) != behind) continue;
+    const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+    sorted.insert(std::upper_bound(sorted.begin(), sorted.end(), child, lower), child);
+  }
+  for (const SceneObject* child : sorted) Branch(*child);
+}
+
+// ---------------------------------------------------------------- triangles
+
+void Painter::Use(SDL_Texture* texture) {
+  if (_sections.empty() || _sections.back().texture != texture || _sections.back().clip != state.clip) {
+    _sections.push_back({texture, state.clip, _vertices.size(), _indices.size()});
+  }
+}
+
+Region Painter::UseWhite() {
+  const Region white = _textures.White(_sections.empty() ? nullptr : _sections.back().texture);
+  Use(white.texture);
+  return white;
+}
+
+void Painter::Flush() {
+  for (size_t i = 0; i < _sections.size(); ++i) {
+    const Section& section = _sections[i];
+    const bool isLast = i + 1 == _sections.size();
+    const size_t vertices = (isLast ? _vertices.size() : _sections[i + 1].firstVertex) - section.firstVertex;
+    const size_t indices = (isLast ? _indices.size() : _sections[i + 1].firstIndex) - section.firstIndex;
+    if (indices == 0) continue;
+    ++drawCalls;
+    if (!_renderer) continue;
+    const ClipArea& clip = section.clip;
+    if (clip == _window) {
+      SDL_RenderSetClipRect(_renderer, nullptr);
+    } else {
+      const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left), std::max(0, clip.bottom - clip.top)};
+      if (area.w == 0 || area.h == 0) continue;
+      SDL_RenderSetClipRect(_renderer, &area);
+    }
+    const Vertex* const first = &_vertices[section.firstVertex];
+    SDL_RenderGeometryRaw(_renderer, section.texture, &first->x, sizeof(Vertex),
+                          reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
+                          static_cast<int>(vertices), &_indices[section.firstIndex], static_cast<int>(indices), sizeof(int));
+  }
+  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
+  _vertices.clear();
+  _indices.clear();
+  _sections.clear();
+}
+
+static uint32_t Byte(float share) { return share <= 0 ? 0 : share >= 1 ? 255 : static_cast<uint32_t>(share * 255 + 0.5f); }
+
+uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
+  Colour colour = own * state.colour;
+  if (light == Light::Sky) colour = colour * state.sky;
+  // What is added covers nothing behind it.
+  const uint32_t alpha = light == Light::Added ? 0 : Byte(colour.a);
+  return Byte(colour.r * colour.a) | Byte(colour.g * colour.a) << 8 | Byte(colour.b * colour.a) << 16 | alpha << 24;
+}
+
+bool Painter::Outside(const Vector2 (&corners)[4]) const {
+  const auto all = [&](auto test) { return test(corners[0]) && test(corners[1]) && test(corners[2]) && test(corners[3]); };
+  const ClipArea& clip = state.clip;
+  return all([&](Vector2 p) { return p.x < clip.left; }) || all([&](Vector2 p) { return p.x > clip.right; }) ||
+         all([&](Vector2 p) { return p.y < clip.top; }) || all([&](Vector2 p) { return p.y > clip.bottom; });
+}
+
+bool Painter::Sees(const Bounds& box) const {
+  const Affine& frame = state.frame;
+  return !Outside({frame.Point(box.min), frame.Point({box.max.x, box.min.y}), frame.Point(box.max), frame.Point({box.min.x, box.max.y})});
+}
+
+// `part` is the share of the region that fills the box, y up.
+void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
+  if (!region.texture) return;
+  Use(region.texture);
+  const Affine& frame = state.frame;
+  const float width = region.right - region.left, height = region.bottom - region.top;
+  const float left = region.left + width * part.min.x, right = region.left + width * part.max.x;
+  const float below = region.bottom - height * part.min.y, above = region.bottom - height * part.max.y;
+  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+  const auto add = [&](Vector2 at, uint32_t colour, float u, float v) {
+    const Vector2 pixel = frame.Point(at);
+    _vertices.push_back({pixel.x, pixel.y, colour, u, v});
+  };
+  add(box.min, lower, left, below);
+  add({box.max.x, box.min.y}, lower, right, below);
+  add(box.max, upper, right, above);
+  add({box.min.x, box.max.y}, upper, left, above);
+  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);
+  ++quads;
+}
+
+// ---------------------------------------------------------------- pictures
+
+void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { Picture(picture, picture.box, style); }
+
+static Bounds Cut(const Bounds& box, const Bounds& part) {
+  const Vector2 size = box.Size();
+  return {{box.min.x + size.x * part.min.x, box.min.y + size.y * part.min.y},
+          {box.min.x + size.x * part.max.x, box.min.y + size.y * part.max.y}};
+}
+
+void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+  const Bounds shown = Cut(box, style.part);
+  if (!Sees(shown)) return;
+  if (picture.isStandIn) {
+    Area(shown, Colour{0.9f, 0.7f, 0.3f, 0.6f});
+    return;
+  }
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  Bounds part = style.part;
+  if (style.flipX) std::swap(part.min.x, part.max.x);
+  if (style.flipY) std::swap(part.min.y, part.max.y);
+  if (picture.isView) {
+    Quad(_textures.ViewOf(picture.name), shown, part, colour, colour);
+    return;
+  }
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  const float stretch = own.x > 0 && own.y > 0 ? std::max(std::abs(size.x / own.x), std::abs(size.y / own.y)) : 1;
+  const float sharpness = PixelsPerUnit() * stretch;
+  const std::string_view look = style.look.empty() ? state.look : style.look;
+  const int number = Textures::LookOf(picture, look);
+  if (const Region* const region = _textures.Find(picture, number, sharpness, style.asSilhouette)) {
+    Quad(*region, shown, part, colour, colour);
+  }
+  if (style.light == Light::Sky && state.lamps * style.lamps > 0) {
+    const int lamps = Textures::LampsOf(picture, look);
+    const Region* const region = lamps < 0 ? nullptr : _textures.Find(picture, lamps, sharpness);
+    const float shine = state.lamps * style.lamps;
+    if (region) {
+      const uint32_t light = Premultiplied({shine, shine, shine, style.colour.a}, Light::Added);
+      Quad(*region, shown, part, light, light);
+    }
+  }
+  const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b, style.colour.a};
+  if (added.r > 0 || added.g > 0 || added.b > 0) {
+    const Region* const region = _textures.Find(picture, number, sharpness, true);
+    const uint32_t light = Premultiplied(added, Light::Added);
+    if (region) Quad(*region, shown, part, light, light);
+  }
+}
+
+void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) {
+    Picture(picture, box, style);
+    return;
+  }
+  if (!Sees(box)) return;
+  const Region* const region =
+      _textures.Find(picture, Textures::LookOf(picture, style.look.empty() ? state.look : style.look), PixelsPerUnit());
+  if (!region) return;
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  // A plate smaller than its edges squeezes them.
+  const float edge = std::min({picture.edge, size.x / 2, size.y / 2});
+  const Vector2 share{picture.edge / own.x, picture.edge / own.y};
+  const float xs[] = {box.min.x, box.min.x + edge, box.max.x - edge, box.max.x};
+  const float ys[] = {box.min.y, box.min.y + edge, box.max.y - edge, box.max.y};
+  const float us[] = {0, share.x, 1 - share.x, 1};
+  const float vs[] = {0, share.y, 1 - share.y, 1};
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      if (xs[column + 1] <= xs[column] || ys[row + 1] <= ys[row]) continue;
+      Quad(*region, {{xs[column], ys[row]}, {xs[column + 1], ys[row + 1]}},
+           {{us[column], vs[row]}, {us[column + 1], vs[row + 1]}}, colour, colour);
+    }
+  }
+}
+
+void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
+  if (share <= 0 || !Sees(box)) return;
+  if (share >= 1) {
+    picture ? Picture(*picture, box, style) : Area(box, style.colour);
+    return;
+  }
+  Region region = UseWhite();
+  if (picture) {
+    const Region* const found = picture->isView ? nullptr : _textures.Find(*picture, Textures::LookOf(*picture, state.look), PixelsPerUnit());
+    if (!found) return;
+    region = *found;
+  }
+  Use(region.texture);
+  // The hand of a clock walks along the rim, over the corners that it has passed.
+  const auto rim = [](float turn) {
+    const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
+    return hand / std::max(std::abs(hand.x), std::abs(hand.y));
+  };
+  std::vector<Vector2> points{{0, 0}, {0, 1}};
+  for (const float corner : {0.125f, 0.375f, 0.625f, 0.875f}) {
+    if (corner < share) points.push_back(rim(corner));
+  }
+  points.push_back(rim(share));
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+  for (const Vector2 point : points) {
+    const Vector2 at{(point.x + 1) / 2, (point.y + 1) / 2};
+    const Vector2 pixel = state.frame.Point(Cut(box, {{0, 0}, at}).max);
+    _vertices.push_back({pixel.x, pixel.y, colour, Lerp(region.left, region.right, at.x), Lerp(region.bottom, region.top, at.y)});
+  }
+  for (int i = 2; i < static_cast<int>(points.size()); ++i) _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+}
+
+void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light) {
+  const Affine before = state.frame;
+  state.frame = state.world;
+  float largest = 0;
+  Bounds seen = spots.empty() ? Bounds{} : Bounds{spots[0].at, spots[0].at};
+  for (const Spot& spot : spots) {
+    largest = std::max(largest, spot.size);
+    seen.Include(spot.at);
+  }
+  const Vector2 reach{largest, largest};
+  if (largest <= 0 || !Sees({seen.min - reach, seen.max + reach})) {
+    state.frame = before;
+    return;
+  }
+  Bounds box{{-0.5f, -0.5f}, {0.5f, 0.5f}};
+  const Region* region = nullptr;
+  Region white;
+  if (picture && !picture->isStandIn) {
+    const float width = std::max(0.01f, picture->box.Size().x);
+    box = {picture->box.min / width, picture->box.max / width};
+    region = _textures.Find(*picture, Textures::LookOf(*picture, state.look), PixelsPerUnit() * largest / width);
+  } else {
+    white = UseWhite();
+    region = &white;
+  }
+  if (region) {
+    Use(region->texture);
+    const Affine& world = state.world;
+    int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+    for (const Spot& spot : spots) {
+      const uint32_t colour = Premultiplied(spot.colour, light);
+      if (colour == 0) continue;
+      const Vector2 right = Direction(spot.turn) * spot.size, up{-right.y, right.x};
+      const auto add = [&](float x, float y, float u, float v) {
+        const Vector2 pixel = world.Point(spot.at + right * x + up * y);
+        _vertices.push_back({pixel.x, pixel.y, colour, u, v});
+      };
+      add(box.min.x, box.min.y, region->left, region->bottom);
+      add(box.max.x, box.min.y, region->right, region->bottom);
+      add(box.max.x, box.max.y, region->right, region->top);
+      add(box.min.x, box.max.y, region->left, region->top);
+      _indices.insert(_indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+      first += 4;
+      ++quads;
+    }
+  }
+  state.frame = before;
+}
+
+// ---------------------------------------------------------------- plain areas
+
+void Painter::Area(const Bounds& box, const Colour& colour) { Area(box, colour, colour); }
+
+void Painter::Area(const Bounds& box, const Colour& below, const Colour& above) {
+  if (!Sees(box)) return;
+  Quad(UseWhite(), box, {}, Premultiplied(below, Light::Own), Premultiplied(above, Light::Own));
+}
+
+void Painter::Polygon(std::span<const Vector2> convex, const Colour& colour) {
+  if (convex.size() < 3) return;
+  const Region white = UseWhite();
+  const uint32_t paint = Premultiplied(colour, Light::Own);
+  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+  for (const Vector2 point : convex) {
+    const Vector2 pixel = state.frame.Point(point);
+    _vertices.push_back({pixel.x, pixel.y, paint, white.left, white.top});
+  }
+  for (int i = 2; i < static_cast<int>(convex.size()); ++i) _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+}
+
+void Painter::AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour) {
+  const Bounds open{{Clamp(hole.min.x, all.min.x, all.max.x), Clamp(hole.min.y, all.min.y, all.max.y)},
+                    {Clamp(hole.max.x, all.min.x, all.max.x), Clamp(hole.max.y, all.min.y, all.max.y)}};
+  Area({all.min, {all.max.x, open.min.y}}, colour);
+  Area({{all.min.x, open.max.y}, all.max}, colour);
+  Area({{all.min.x, open.min.y}, {open.min.x, open.max.y}}, colour);
+  Area({{open.max.x, open.min.y}, {all.max.x, open.max.y}}, colour);
+}
+
+// ---------------------------------------------------------------- lines
+
+void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) {
+  const LinePoint points[] = {{from, width, colour}, {to, width, colour}};
+  Line(points);
+}
+
+// Across the line lie four corners: the outer two are transparent, half a pixel beyond its edges.
+void Painter::Line(std::span<const LinePoint> points, Light light) {
+  if (points.size() < 2) return;
+  const Region white = UseWhite();
+  const float scale = PixelsPerUnit();
+  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+  int rows = 0;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Vector2 before = state.frame.Point(points[i > 0 ? i - 1 : i].at), at = state.frame.Point(points[i].at);
+    const Vector2 after = state.frame.Point(points[i + 1 < points.size() ? i + 1 : i].at);
+    const Vector2 along = ((at - before).Normalised() + (after - at).Normalised()).Normalised();
+    const Vector2 across{-along.y, along.x};
+    float half = points[i].width * scale / 2;
+    Colour colour = points[i].colour;
+    if (half < 0.5f) {  // a hair keeps a pixel's width and grows paler
+      colour.a *= half * 2;
+      half = 0.5f;
+    }
+    const uint32_t paint = Premultiplied(colour, light);
+    for (const float side : {-(half + 0.5f), -(half - 0.5f), half - 0.5f, half + 0.5f}) {
+      const Vector2 pixel = at + across * side;
+      _vertices.push_back({pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top});
+    }
+    if (rows++ == 0) continue;
+    const int row = first + (rows - 2) * 4;
+    for (int strip = 0; strip < 3; ++strip) {
+      const int corner = row + strip;
+      _indices.insert(_indices.end(), {corner, corner + 1, corner + 5, corner, corner + 5, corner + 4});
+    }
+  }
+}
+
+// ---------------------------------------------------------------- texts
+
+void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
+  const uint32_t paint = Premultiplied(colour, Light::Own);
+  const float unit = 1 / text.PixelsPerUnit();
+  for (const TextBlock::Run& run : text.Runs()) {
+    std::string key = run.text;
+    key.push_back('\0');
+    key += std::to_string(run.font * 2 + run.rightToLeft) + " " + std::to_string(run.pixels);
+    const Region* const region = _textures.FindText(key, [&] { return fonts::Draw(run); });
+    if (!region->texture) continue;
+    int pageWidth = 0, pageHeight = 0;
+    SDL_QueryTexture(region->texture, nullptr, nullptr, &pageWidth, &pageHeight);
+    const Vector2 size{(region->right - region->left) * pageWidth * unit, (region->bottom - region->top) * pageHeight * unit};
+    Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
+    if (state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0) {
+      // An upright text stands on whole pixels, or it would be blurred.
+      const Vector2 pixel = state.frame.Point(corner);
+      corner = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
+    }
+    const Bounds box{corner, corner + size};
+    if (Sees(box)) Quad(*region, box, {{0, 0}, {1, 1}}, paint, paint);
+  }
+}
+
+void Painter::Clip(const Bounds& box) {
+  const Vector2 one = state.frame.Point(box.min), other = state.frame.Point(box.max);
+  ClipArea& clip = state.clip;
+  clip.left = std::max(clip.left, static_cast<int>(std::lround(std::min(one.x, other.x))));
+  clip.right = std::min(clip.right, static_cast<int>(std::lround(std::max(one.x, other.x))));
+  clip.top = std::max(clip.top, static_cast<int>(std::lround(std::min(one.y, other.y))));
+  clip.bottom = std::min(clip.bottom, static_cast<int>(std::lround(std::max(one.y, other.y))));
+}
+
+}  // namespace warfleet

@@ -1,0 +1,156 @@
+// Draws, in few calls, whatever components show: pictures, plates that stretch, areas, lines and texts.
+//
+// The renderer walks the scene in the order of the hierarchy. For each object it calls BeforeDraw of its components,
+// which may change `state` for the object and all below it (a frame, a tint, a clip); then come the children that lie
+// behind, Draw of its own components, and the other children. After the branch the old state is back.
+//
+//   void HealthBar::Draw(Painter& painter) const {
+//     painter.Plate(*frame, {{0, 0}, {420, 30}}, {});
+//     painter.Area({{4, 4}, {4 + 412 * share, 26}}, red);
+//     painter.Text(_name, {8, 34}, cream);
+//   }
+//   void ScrollView::BeforeDraw(Painter& painter) const { painter.Clip({{0, 0}, size}); }
+//   void CanvasGroup::BeforeDraw(Painter& painter) const { painter.state.colour.a *= alpha; }
+//
+// All places are in the object's own frame (`state.frame`): metres in the world, units in the interface, y up.
+// What overlays the world (a canvas) hides itself in BeforeDraw with `if (!painter.IsOverlay()) state.hidden = true`,
+// and is drawn by the renderer's overlay; see renderer.h.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/sprites.h"
+#include "engine/text.h"
+#include "engine/textures.h"
+
+struct SDL_Renderer;
+
+namespace warfleet {
+
+// How a picture is drawn; most need only some of it.
+struct PictureStyle {
+  Colour colour;                 // multiplied
+  Colour added{0, 0, 0, 0};
+  Light light = Light::Own;
+  bool flipX = false;
+  bool flipY = false;
+  std::string_view look;         // empty: the look of the branch
+  bool asSilhouette = false;     // only its shape, in white
+  // The part that is shown, in shares of the picture from its lower left.
+  Bounds part{{0, 0}, {1, 1}};
+  float lamps = 1;               // the share of its lamps that shine
+};
+
+class Painter {
+ public:
+  struct ClipArea {  // pixels from the upper left
+    int left = 0, top = 0, right = 0, bottom = 0;
+    bool operator==(const ClipArea&) const = default;
+  };
+  struct State {
+    Affine frame;                // of the object that is drawn, to pixels
+    Affine world;                // of the scene, for what is placed in the world
+    Colour colour;               // multiplied with everything
+    Colour added{0, 0, 0, 0};
+    std::string_view look;
+    Colour sky;                  // tint of whatever the sky lights
+    float lamps = 0;
+    ClipArea clip;
+    bool hidden = false;         // neither the object nor what is below it is drawn
+  };
+  State state;
+
+  explicit Painter(SDL_Renderer* renderer, Textures& textures) : _renderer(renderer), _textures(textures) {}
+
+  // ---- pictures
+  // Where its drawing has it, or stretched to a box.
+  void Picture(const warfleet::Picture& picture, const PictureStyle& style = {});
+  void Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
+  // A plate whose corners keep their size, however large it is; see Picture::edge.
+  void Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
+  // A picture of which a pie is shown, clockwise from the top.
+  void Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style = {});
+
+  // Many small copies of one picture, placed in the world: particles.
+  struct Spot {
+    Vector2 at;
+    float size;  // width
+    float turn;  // degrees
+    Colour colour;
+  };
+  void Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light);
+
+  // ---- plain areas
+  void Area(const Bounds& box, const Colour& colour);
+  void Area(const Bounds& box, const Colour& below, const Colour& above);
+  void Polygon(std::span<const Vector2> convex, const Colour& colour);
+  // Everything in `all` but the hole: what darkens a screen around the one thing to press.
+  void AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour);
+
+  // ---- lines, with soft edges. Widths and colours may change along them.
+  struct LinePoint {
+    Vector2 at;
+    float width;
+    Colour colour;
+  };
+  void Line(std::span<const LinePoint> points, Light light = Light::Own);
+  void Line(Vector2 from, Vector2 to, float width, const Colour& colour);
+
+  // ---- texts. `at` is the left end of the first line's foot; see text.h for measuring and wrapping.
+  void Text(const TextBlock& text, Vector2 at, const Colour& colour);
+
+  // ---- state
+  // Nothing outside of the box is drawn in this branch. The box stands upright on the screen.
+  void Clip(const Bounds& box);
+  // An object and all below it, in the present frame: its own place within its parent is added.
+  void Branch(const SceneObject& object);
+  // The same, standing as if it had no place of its own: for views of templates and live objects.
+  void BranchAtOrigin(const SceneObject& object);
+  bool IsOverlay() const { return isOverlay; }
+  float PixelsPerUnit() const;  // in the present frame
+  bool Sees(const Bounds& box) const;
+
+  // ---- for the renderer
+  void Begin(int width, int height);
+  void Flush();
+  bool isOverlay = false;
+  const std::vector<const SceneObject*>* elsewhere = nullptr;  // branches that cameras of their own show
+  const SceneObject* shown = nullptr;                          // the one that is being shown
+  const SceneObject* watched = nullptr;
+  std::optional<Bounds> watchedArea;  // where it was drawn, in pixels from the lower left
+  int drawCalls = 0;
+  int quads = 0;
+
+ private:
+  struct Watch;
+  struct Vertex {
+    float x, y;
+    uint32_t colour;
+    float u, v;
+  };
+  struct Section {
+    SDL_Texture* texture;
+    ClipArea clip;
+    size_t firstVertex, firstIndex;
+  };
+  void Children(const SceneObject& object, bool behind);
+  void Contents(const SceneObject& object);
+  void Use(SDL_Texture* texture);
+  Region UseWhite();
+  uint32_t Premultiplied(const Colour& colour, Light light) const;
+  void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);
+  bool Outside(const Vector2 (&corners)[4]) const;
+
+  SDL_Renderer* _renderer;
+  Textures& _textures;
+  std::vector<Vertex> _vertices;
+  std::vector<int> _indices;
+  std::vector<Section> _sections;
+  ClipArea _window;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,145 @@
+#include "engine/renderer.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include "engine/camera.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+
+namespace warfleet {
+
+Renderer::Renderer(SDL_Window& window) {
+  _renderer = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
+  if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);
+  if (!_renderer) throw std::runtime_error(std::string("cannot draw: ") + SDL_GetError());
+  _textures = std::make_unique<Textures>(*_renderer);
+  _painter = std::make_unique<Painter>(_renderer, *_textures);
+}
+
+Renderer::~Renderer() {
+  _textures.reset();
+  SDL_DestroyRenderer(_renderer);
+}
+
+std::function<void(Painter&, const std::vector<Scene*>&)>& Renderer::Overlay() {
+  static std::function<void(Painter&, const std::vector<Scene*>&)> overlay;
+  return overlay;
+}
+
+void Renderer::Draw(const std::vector<Scene*>& scenes) {
+  const Screen& screen = Screen::Current();
+  _textures->BeginFrame();
+  SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 255);
+  SDL_RenderClear(_renderer);
+  _painter->Begin(screen.width, screen.height);
+
+  std::vector<const Camera*> cameras;
+  std::vector<const SceneObject*> shown;
+  for (const Scene* scene : scenes) {
+    for (const SceneObject* root : scene->Roots()) {
+      if (!root->IsActive() || root->IsRemoved()) continue;
+      for (const Camera* camera : root->FindAllBelow<Camera>(SceneObject::Inactive::LeftOut)) {
+        if (!camera->IsActiveAndEnabled()) continue;
+        cameras.push_back(camera);
+        if (camera->shows) shown.push_back(camera->shows);
+      }
+    }
+  }
+  // Pictures that images show are drawn before the window in which they appear.
+  for (const bool toPicture : {true, false}) {
+    for (const Camera* camera : cameras) {
+      if (camera->target.empty() != toPicture) DrawView(*camera, scenes, shown);
+    }
+  }
+
+  if (Overlay()) {
+    _painter->isOverlay = true;
+    Overlay()(*_painter, scenes);
+    _painter->isOverlay = false;
+  }
+  _painter->Flush();
+}
+
+void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes, const std::vector<const SceneObject*>& elsewhere) {
+  const Screen& screen = Screen::Current();
+  const Painter::State before = _painter->state;
+  const int width = camera.PixelWidth(), height = camera.PixelHeight();
+  const bool toPicture = !camera.target.empty();
+  int left = 0, top = 0;
+  if (toPicture) {
+    _painter->Flush();
+    SDL_SetRenderTarget(_renderer, _textures->View(camera.target, width, height));
+    SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 0);
+    SDL_RenderClear(_renderer);
+  } else {
+    left = static_cast<int>(std::lround(camera.viewMin.x * screen.width));
+    top = static_cast<int>(std::lround((1 - camera.viewMax.y) * screen.height));
+  }
+  Painter::State& state = _painter->state;
+  state.clip = {left, top, left + width, top + height};
+
+  // Pixels = middle of the view + (place - place of the camera) * scale, upside down.
+  const Vector2 middle{left + width / 2.0f, top + height / 2.0f};
+  const float scale = height / (2 * camera.orthographicSize);
+  const SceneObject& object = camera.GameObject();
+  const Vector2 at = object.WorldPosition();
+  const float turn = ToRadians(-object.WorldTurn());
+  const Affine view{scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
+  const Vector2 start = middle - view.Vector(at);
+  state.frame = {1, 0, 0, -1, middle.x, middle.y};
+  if (camera.background.a > 0) {
+    const Vector2 half{width / 2.0f, height / 2.0f};
+    _painter->Area({-half, half}, camera.background);
+  }
+  if (camera.sky) {
+    // It covers the whole view without being distorted.
+    const Vector2 size = camera.sky->box.Size();
+    const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
+    _painter->Picture(*camera.sky, Bounds::Around({}, size * factor));
+  }
+  state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
+  state.sky = camera.tint;
+  state.lamps = camera.lamps;
+
+  _painter->elsewhere = &elsewhere;
+  if (camera.shows) {
+    if (const SceneObject* const parent = camera.shows->Parent()) state.frame = state.world * parent->ToWorld();
+    _painter->shown = camera.shows;
+    _painter->Branch(*camera.shows);
+  } else {
+    _painter->shown = nullptr;
+    for (const Scene* scene : scenes) {
+      for (const SceneObject* root : scene->Roots()) _painter->Branch(*root);
+    }
+  }
+  _painter->elsewhere = nullptr;
+  if (toPicture) {
+    _painter->Flush();
+    SDL_SetRenderTarget(_renderer, nullptr);
+  }
+  _painter->state = before;
+}
+
+std::optional<Bounds> Renderer::AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes) {
+  _painter->watched = &object;
+  _painter->watchedArea.reset();
+  Draw(scenes);
+  _painter->watched = nullptr;
+  return _painter->watchedArea;
+}
+
+void Renderer::Present() { SDL_RenderPresent(_renderer); }
+
+void Renderer::Save(const std::string& file) {
+  int width = 0, height = 0;
+  SDL_GetRendererOutputSize(_renderer, &width, &height);
+  SDL_Surface* const pixels = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
+  const bool isRead = pixels && SDL_RenderReadPixels(_renderer, nullptr, SDL_PIXELFORMAT_RGB24, pixels->pixels, pixels->pitch) == 0;
+  const bool isSaved = isRead && IMG_SavePNG(pixels, file.c_str()) == 0;
+  SDL_FreeSurface(pixels);
+  if (!isSaved) throw std::runtime_error("cannot save " + file + ": " + SDL_GetError());
+}
+
+}  // namespace warfleet

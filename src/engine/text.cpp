@@ -1,0 +1,345 @@
+#include "engine/text.h"
+
+#include <SDL.h>
+#include <SDL_ttf.h>
+#include <fribidi.h>
+#include <hb.h>
+
+#include <filesystem>
+
+#include "engine/log.h"
+
+namespace warfleet {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Where a font file lies below the system's font folders.
+const std::string* FindFile(const std::string& name) {
+  static const std::map<std::string, std::string> files = [] {
+    std::map<std::string, std::string> found;
+    const char* const home = std::getenv("HOME");
+    for (const std::string& folder : {std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"), std::string(home ? home : "") + "/.fonts"}) {
+      std::error_code ignored;
+      for (fs::recursive_directory_iterator i(folder, fs::directory_options::skip_permission_denied, ignored), end; i != end; i.increment(ignored)) {
+        const fs::path& file = i->path();
+        if (file.extension() == ".ttf" || file.extension() == ".otf" || file.extension() == ".ttc") {
+          found.emplace(file.stem().string(), file.string());
+        }
+      }
+    }
+    return found;
+  }();
+  const auto found = files.find(name);
+  return found == files.end() ? nullptr : &found->second;
+}
+
+// The first that has a character draws it.
+const std::vector<std::string>& Candidates(std::string_view name) {
+  static const std::vector<std::string> strong = {
+      "NotoSans-Bold", "NotoSansArabic-Bold", "NotoSansHebrew-Bold", "NotoSansThai-Bold", "NotoSansDevanagari-Bold",
+      "NotoSansBengali-Bold", "NotoSansTamil-Bold", "NotoSansGeorgian-Bold", "NotoSansArmenian-Bold", "NotoSansCJK-Bold",
+      "NotoSansSymbols2-Regular", "DejaVuSans-Bold"};
+  static const std::vector<std::string> plain = {
+      "NotoSans-Regular", "NotoSansArabic-Regular", "NotoSansHebrew-Regular", "NotoSansThai-Regular", "NotoSansDevanagari-Regular",
+      "NotoSansBengali-Regular", "NotoSansTamil-Regular", "NotoSansGeorgian-Regular", "NotoSansArmenian-Regular", "NotoSansCJK-Regular",
+      "NotoSansSymbols2-Regular", "DejaVuSans"};
+  static std::map<std::string, std::vector<std::string>, std::less<>> known;
+  if (const auto found = known.find(name); found != known.end()) return found->second;
+  std::string first(name);
+  if (name == "Title") first = "OpenSans-CondBold";
+  if (name == "Body") first = "RobotoCondensed-Regular";
+  if (name == "Strong") first = "RobotoCondensed-Bold";
+  std::vector<std::string> all{first};
+  const std::vector<std::string>& rest = first.find("Bold") != std::string::npos ? strong : plain;
+  all.insert(all.end(), rest.begin(), rest.end());
+  return known.emplace(std::string(name), std::move(all)).first->second;
+}
+
+struct FontFile {
+  std::string path;
+  std::map<int, TTF_Font*> sizes;
+};
+
+std::vector<FontFile>& Files() {
+  static std::vector<FontFile> files;
+  return files;
+}
+
+// The number of a font file, -1 when it is not installed.
+int NumberOf(const std::string& name) {
+  static std::unordered_map<std::string, int> numbers;
+  const auto [found, isNew] = numbers.try_emplace(name, -1);
+  if (isNew) {
+    if (const std::string* const path = FindFile(name)) {
+      found->second = static_cast<int>(Files().size());
+      Files().push_back({*path, {}});
+    }
+  }
+  return found->second;
+}
+
+TTF_Font* Open(int number, int pixels) {
+  if (!TTF_WasInit()) TTF_Init();
+  TTF_Font*& font = Files()[static_cast<size_t>(number)].sizes[pixels];
+  if (!font) {
+    font = TTF_OpenFont(Files()[static_cast<size_t>(number)].path.c_str(), pixels);
+    if (!font) throw std::runtime_error("cannot open " + Files()[static_cast<size_t>(number)].path);
+    TTF_SetFontHinting(font, TTF_HINTING_LIGHT_SUBPIXEL);
+  }
+  return font;
+}
+
+bool Has(int number, char32_t character) { return TTF_GlyphIsProvided32(Open(number, 16), character) != 0; }
+
+int FontFor(const std::vector<std::string>& candidates, char32_t character) {
+  int first = -1;
+  for (const std::string& name : candidates) {
+    const int number = NumberOf(name);
+    if (number < 0) continue;
+    if (first < 0) first = number;
+    if (Has(number, character)) return number;
+  }
+  if (first < 0) throw std::runtime_error("no font is installed");
+  return first;
+}
+
+void Direct(TTF_Font* font, bool rightToLeft) {
+  TTF_SetFontDirection(font, rightToLeft ? TTF_DIRECTION_RTL : TTF_DIRECTION_LTR);
+}
+
+// The script is that of the first letter: combining forms depend on it.
+void SetScript(TTF_Font* font, const std::string& text) {
+  char32_t character = 0;
+  std::string_view rest = text;
+  hb_script_t script = HB_SCRIPT_COMMON;
+  hb_unicode_funcs_t* const unicode = hb_unicode_funcs_get_default();
+  while (!rest.empty()) {
+    const unsigned char lead = static_cast<unsigned char>(rest[0]);
+    const size_t length = lead < 0x80 ? 1 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;
+    character = lead < 0x80 ? lead : lead & (0xff >> (length + 1));
+    for (size_t i = 1; i < length && i < rest.size(); ++i) character = character << 6 | (rest[i] & 0x3f);
+    script = hb_unicode_script(unicode, character);
+    if (script != HB_SCRIPT_COMMON && script != HB_SCRIPT_INHERITED && script != HB_SCRIPT_UNKNOWN) break;
+    rest.remove_prefix(std::min(length, rest.size()));
+  }
+  char tag[5] = {};
+  hb_tag_to_string(script, tag);
+  TTF_SetFontScriptName(font, tag);
+}
+
+std::string ToUtf8(const std::u32string& text, size_t from, size_t to) {
+  std::string result;
+  for (size_t i = from; i < to; ++i) {
+    const char32_t c = text[i];
+    if (c < 0x80) {
+      result += static_cast<char>(c);
+    } else if (c < 0x800) {
+      result += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
+    } else if (c < 0x10000) {
+      result += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
+    } else {
+      result += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
+                 static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
+    }
+  }
+  return result;
+}
+
+// Ill-formed text shows a question mark in place of what cannot be read.
+std::u32string ToUtf32(std::string_view text) {
+  std::u32string result;
+  for (size_t i = 0; i < text.size();) {
+    const unsigned char lead = static_cast<unsigned char>(text[i]);
+    const size_t length = lead < 0x80 ? 1 : lead >= 0xf0 ? 4 : lead >= 0xe0 ? 3 : lead >= 0xc0 ? 2 : 0;
+    if (length == 0 || i + length > text.size()) {
+      result += U'?';
+      ++i;
+      continue;
+    }
+    char32_t character = length == 1 ? lead : lead & (0xff >> (length + 1));
+    for (size_t k = 1; k < length; ++k) character = character << 6 | (static_cast<unsigned char>(text[i + k]) & 63);
+    result += character;
+    i += length;
+  }
+  return result;
+}
+
+bool IsIdeograph(char32_t c) { return (c >= 0x2e80 && c < 0xa000) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) || (c >= 0xff00 && c < 0xffe0); }
+
+// What is drawn in one piece: characters of one font and one direction.
+struct Piece {
+  size_t from, to;
+  int font;
+  FriBidiLevel level;
+};
+
+class Setter {
+ public:
+  Setter(std::string_view text, const TextStyle& style, int pixels)
+      : _text(ToUtf32(text)), _candidates(Candidates(style.font)), _pixels(pixels), _levels(_text.size()), _fonts(_text.size()) {
+    // Each paragraph has its own direction.
+    for (size_t start = 0; start < _text.size();) {
+      const size_t end = std::min(_text.find(U'\n', start), _text.size() - 1) + 1;
+      const FriBidiStrIndex length = static_cast<FriBidiStrIndex>(end - start);
+      std::vector<FriBidiCharType> types(end - start);
+      static_assert(sizeof(char32_t) == sizeof(FriBidiChar));
+      const FriBidiChar* const characters = reinterpret_cast<const FriBidiChar*>(&_text[start]);
+      fribidi_get_bidi_types(characters, length, types.data());
+      FriBidiParType direction = FRIBIDI_PAR_ON;
+      if (fribidi_get_par_embedding_levels_ex(types.data(), nullptr, length, &direction, &_levels[start]) == 0) {
+        std::fill(_levels.begin() + static_cast<ptrdiff_t>(start), _levels.begin() + static_cast<ptrdiff_t>(end), FriBidiLevel(0));
+      }
+      start = end;
+    }
+    int last = -1;
+    for (size_t i = 0; i < _text.size(); ++i) {
+      // Blanks and marks stay with the letters before them.
+      const bool isNeutral = _text[i] <= U' ' || (_text[i] >= 0x300 && _text[i] < 0x370);
+      if (last < 0 || !isNeutral) {
+        if (last < 0 || !Has(last, _text[i]) || last != FontFor(_candidates, _text[i])) last = FontFor(_candidates, _text[i]);
+      }
+      _fonts[i] = last;
+    }
+  }
+
+  // First and last character of each line.
+  std::vector<std::pair<size_t, size_t>> Lines(float width) const {
+    std::vector<std::pair<size_t, size_t>> lines;
+    size_t start = 0;
+    float lineWidth = 0;
+    for (size_t i = 0; i < _text.size();) {
+      if (_text[i] == U'\n') {
+        lines.emplace_back(start, i);
+        start = ++i;
+        lineWidth = 0;
+        continue;
+      }
+      size_t end = i + 1;  // of a word and the blanks before it
+      while (end < _text.size() && _text[end - 1] == U' ' && _text[end] == U' ') ++end;
+      if (!IsIdeograph(_text[i])) {
+        while (end < _text.size() && _text[end] != U' ' && _text[end] != U'\n' && !IsIdeograph(_text[end])) ++end;
+      }
+      const float word = width > 0 ? Width(i, end) : 0;
+      if (width > 0 && lineWidth + word > width && i > start) {
+        lines.emplace_back(start, i);
+        while (i < end && _text[i] == U' ') ++i;
+        start = i;
+        lineWidth = Width(i, end);
+      } else {
+        lineWidth += word;
+      }
+      i = end;
+    }
+    lines.emplace_back(start, _text.size());
+    return lines;
+  }
+
+  float Width(size_t from, size_t to) const {
+    float width = 0;
+    for (const Piece& piece : Pieces(from, to)) width += Measure(piece);
+    return width;
+  }
+  float Measure(const Piece& piece) const {
+    TTF_Font* const font = Open(piece.font, _pixels);
+    const std::string text = ToUtf8(_text, piece.from, piece.to);
+    Direct(font, piece.level & 1);
+    SetScript(font, text);
+    int width = 0, height = 0;
+    TTF_SizeUTF8(font, text.c_str(), &width, &height);
+    return static_cast<float>(width);
+  }
+
+  // In the order in which they stand on the line, from the left.
+  std::vector<Piece> Pieces(size_t from, size_t to) const {
+    std::vector<Piece> pieces;
+    FriBidiLevel highest = 0;
+    for (size_t i = from; i < to; ++i) {
+      if (pieces.empty() || pieces.back().font != _fonts[i] || pieces.back().level != _levels[i]) {
+        pieces.push_back({i, i, _fonts[i], _levels[i]});
+      }
+      pieces.back().to = i + 1;
+      highest = std::max(highest, _levels[i]);
+    }
+    // From the deepest level up, whatever lies at least that deep is turned round.
+    for (FriBidiLevel level = highest; level > 0; --level) {
+      for (auto first = pieces.begin(); first != pieces.end();) {
+        if (first->level < level) {
+          ++first;
+          continue;
+        }
+        const auto last = std::find_if(first, pieces.end(), [&](const Piece& piece) { return piece.level < level; });
+        std::reverse(first, last);
+        first = last;
+      }
+    }
+    return pieces;
+  }
+  std::string Text(const Piece& piece) const { return ToUtf8(_text, piece.from, piece.to); }
+
+ private:
+  std::u32string _text;
+  const std::vector<std::string>& _candidates;
+  int _pixels;
+  std::vector<FriBidiLevel> _levels;
+  std::vector<int> _fonts;
+};
+
+}  // namespace
+
+TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixelsPerUnit) {
+  const int pixels = std::clamp(static_cast<int>(std::lround(style.size * pixelsPerUnit)), 6, 400);
+  _pixelsPerUnit = pixels / style.size;
+  const float unit = 1 / _pixelsPerUnit;
+  if (text.empty()) return;
+  try {
+    const Setter setter(text, style, pixels);
+    float foot = 0, widest = 0;
+    std::vector<size_t> firstOfLine;
+    std::vector<float> widths;
+    for (const auto& [from, to] : setter.Lines(style.width * _pixelsPerUnit)) {
+      firstOfLine.push_back(_runs.size());
+      float x = 0;
+      for (const Piece& piece : setter.Pieces(from, to)) {
+        const float width = setter.Measure(piece) * unit;
+        _runs.push_back({setter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, foot}, width});
+        x += width;
+      }
+      widths.push_back(x);
+      widest = std::max(widest, x);
+      foot -= style.lineHeight * style.size;
+    }
+    _lines = static_cast<int>(widths.size());
+    _size = {widest, style.lineHeight * style.size * static_cast<float>(_lines)};
+    const float share = style.align == TextStyle::Align::Left ? 0 : style.align == TextStyle::Align::Centre ? 0.5f : 1;
+    for (size_t line = 0; line < widths.size(); ++line) {
+      const size_t end = line + 1 < firstOfLine.size() ? firstOfLine[line + 1] : _runs.size();
+      for (size_t i = firstOfLine[line]; i < end; ++i) _runs[i].at.x += (style.width - widths[line]) * share;
+    }
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "text");
+    _runs.clear();
+  }
+}
+
+namespace fonts {
+
+bool Exists(std::string_view name) { return NumberOf(Candidates(name).front()) >= 0; }
+
+SDL_Surface* Draw(const TextBlock::Run& run) {
+  if (run.text.find_first_not_of(" \n\r\t") == std::string::npos) return nullptr;
+  TTF_Font* const font = Open(run.font, run.pixels);
+  Direct(font, run.rightToLeft);
+  SetScript(font, run.text);
+  SDL_Surface* const drawn = TTF_RenderUTF8_Blended(font, run.text.c_str(), {255, 255, 255, 255});
+  if (!drawn) return nullptr;
+  SDL_Surface* const pixels = SDL_ConvertSurfaceFormat(drawn, SDL_PIXELFORMAT_ARGB8888, 0);
+  SDL_FreeSurface(drawn);
+  return pixels;
+}
+
+int Foot(const TextBlock::Run& run) { return TTF_FontAscent(Open(run.font, run.pixels)); }
+
+}  // namespace fonts
+}  // namespace warfleet

@@ -1,0 +1,343 @@
+#include "engine/textures.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include "engine/files.h"
+#include "engine/log.h"
+#include "engine/picture.h"
+
+namespace warfleet {
+
+// Around each picture its own edge is repeated, so that neighbours do not bleed into it and tiles join without a seam.
+constexpr int Border = 1;
+constexpr int WhiteSpot = 4;  // in the upper left corner of every page
+constexpr int LargestOnPage = 1200;
+
+int Textures::LookOf(const Picture& picture, std::string_view look) {
+  if (picture.looks.empty()) return -1;
+  for (size_t i = 0; i < picture.looks.size(); ++i) {
+    if (picture.looks[i] == look) return static_cast<int>(i);
+  }
+  return 0;
+}
+
+int Textures::LampsOf(const Picture& picture, std::string_view look) {
+  constexpr std::string_view end = "-lamps";
+  if (look == "blueprint") return -1;
+  int first = -1;
+  for (size_t i = 0; i < picture.looks.size(); ++i) {
+    const std::string_view name = picture.looks[i];
+    if (!name.ends_with(end)) continue;
+    if (name.substr(0, name.size() - end.size()) == look) return static_cast<int>(i);
+    if (first < 0) first = static_cast<int>(i);
+  }
+  return first;
+}
+
+std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) {
+  std::vector<Size> sizes;
+  for (size_t i = 0; i < scales.size(); ++i) {
+    // Each file is halved until the next smaller file takes over, the smallest one three times.
+    float below = 0;
+    for (const float other : scales) {
+      if (other < scales[i]) below = std::max(below, other);
+    }
+    float scale = scales[i];
+    for (int halvings = 0; halvings < 4 && scale > below * 1.2f; ++halvings, scale /= 2) {
+      sizes.push_back({scale, static_cast<int>(i), halvings});
+    }
+  }
+  std::sort(sizes.begin(), sizes.end(), [](const Size& a, const Size& b) { return a.pixelsPerMetre > b.pixelsPerMetre; });
+  return sizes;
+}
+
+size_t Textures::Choose(const std::vector<Size>& sizes, float pixelsPerMetre) {
+  constexpr float sharpEnough = 0.85f;
+  for (size_t i = sizes.size(); i-- > 0;) {
+    if (sizes[i].pixelsPerMetre >= pixelsPerMetre * sharpEnough) return i;
+  }
+  return 0;
+}
+
+Textures::Textures(SDL_Renderer& renderer) : _renderer(renderer) {
+  SDL_RendererInfo info;
+  SDL_GetRendererInfo(&renderer, &info);
+  if (info.max_texture_width >= 4096 && info.max_texture_height >= 4096) _pageSize = 4096;
+  for (int i = 0; i < 2; ++i) _readers.emplace_back([this] { Work(); });
+}
+
+Textures::~Textures() {
+  {
+    const std::lock_guard lock(_mutex);
+    _ending = true;
+  }
+  _wake.notify_all();
+  for (std::thread& reader : _readers) reader.join();
+  for (Job& job : _done) SDL_FreeSurface(job.pixels);
+  for (const std::vector<Page>& pages : _pages) {
+    for (const Page& page : pages) SDL_DestroyTexture(page.texture);
+  }
+  for (const Page& page : _textPages) SDL_DestroyTexture(page.texture);
+  for (SDL_Texture* texture : _large) SDL_DestroyTexture(texture);
+  for (const auto& [name, texture] : _views) SDL_DestroyTexture(texture);
+}
+
+static SDL_BlendMode Premultiplied() {
+  static const SDL_BlendMode mode = SDL_ComposeCustomBlendMode(
+      SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD, SDL_BLENDFACTOR_ONE,
+      SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD);
+  return mode;
+}
+
+static SDL_Texture* MakeTexture(SDL_Renderer& renderer, int access, int width, int height) {
+  SDL_Texture* const texture = SDL_CreateTexture(&renderer, SDL_PIXELFORMAT_ARGB8888, access, width, height);
+  if (!texture) throw std::runtime_error(std::string("cannot make a texture: ") + SDL_GetError());
+  SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
+  SDL_SetTextureBlendMode(texture, Premultiplied());
+  return texture;
+}
+
+Textures::Page Textures::AddPage() {
+  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, _pageSize, _pageSize), _pageSize};
+  const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
+  const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
+  SDL_UpdateTexture(page.texture, &corner, white.data(), WhiteSpot * 4);
+  page.x = WhiteSpot;
+  page.rowHeight = WhiteSpot;
+  _sizeOf[page.texture] = _pageSize;
+  return page;
+}
+
+Region Textures::White(SDL_Texture* beside) const {
+  const auto found = _sizeOf.find(beside);
+  SDL_Texture* const texture = found != _sizeOf.end() ? beside : _pages.empty() || _pages[0].empty() ? nullptr : _pages[0][0].texture;
+  const float middle = 0.5f * WhiteSpot / _pageSize;
+  return {texture, middle, middle, middle, middle};
+}
+
+// The pixels with their outermost rows and columns once more around them.
+static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
+  const int width = pixels.w + 2 * Border, height = pixels.h + 2 * Border;
+  std::vector<uint32_t> all(static_cast<size_t>(width) * height);
+  for (int y = 0; y < height; ++y) {
+    const int from = std::clamp(y - Border, 0, pixels.h - 1);
+    const uint32_t* const row = reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
+    uint32_t* const to = &all[static_cast<size_t>(y) * width];
+    std::memcpy(to + Border, row, static_cast<size_t>(pixels.w) * 4);
+    to[0] = row[0];
+    to[width - 1] = row[pixels.w - 1];
+  }
+  return all;
+}
+
+Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
+  const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
+  if (width > LargestOnPage || height > LargestOnPage) {
+    SDL_Texture* const texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
+    SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
+    _large.push_back(texture);
+    return {texture, 0, 0, 1, 1};
+  }
+  // Rows of about equal height, one below the other.
+  for (size_t i = 0;; ++i) {
+    if (i == pages.size()) pages.push_back(AddPage());
+    Page& page = pages[i];
+    const bool fitsRow = page.x + width <= page.size && page.y + height <= page.size && height <= page.rowHeight + 48;
+    if (!fitsRow) {
+      if (page.y + page.rowHeight + height > page.size) continue;
+      page.y += page.rowHeight;
+      page.x = page.rowHeight = 0;
+    }
+    page.rowHeight = std::max(page.rowHeight, height);
+    const SDL_Rect place{page.x, page.y, width, height};
+    page.x += width;
+    SDL_UpdateTexture(page.texture, &place, WithBorder(*pixels).data(), width * 4);
+    const float unit = 1.0f / page.size;
+    return {page.texture, (place.x + Border) * unit, (place.y + Border) * unit, (place.x + Border + pixels->w) * unit,
+            (place.y + Border + pixels->h) * unit};
+  }
+}
+
+Textures::Known& Textures::Of(const Picture& picture) {
+  const size_t number = static_cast<size_t>(picture.number);
+  if (number >= _known.size()) _known.resize(number + 64);
+  Known& known = _known[number];
+  if (known.sizes.empty()) {
+    known.sizes = SizesOf(picture.scales.empty() ? std::vector<float>{24} : picture.scales);
+    known.entries.resize((picture.looks.size() + 1) * 2 * known.sizes.size());
+  }
+  return known;
+}
+
+const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
+  if (picture.isStandIn || picture.isView) return nullptr;
+  Known& known = Of(picture);
+  const size_t count = known.sizes.size();
+  const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * count;
+  const size_t wanted = Choose(known.sizes, pixelsPerMetre);
+  std::unique_ptr<Entry>& entry = known.entries[first + wanted];
+  if (!entry) {
+    entry = std::make_unique<Entry>();
+    Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
+  }
+  if (entry->state == State::Ready) return &entry->region;
+  for (size_t distance = 1; distance < count; ++distance) {
+    for (const size_t other : {wanted - distance, wanted + distance}) {
+      if (other >= count) continue;
+      const std::unique_ptr<Entry>& stopgap = known.entries[first + other];
+      if (stopgap && stopgap->state == State::Ready) return &stopgap->region;
+    }
+  }
+  return nullptr;
+}
+
+void Textures::Preload(const std::vector<const Picture*>& pictures, std::string_view look, float pixelsPerMetre) {
+  for (const Picture* picture : pictures) Find(*picture, LookOf(*picture, look), pixelsPerMetre);
+}
+
+void Textures::Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette) {
+  const std::string suffix = look < 0 ? "" : "." + picture.looks[static_cast<size_t>(look)];
+  Job job{&entry, files::Content() + "/pictures/" + picture.name + suffix + "@" + std::to_string(size.file) + ".png",
+          size.halvings, asSilhouette, size.pixelsPerMetre > 30 ? 1 : 0};
+  entry.state = State::Loading;
+  if (_waits) {
+    job.pixels = Read(job);
+    Finish(job);
+    return;
+  }
+  {
+    const std::lock_guard lock(_mutex);
+    _jobs.push_back(std::move(job));
+  }
+  _wake.notify_one();
+}
+
+// Half as wide and high; each pixel is the mean of four.
+static SDL_Surface* Halved(SDL_Surface* from) {
+  SDL_Surface* const to = SDL_CreateRGBSurfaceWithFormat(0, std::max(1, from->w / 2), std::max(1, from->h / 2), 32, SDL_PIXELFORMAT_ARGB8888);
+  for (int y = 0; y < to->h; ++y) {
+    const int second = std::min(2 * y + 1, from->h - 1);
+    const uint8_t* const upper = static_cast<const uint8_t*>(from->pixels) + 2 * y * from->pitch;
+    const uint8_t* const lower = static_cast<const uint8_t*>(from->pixels) + second * from->pitch;
+    uint8_t* const row = static_cast<uint8_t*>(to->pixels) + y * to->pitch;
+    for (int x = 0; x < to->w; ++x) {
+      const int left = 8 * x, right = 4 * std::min(2 * x + 1, from->w - 1);
+      for (int channel = 0; channel < 4; ++channel) {
+        row[4 * x + channel] = static_cast<uint8_t>(
+            (upper[left + channel] + upper[right + channel] + lower[left + channel] + lower[right + channel] + 2) / 4);
+      }
+    }
+  }
+  SDL_FreeSurface(from);
+  return to;
+}
+
+// Colours are multiplied with their alpha once, here: light and paint can then be drawn in the same go.
+static void Premultiply(SDL_Surface& pixels, bool asSilhouette) {
+  for (int y = 0; y < pixels.h; ++y) {
+    uint32_t* const row = reinterpret_cast<uint32_t*>(static_cast<char*>(pixels.pixels) + y * pixels.pitch);
+    for (int x = 0; x < pixels.w; ++x) {
+      const uint32_t colour = row[x], alpha = colour >> 24;
+      if (asSilhouette) {
+        row[x] = alpha * 0x01010101u;
+      } else if (alpha != 255) {
+        const auto scaled = [&](int shift) { return (((colour >> shift & 255) * alpha + 127) / 255) << shift; };
+        row[x] = alpha << 24 | scaled(16) | scaled(8) | scaled(0);
+      }
+    }
+  }
+}
+
+SDL_Surface* Textures::Read(const Job& job) {
+  SDL_Surface* const read = IMG_Load(job.file.c_str());
+  if (!read) return nullptr;
+  SDL_Surface* pixels = SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_ARGB8888, 0);
+  SDL_FreeSurface(read);
+  if (!pixels) return nullptr;
+  Premultiply(*pixels, job.asSilhouette);
+  for (int i = 0; i < job.halvings; ++i) pixels = Halved(pixels);
+  return pixels;
+}
+
+void Textures::Finish(Job& job) {
+  if (!job.pixels) {
+    log::Warning("The picture " + job.file + " cannot be read.");
+    job.entry->state = State::Missing;
+    return;
+  }
+  if (static_cast<size_t>(job.kind) >= _pages.size()) _pages.resize(static_cast<size_t>(job.kind) + 1);
+  job.entry->region = Place(job.pixels, _pages[static_cast<size_t>(job.kind)]);
+  job.entry->state = State::Ready;
+  SDL_FreeSurface(job.pixels);
+  job.pixels = nullptr;
+}
+
+void Textures::Work() {
+  std::unique_lock lock(_mutex);
+  while (true) {
+    _wake.wait(lock, [this] { return _ending || !_jobs.empty(); });
+    if (_ending) return;
+    Job job = std::move(_jobs.front());
+    _jobs.pop_front();
+    lock.unlock();
+    job.pixels = Read(job);
+    lock.lock();
+    _done.push_back(std::move(job));
+  }
+}
+
+void Textures::BeginFrame() {
+  if (_pages.empty()) _pages.resize(2);
+  if (_pages[0].empty()) _pages[0].push_back(AddPage());
+  // A few million pixels a frame reach the graphics card without being noticed.
+  for (size_t pixels = 0; pixels < 3'000'000;) {
+    Job job;
+    {
+      const std::lock_guard lock(_mutex);
+      if (_done.empty()) break;
+      job = std::move(_done.front());
+      _done.pop_front();
+    }
+    if (job.pixels) pixels += static_cast<size_t>(job.pixels->w) * job.pixels->h;
+    Finish(job);
+  }
+  // Texts come and go: when two pages are full, those still on show are made again.
+  if (_textPages.size() > 2) {
+    _texts.clear();
+    for (const Page& page : _textPages) {
+      _sizeOf.erase(page.texture);
+      SDL_DestroyTexture(page.texture);
+    }
+    _textPages.clear();
+  }
+}
+
+const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
+  Region region;
+  if (pixels) {
+    Premultiply(*pixels, false);
+    region = Place(pixels, _textPages);
+    SDL_FreeSurface(pixels);
+  }
+  return &(_texts[key] = region);
+}
+
+SDL_Texture* Textures::View(const std::string& name, int width, int height) {
+  SDL_Texture*& texture = _views[name];
+  int oldWidth = 0, oldHeight = 0;
+  if (texture) SDL_QueryTexture(texture, nullptr, nullptr, &oldWidth, &oldHeight);
+  if (texture && (oldWidth != width || oldHeight != height)) {
+    SDL_DestroyTexture(texture);
+    texture = nullptr;
+  }
+  if (!texture) texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_TARGET, std::max(1, width), std::max(1, height));
+  return texture;
+}
+
+Region Textures::ViewOf(const std::string& name) const {
+  const auto found = _views.find(name);
+  return found == _views.end() ? Region{} : Region{found->second, 0, 0, 1, 1};
+}
+
+}  // namespace warfleet

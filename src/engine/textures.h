@@ -1,0 +1,130 @@
+// The pixels of the pictures that are on show: loaded when first needed, in the size that is sharp enough, small ones
+// together on large pages so that hundreds of pictures are drawn in one go.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/maths.h"
+
+struct SDL_Renderer;
+struct SDL_Surface;
+struct SDL_Texture;
+
+namespace warfleet {
+
+class Picture;
+
+// Where some pixels lie: a part of a texture, its first row on top.
+struct Region {
+  SDL_Texture* texture = nullptr;
+  float left = 0, top = 0, right = 0, bottom = 0;  // shares of the texture
+};
+
+class Textures {
+ public:
+  explicit Textures(SDL_Renderer& renderer);
+  ~Textures();
+
+  // The number of the look in which a picture is shown when this one is asked for; -1 when it has only one.
+  static int LookOf(const Picture& picture, std::string_view look);
+  // Its lamps at night, or none.
+  static int LampsOf(const Picture& picture, std::string_view look);
+
+  // The picture in the size that is sharp at so many pixels a metre. While that loads it is another size, or nothing.
+  // As a silhouette it is white wherever the picture is not transparent.
+  const Region* Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette = false);
+  // A white spot on the page of another region, so that plain areas need no change of texture.
+  Region White(SDL_Texture* beside) const;
+
+  // A line of text, white: made by `draw` when it is not known. The region is good until the next frame.
+  template <class Draw>
+  const Region* FindText(const std::string& key, const Draw& draw) {
+    const auto known = _texts.find(key);
+    if (known != _texts.end()) return &known->second;
+    return AddText(key, draw());
+  }
+
+  // What cameras draw into.
+  SDL_Texture* View(const std::string& name, int width, int height);
+  Region ViewOf(const std::string& name) const;
+
+  // Puts what has been read since the last frame where it can be drawn.
+  void BeginFrame();
+  // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
+  void SetWaits(bool waits) { _waits = waits; }
+  // Reads them in the background, before they are needed.
+  void Preload(const std::vector<const Picture*>& pictures, std::string_view look, float pixelsPerMetre);
+
+  // One size of a picture: a file, and how often it is halved.
+  struct Size {
+    float pixelsPerMetre;
+    int file;
+    int halvings;
+  };
+  // From the sharpest to the smallest.
+  static std::vector<Size> SizesOf(const std::vector<float>& scales);
+  // The smallest that still looks sharp: a larger one would shimmer.
+  static size_t Choose(const std::vector<Size>& sizes, float pixelsPerMetre);
+
+ private:
+  enum class State { Unknown, Loading, Ready, Missing };
+  struct Entry {
+    State state = State::Unknown;
+    Region region;
+  };
+  // All that is known of one picture: an entry a look and size, silhouettes behind them.
+  struct Known {
+    std::vector<Size> sizes;
+    std::vector<std::unique_ptr<Entry>> entries;
+  };
+  struct Page {
+    SDL_Texture* texture;
+    int size;
+    int x = 0, y = 0, rowHeight = 0;
+  };
+  struct Job {
+    Entry* entry;
+    std::string file;
+    int halvings;
+    bool asSilhouette;
+    int kind;  // pictures of one size share pages
+    SDL_Surface* pixels = nullptr;
+  };
+
+  Known& Of(const Picture& picture);
+  void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
+  static SDL_Surface* Read(const Job& job);
+  void Finish(Job& job);
+  Region Place(SDL_Surface* pixels, std::vector<Page>& pages);
+  Page AddPage();
+  const Region* AddText(const std::string& key, SDL_Surface* pixels);
+  void Work();
+
+  SDL_Renderer& _renderer;
+  int _pageSize = 2048;
+  std::vector<Known> _known;
+  std::vector<std::vector<Page>> _pages;
+  std::vector<SDL_Texture*> _large;
+  std::unordered_map<SDL_Texture*, int> _sizeOf;
+  std::vector<Page> _textPages;
+  std::unordered_map<std::string, Region> _texts;
+  std::unordered_map<std::string, SDL_Texture*> _views;
+  bool _waits = false;
+
+  std::mutex _mutex;
+  std::condition_variable _wake;
+  std::deque<Job> _jobs;
+  std::deque<Job> _done;
+  bool _ending = false;
+  std::vector<std::thread> _readers;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,21 @@
+// Starts the game: in the scene named on the command line, or else where players come in.
+#include "engine/app.h"
+#include "engine/log.h"
+#include "engine/templates.h"
+
+int main(int count, char** arguments) {
+  using namespace warfleet;
+  try {
+    Application application({});
+    std::string scene = count > 1 ? arguments[1] : "";
+    for (const char* first : {"LandingScene", "SandboxScene"}) {
+      if (scene.empty() && Templates::SceneExists(first)) scene = first;
+    }
+    Scenes::Current().Load(scene);
+    application.Run();
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "Warfleet has ended");
+    return 1;
+  }
+  return 0;
+}

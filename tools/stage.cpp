@@ -1,0 +1,151 @@
+// Runs a scene or a template without a window and saves what is seen. See tools/stage.
+#include <cstring>
+#include <iostream>
+
+#include "engine/app.h"
+#include "engine/camera.h"
+#include "engine/document.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/picture.h"
+#include "engine/random.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+#include "engine/sprites.h"
+#include "engine/templates.h"
+
+using namespace warfleet;
+
+namespace {
+
+struct Options {
+  std::string what, input, shot, look = "player";
+  double seconds = 1, shotsEvery = 0, timeScale = 1;
+  int width = 1920, height = 1080;
+  bool measures = false;
+};
+
+Options Read(int count, char** arguments) {
+  Options options;
+  for (int i = 1; i < count; ++i) {
+    const std::string_view argument = arguments[i];
+    const auto value = [&]() -> std::string {
+      if (i + 1 >= count) throw std::runtime_error(std::string(argument) + " needs a value");
+      return arguments[++i];
+    };
+    if (argument == "--seconds") {
+      options.seconds = std::stod(value());
+    } else if (argument == "--size") {
+      const std::string size = value();
+      if (std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) != 2) throw std::runtime_error("--size is written 1920x1080");
+    } else if (argument == "--input") {
+      options.input = value();
+    } else if (argument == "--shot") {
+      options.shot = value();
+    } else if (argument == "--shots-every") {
+      options.shotsEvery = std::stod(value());
+    } else if (argument == "--time-scale") {
+      options.timeScale = std::stod(value());
+    } else if (argument == "--look") {
+      options.look = value();
+    } else if (argument == "--measure") {
+      options.measures = true;
+    } else if (argument.starts_with("--") || !options.what.empty()) {
+      throw std::runtime_error("unknown: " + std::string(argument));
+    } else {
+      options.what = argument;
+    }
+  }
+  if (options.what.empty()) throw std::runtime_error("which scene or template?");
+  return options;
+}
+
+// A template stands alone before a plain background, as large as it fits.
+void ShowTemplate(const Options& options) {
+  Scene& scene = Scenes::Current().Make("Stage");
+  SceneObject& place = scene.AddObject("Place");
+  place.Add<PaintBelow>().paint.look = options.look;
+  SceneObject& shown = Templates::Clone(Templates::Load(options.what), place);
+  shown.SetActive(true);
+  std::optional<Bounds> bounds;
+  for (const SpriteRenderer* renderer : shown.FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+    const Bounds own = renderer->WorldBounds();
+    if (!bounds) bounds = own;
+    bounds->Include(own.min);
+    bounds->Include(own.max);
+  }
+  if (!bounds) bounds = Bounds{{-5, -5}, {5, 5}};
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  eye.at = bounds->Centre();
+  Camera& camera = eye.Add<Camera>();
+  camera.background = Colour::Bytes(140, 185, 190);
+  const float aspect = static_cast<float>(options.width) / static_cast<float>(options.height);
+  camera.orthographicSize = 0.6f * std::max({bounds->Size().y, bounds->Size().x / aspect, 0.5f});
+}
+
+std::string Numbered(const std::string& file, int number) {
+  const size_t dot = file.rfind('.');
+  char digits[8];
+  std::snprintf(digits, sizeof digits, "-%03d", number);
+  return file.substr(0, dot) + digits + (dot == std::string::npos ? ".png" : file.substr(dot));
+}
+
+void Run(const Options& options) {
+  Application application({.title = "Stage", .width = options.width, .height = options.height, .isHidden = true});
+  Renderer& renderer = application.GetRenderer();
+  renderer.GetTextures().SetWaits(true);
+  Random::Shared().Seed(1);
+  Scenes& scenes = Scenes::Current();
+  scenes.GetClock().SetTimeScale(static_cast<float>(options.timeScale));
+  if (Templates::SceneExists(options.what)) {
+    scenes.Load(options.what);
+    scenes.Frame(0);
+  } else {
+    ShowTemplate(options);
+  }
+
+  InputScript script(options.input.empty() ? "" : ReadWholeFile(options.input));
+  script.findObject = [&](const std::string& name) -> std::optional<Vector2> {
+    // "Card/Icon" is the child Icon of the object Card.
+    const size_t slash = name.find('/');
+    SceneObject* object = scenes.FindObject(name.substr(0, slash));
+    if (object && slash != std::string::npos) object = object->FindChild(name.substr(slash + 1));
+    const std::optional<Bounds> area = object ? renderer.AreaOf(*object, scenes.All()) : std::nullopt;
+    return area ? std::optional(area->Centre()) : std::nullopt;
+  };
+  script.takePicture = [&](const std::string& file) {
+    renderer.Draw(scenes.All());
+    renderer.Save(file);
+  };
+
+  constexpr double frame = 1.0 / 60;
+  const int frames = std::max(1, static_cast<int>(std::lround(options.seconds / frame)));
+  double nextShot = options.shotsEvery;
+  int shots = 0;
+  for (int i = 0; i < frames; ++i) {
+    const double now = i * frame;
+    script.Run(now, Input::Current());
+    application.Frame(frame);
+    if (options.shotsEvery > 0 && now + frame >= nextShot - 1e-6) {
+      script.takePicture(Numbered(options.shot.empty() ? "stage.png" : options.shot, ++shots));
+      nextShot += options.shotsEvery;
+    }
+  }
+  if (!options.shot.empty() && options.shotsEvery == 0) script.takePicture(options.shot);
+  if (options.measures) {
+    log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) + " pictures");
+  }
+  scenes.Quit();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  try {
+    Run(Read(count, arguments));
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "stage");
+  }
+  return log::ErrorCount() == 0 ? 0 : 1;
+}
