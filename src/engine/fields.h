@@ -11,6 +11,7 @@
 
 #include "engine/component_type.h"
 #include "engine/scene_object.h"
+#include "engine/template.h"
 
 namespace warfleet {
 
@@ -41,14 +42,6 @@ struct Kind {
   // Of a Template: whether a root object has what it must have.
   bool (*fits)(const SceneObject&) = nullptr;
   std::string_view className;  // of Component, Template, Enum and Record
-};
-
-// Another template, named in a file by the end of its path.
-template <class T>
-struct Template {
-  SceneObject* root = nullptr;
-  explicit operator bool() const { return root != nullptr; }
-  T& Get() const { return root->GetBelow<T>(); }
 };
 
 // One line of AddFields, with what a file must keep to.

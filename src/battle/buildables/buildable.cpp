@@ -1,0 +1,297 @@
+#include "battle/buildables/buildable.h"
+
+#include "battle/buildables/health_bar.h"
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/combat/i_effects.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "core/click_handler.h"
+#include "core/i_sound_players.h"
+#include "core/stat_variant.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BuildableProgressController> registered;
+
+void BuildableProgressController::AddFields(Fields& fields) { fields.Add("fillableImage", fillableImage).Main(); }
+
+void BuildableProgressController::Initialise(Target& buildable, const std::vector<SpriteRenderer*>& renderers) {
+  _renderers = renderers;
+  if (fillableImage) {
+    _area = fillableImage->box;
+    return;
+  }
+  const Vector2 at = buildable.GameObject().WorldPosition();
+  bool isFirst = true;
+  for (const SpriteRenderer* renderer : renderers) {
+    if (!renderer->sprite) continue;
+    const Bounds bounds = renderer->WorldBounds();
+    if (std::exchange(isFirst, false)) _area = bounds;
+    _area.Include(bounds.min);
+    _area.Include(bounds.max);
+    if (!fillableImage) fillableImage = renderer->sprite;
+  }
+  _area = {_area.min - at, _area.max - at};
+}
+
+void BuildableProgressController::ShowProgress(float progress) {
+  for (SpriteRenderer* renderer : _renderers) renderer->built = progress;
+}
+
+void Buildable::AddFields(Fields& fields) {
+  Target::AddFields(fields);
+  fields.Add("stringKeyName", stringKeyName);
+  fields.Add("numOfDronesRequired", numOfDronesRequired).Within(0, 1000);
+  fields.Add("buildTimeInS", buildTimeInS).Within(0.01, 10000);
+  fields.Add("deathSound", deathSound);
+  fields.Add("uiFriendlySprite", uiFriendlySprite);
+}
+
+void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  Target::StaticInitialise(commonStrings);
+  _keyName = stringKeyName;
+  _parent = &parent;
+  _healthBar = &healthBar;
+  _inGameRenderers = GetInGameRenderers();
+  _progressDisplay = &GameObject().GetBelow<BuildableProgressController>();
+  _progressDisplay->Initialise(*this, _inGameRenderers);
+  _damageCapabilities.clear();
+  _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
+  if (_toggleDroneConsumerFocusCommand) return;  // a template, read by another scene
+  _toggleDroneConsumerFocusCommand = &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); },
+                                                               [this] { return IsDroneConsumerFocusable(); });
+  if (ClickHandlerWrapper* const wrapper = GameObject().Find<ClickHandlerWrapper>()) {
+    constexpr float doubleClickThresholdInS = 0.5f;
+    _clickHandler = &wrapper->GetClickHandler(doubleClickThresholdInS);
+  }
+}
+
+void Buildable::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  _uiManager = &uiManager;
+  _factoryProvider = &factoryProvider;
+  UpdateBuildWork();
+  _buildProgressBoostable = &factoryProvider.BoostFactory().CreateBoostable();
+  if (_clickHandler) {
+    Listen(_clickHandler->SingleClick(), [this] {
+      OnSingleClick();
+      _clicked.Raise();
+    });
+    Listen(_clickHandler->DoubleClick(), [this] { OnDoubleClick(); });
+  }
+  _healthBar->Initialise(*this, true);
+  _parent->SetActive(false);
+}
+
+// Repair restores health at the rate at which drones built it.
+void Buildable::UpdateBuildWork() {
+  _buildTimeInDroneSeconds = std::max(0.001f, buildTimeInS * numOfDronesRequired);
+  SetHealthGainPerDroneS(maxHealth / _buildTimeInDroneSeconds);
+}
+
+void Buildable::ActivateBuildable(const BuildableActivationArgs& args) {
+  _droneConsumerProvider = &args.ParentCruiser.DroneConsumerProvider();
+  SetBuildableState(BuildableState::NotStarted);
+  _cumulativeBuildProgressInDroneS = 0;
+  ActivateEmbedded(args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories);
+}
+
+void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
+  _parentCruiser = &parentCruiser;
+  _enemyCruiser = &enemyCruiser;
+  _cruiserSpecificFactories = &factories;
+  SetFaction(parentCruiser.GetFaction());
+  _parent->SetActive(true);
+  IBoostFactory& boostFactory = _factoryProvider->BoostFactory();
+  _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();
+  _buildRateBoostableGroup = &boostFactory.CreateBoostableGroup();
+  _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
+  std::vector<BoostProviders*> lists;
+  AddBuildRateBoostProviders(factories.GlobalBoostProviders(), lists);
+  for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
+}
+
+void Buildable::StartConstruction() {
+  Tracker().SetMinHealth();
+  SetupDroneConsumer(numOfDronesRequired, true);
+  if (_droneConsumer && _droneConsumer->State() != DroneConsumerState::Idle) SetBuildableState(BuildableState::InProgress);
+  ApplyConstruction();
+}
+
+void Buildable::ApplyConstruction() {
+  ShowConstruction();
+  _startedConstruction.Raise();
+}
+
+void Buildable::SetupDroneConsumer(int numOfDrones, bool showDroneFeedback) {
+  _droneConsumer = &_droneConsumerProvider->RequestDroneConsumer(numOfDrones);
+  _droneNumSubscription = _droneConsumer->DroneNumChanged().Subscribe(
+      [this](const DroneNumChangedEventArgs& args) { _droneNumChanged.Raise(args); });
+  _droneStateSubscription =
+      _droneConsumer->DroneStateChanged().Subscribe([this](const DroneStateChangedEventArgs& args) {
+        if (_buildableState == BuildableState::Completed) return;
+        if (args.OldState == DroneConsumerState::Idle) {
+          SetBuildableState(BuildableState::InProgress);
+        } else if (args.NewState == DroneConsumerState::Idle) {
+          SetBuildableState(BuildableState::Paused);
+        }
+      });
+  RaiseFactChanged(Fact::DroneConsumer);
+  _toggleDroneConsumerFocusCommand->EmitCanExecuteChanged();
+  IDroneFeedbackFactory& feedbackFactory = _cruiserSpecificFactories->DroneFeedbackFactory();
+  _droneFeedback = showDroneFeedback
+                       ? &feedbackFactory.CreateFeedback(*_droneConsumer, DroneAreaPosition(), DroneAreaSize())
+                       : &feedbackFactory.CreateDummyFeedback();
+  _droneConsumerProvider->ActivateDroneConsumer(*_droneConsumer);
+}
+
+void Buildable::CleanUpDroneConsumer() {
+  if (!_droneConsumer) return;
+  _droneFeedback->DisposeManagedState();
+  IDroneConsumer& released = *_droneConsumer;
+  _droneConsumerProvider->ReleaseDroneConsumer(released);
+  if (_droneConsumer != &released) return;  // whoever got its drones has ended this construction meanwhile
+  _droneNumSubscription.End();
+  _droneStateSubscription.End();
+  _droneConsumer = nullptr;
+  RaiseFactChanged(Fact::DroneConsumer);
+  _toggleDroneConsumerFocusCommand->EmitCanExecuteChanged();
+}
+
+void Buildable::SimulateFrame(float deltaTime) {
+  if (_buildableState == BuildableState::InProgress && _droneConsumer) {
+    const float work = _parentCruiser->BuildProgressCalculator().CalculateBuildProgressInDroneS(*this, deltaTime);
+    _cumulativeBuildProgressInDroneS += work;
+    Tracker().AddHealth(work / _buildTimeInDroneSeconds * maxHealth);
+    SetBuildProgress(std::min(1.0f, _cumulativeBuildProgressInDroneS / _buildTimeInDroneSeconds));
+    // Those who were told may have destroyed it, or stopped its drones.
+    if (IsDestroyed()) return;
+    if (_cumulativeBuildProgressInDroneS >= _buildTimeInDroneSeconds) Complete();
+  }
+  OnUpdate(deltaTime);
+}
+
+void Buildable::SetBuildProgress(float buildProgress) {
+  _buildProgress = buildProgress;
+  _progressDisplay->ShowProgress(buildProgress);
+  RaiseFactChanged(Fact::BuildProgress);
+  _buildableProgress.Raise({*this});
+}
+
+void Buildable::ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
+
+void Buildable::Complete() {
+  OnBuildableCompleted();
+  if (!IsDestroyed()) ApplyCompleted();
+}
+
+void Buildable::OnBuildableCompleted() {
+  CleanUpDroneConsumer();
+  SetBuildableState(BuildableState::Completed);
+}
+
+void Buildable::ApplyCompleted() {
+  SetBuildableState(BuildableState::Completed);
+  ShowCompleted();
+  RaiseFactChanged(Fact::Completed);
+  _completedBuildable.Raise();
+  RepairCommand().EmitCanExecuteChanged();
+}
+
+void Buildable::ShowCompleted() {
+  EnableRenderers(true);
+  if (_smokeInitialiser) _smokeInitialiser->Initialise(*this, ShowSmokeWhenDestroyed());
+  if (const PrioritisedSoundKey* const sound = ConstructionCompletedSoundKey()) {
+    _cruiserSpecificFactories->BuildableEffectsSoundPlayer().PlaySound(*sound);
+  }
+}
+
+void Buildable::OnDestroyed() {
+  Target::OnDestroyed();
+  CleanUpDroneConsumer();
+  if (_localBoosterBoostableGroup) _localBoosterBoostableGroup->CleanUp();
+  if (_buildRateBoostableGroup) _buildRateBoostableGroup->CleanUp();
+  if (GetFaction() == Faction::Reds) {
+    _factoryProvider->Context().score.AddDeadBuildable(GetTargetType(), static_cast<int>(_cumulativeBuildProgressInDroneS));
+  }
+}
+
+void Buildable::ShowDestroyed() {
+  Target::ShowDestroyed();
+  if (deathSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*deathSound, Position());
+}
+
+void Buildable::Deactivate() {
+  _parent->SetActive(false);
+  _deactivated.Raise();
+}
+
+void Buildable::SetBuildableState(BuildableState state) {
+  if (state == _buildableState) return;
+  _buildableState = state;
+  RaiseFactChanged(Fact::BuildableState);
+}
+
+void Buildable::EnableRenderers(bool areEnabled) {
+  _progressDisplay->ShowProgress(areEnabled ? 1.0f : 0.0f);
+  RaiseFactChanged(Fact::RenderersShown);
+}
+
+void Buildable::SetColor(Colour colour) {
+  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.added = colour;
+}
+
+std::string Buildable::PrefabName() const {
+  const std::string& name = _parent ? _parent->name : GameObject().name;
+  return name.substr(0, name.find("(Clone)"));
+}
+
+const Picture* Buildable::Sprite() const { return uiFriendlySprite ? uiFriendlySprite : _progressDisplay->Sprite(); }
+
+std::vector<SpriteRenderer*> Buildable::GetInGameRenderers() const {
+  std::vector<SpriteRenderer*> renderers;
+  if (SpriteRenderer* const renderer = GameObject().Find<SpriteRenderer>()) renderers.push_back(renderer);
+  return renderers;
+}
+
+BoostProviders& Buildable::TurretFireRateBoostProviders() const {
+  return _cruiserSpecificFactories->GlobalBoostProviders().DummyBoostProviders;
+}
+
+void Buildable::ToggleDroneConsumerFocus() {
+  if (_droneConsumer) _parentCruiser->DroneFocuser().ToggleDroneConsumerFocus(*_droneConsumer, true);
+}
+
+void Buildable::AddDamageStats(IDamageCapability& damageCapability) {
+  _damageCapabilities.push_back(&damageCapability);
+  ClearAttackCapabilities();
+  for (const IDamageCapability* capability : _damageCapabilities) {
+    for (const TargetType type : capability->AttackCapabilities()) AddAttackCapability(type);
+  }
+}
+
+void Buildable::SetName(std::string name, std::string description) {
+  _name = std::move(name);
+  _description = std::move(description);
+}
+
+void Buildable::SetVariantIndex(int index) {
+  if (index == _variantIndex) return;
+  _variantIndex = index;
+  RaiseFactChanged(Fact::VariantIndex);
+}
+
+void Buildable::ApplyVariantBase(const StatVariant& variant) {
+  maxHealth *= variant.max_health;
+  numOfDronesRequired = std::max(1, numOfDronesRequired + variant.drone_num);
+  buildTimeInS = std::max(0.1f, buildTimeInS + variant.build_time);
+  Tracker().OverrideHealth(maxHealth);
+  Tracker().OverrideMaxHealth(maxHealth);
+  UpdateBuildWork();
+  _healthBar->OverrideHealth();
+}
+
+}  // namespace warfleet::battle

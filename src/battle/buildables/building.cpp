@@ -1,0 +1,129 @@
+#include "battle/buildables/building.h"
+
+#include "battle/buildables/health_bar.h"
+#include "battle/buildables/variants.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/i_ui_manager.h"
+#include "core/i_loc_table.h"
+#include "core/i_sound_players.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BuildingWrapper> registered;
+
+template <>
+void BuildableWrapper<IBuilding>::StaticInitialise(const ILocTable& commonStrings) {
+  GameObject().GetBelow<Building>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(), commonStrings);
+}
+
+void Building::AddFields(Fields& fields) {
+  Buildable::AddFields(fields);
+  fields.Add("placementSound", placementSound);
+  fields.Add("function", function);
+  fields.Add("preferCruiserFront", preferCruiserFront);
+  fields.Add("slotType", slotType);
+  fields.Add("category", category);
+}
+
+void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  Buildable::StaticInitialise(parent, healthBar, commonStrings);
+  _slotSpecification = {slotType, function, preferCruiserFront};
+  const SceneObject* const root = GameObject().FindChild("PuzzleRootPoint");
+  _puzzleRootPoint = root ? root->WorldPosition() : GameObject().WorldPosition();
+  const std::string key = "Buildables/Buildings/" + stringKeyName;
+  SetName(commonStrings.GetString(key + "Name"), commonStrings.GetString(key + "Description"));
+}
+
+void Building::Activate(const BuildingActivationArgs& args) {
+  ActivateBuildable(args);
+  _parentSlot = &args.ParentSlot;
+  _doubleClickHandler = &args.DoubleClickHandler;
+  LocalBoosterBoostableGroup().AddBoostProvidersList(_parentSlot->BoostProviders());
+  HealthBar().ShowVariant(nullptr);
+  if (args.VariantIndex >= 0) ChooseVariant(args.VariantIndex);
+  OnActivated(args);
+}
+
+void Building::ChooseVariant(int variantIndex) {
+  const Variant* const variant = FindVariant(variantIndex);
+  if (!variant) return;
+  HealthBar().ShowVariant(variant->icon);
+  SetName(CommonStrings().GetString(variant->nameKey), CommonStrings().GetString(variant->descriptionKey));
+  SetVariantIndex(variantIndex);
+  ApplyVariantStats(variant->stats);
+}
+
+void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  Buildable::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.BuildingBuildRate.AllBuildingsProviders);
+}
+
+void Building::ShowConstruction() {
+  Buildable::ShowConstruction();
+  if (placementSound && FactoryProvider().Context().localSide.IsMine(*this)) {
+    FactoryProvider().Sound().UISoundPlayer().PlaySound(*placementSound);
+  }
+}
+
+void Building::OnSingleClick() { UIManager().SelectBuilding(*this); }
+
+void Building::OnDoubleClick() {
+  Buildable::OnDoubleClick();
+  if (_doubleClickHandler) _doubleClickHandler->OnDoubleClick(*this);
+}
+
+void Building::SetBuildingImmunity(bool isImmune) {
+  if (isImmune == _isImmune) return;
+  _isImmune = isImmune;
+  RaiseFactChanged(Fact::Immunity);
+}
+
+BuildingGroup::BuildingGroup(BuildingCategory category, std::vector<const IBuildableWrapper<IBuilding>*> buildings)
+    : _category(category), _buildings(std::move(buildings)) {
+  if (_buildings.size() > MAX_NUM_OF_BUILDINGS) {
+    throw std::invalid_argument("Invalid building count: " + std::to_string(_buildings.size()));
+  }
+  for (const IBuildableWrapper<IBuilding>* building : _buildings) {
+    if (building->Buildable().Category() != category) {
+      throw std::invalid_argument(building->Buildable().PrefabName() + " is of another category than its group");
+    }
+  }
+}
+
+static constexpr struct {
+  const char* name;
+  const char* description;
+} GroupTexts[] = {
+    {"Factories", "Buildings that produce units"},
+    {"Defence", "Defensive buildings to protect your cruiser"},
+    {"Offence", "Offensive buildings to destroy the enemy cruiser"},
+    {"Tactical", "Specialised buildings"},
+    {"Ultras", "Ridiculously awesome creations meant to end to game"},
+};
+
+const char* BuildingGroup::BuildingGroupName() const { return GroupTexts[static_cast<int>(_category)].name; }
+const char* BuildingGroup::Description() const { return GroupTexts[static_cast<int>(_category)].description; }
+
+void SatelliteLauncherController::AddFields(Fields& fields) {
+  Building::AddFields(fields);
+  fields.Add("satellitePrefab", _satellitePrefab);
+}
+
+void SatelliteLauncherController::OnBuildableCompleted() {
+  Building::OnBuildableCompleted();
+  const auto& wrapper = _satellitePrefab.root->Get<IBuildableWrapper<IUnit>>();
+  _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
+  _satellite->SetPosition(Position() + SpawnPositionAdjustment());
+  _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories()});
+  _satellite->StartConstruction();
+}
+
+void SatelliteLauncherController::OnDestroyed() {
+  Building::OnDestroyed();
+  if (_satellite && !_satellite->IsDestroyed()) _satellite->Destroy();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,86 @@
+// Buildings: what stands on a cruiser's slots.
+#pragma once
+
+#include "battle/buildables/buildable.h"
+#include "battle/buildables/i_building.h"
+#include "engine/template.h"
+
+namespace warfleet::battle {
+
+class IUnit;
+
+class Building : public Buildable, public virtual IBuilding {
+ public:
+  void AddFields(Fields& fields) override;
+  using Buildable::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void Activate(const BuildingActivationArgs& args) override;
+
+  TargetType GetTargetType() const override { return TargetType::Buildings; }
+  BuildingCategory Category() const override { return category; }
+  const SlotSpecification& GetSlotSpecification() const override { return _slotSpecification; }
+  Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
+  bool IsBoostable() const override { return false; }
+  void OverwriteComparableItem(std::string name, std::string description) override { SetName(std::move(name), std::move(description)); }
+  void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
+  void SetBuildingImmunity(bool isImmune) override;
+  bool IsBuildingImmune() const override { return _isImmune; }
+
+ protected:
+  virtual void OnActivated(const BuildingActivationArgs& args) {}
+  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
+  void ShowConstruction() override;
+  void OnSingleClick() override;
+  void OnDoubleClick() override;
+  ISlot& ParentSlot() const { return *_parentSlot; }
+
+ private:
+  void ChooseVariant(int variantIndex);
+
+  const AudioClip* placementSound = nullptr;
+  BuildingFunction function = BuildingFunction::Generic;
+  bool preferCruiserFront = false;
+  SlotType slotType = SlotType::Deck;
+  BuildingCategory category = BuildingCategory::Factory;
+
+  IDoubleClickHandler<IBuilding>* _doubleClickHandler = nullptr;
+  ISlot* _parentSlot = nullptr;
+  SlotSpecification _slotSpecification;
+  Vector2 _puzzleRootPoint;
+  bool _isImmune = false;
+};
+
+class BuildingWrapper final : public BuildableWrapper<IBuilding> {};
+
+// A category of the build menu. At most five buildings fit.
+class BuildingGroup {
+ public:
+  static constexpr int MAX_NUM_OF_BUILDINGS = 5;
+  BuildingGroup(BuildingCategory category, std::vector<const IBuildableWrapper<IBuilding>*> buildings);
+
+  const std::vector<const IBuildableWrapper<IBuilding>*>& Buildings() const { return _buildings; }
+  BuildingCategory Category() const { return _category; }
+  const char* BuildingGroupName() const;
+  const char* Description() const;
+
+ private:
+  BuildingCategory _category;
+  std::vector<const IBuildableWrapper<IBuilding>*> _buildings;
+};
+
+// A launcher whose satellite is built as soon as the launcher stands, and falls with it.
+class SatelliteLauncherController : public Building {
+ public:
+  void AddFields(Fields& fields) override;
+
+ protected:
+  void OnBuildableCompleted() override;
+  void OnDestroyed() override;
+  virtual Vector2 SpawnPositionAdjustment() const = 0;
+
+ private:
+  Template<IUnit> _satellitePrefab;
+  IUnit* _satellite = nullptr;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,106 @@
+#include "battle/buildables/health_bar.h"
+
+#include "battle/buildables/i_buildable.h"
+#include "engine/fields.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<HealthBarController, BuildableProgressBarController> registered;
+
+void BaseProgressBarController::AddFields(Fields& fields) {
+  fields.Add("progressBarOutline", progressBarOutline).Child("Outline");
+  fields.Add("progressSoFar", progressSoFar).Child("Fill");
+  fields.Add("hideWhenFull", hideWhenFull);
+  fields.Add("originalProgress", originalProgress).Within(0, 1);
+}
+
+void BaseProgressBarController::OnCreated() {
+  _outlineWidth = progressBarOutline->size.x;
+  OnProgressChanged(originalProgress);
+}
+
+void BaseProgressBarController::OnProgressChanged(float newProgress) {
+  if (IsRemoved()) return;
+  if (newProgress == 0) {
+    OnProgressHitsZero();
+  } else if (newProgress == 1) {
+    OnProgressHitsOne();
+  } else if (!AreImagesEnabled()) {
+    ShowProgressBar();
+  }
+  progressSoFar->fillAmount = Clamp(newProgress, 0, 1);
+}
+
+void BaseProgressBarController::UpdateSize(float width, float height) {
+  progressBarOutline->size = progressSoFar->size = {width, height};
+  _outlineWidth = width;
+}
+
+bool BaseProgressBarController::AreImagesEnabled() const {
+  return progressBarOutline->Enabled() && progressSoFar->Enabled();
+}
+
+void BaseProgressBarController::SetShown(bool isShown) {
+  progressBarOutline->SetEnabled(isShown);
+  progressSoFar->SetEnabled(isShown);
+}
+
+void HealthBarController::AddFields(Fields& fields) {
+  BaseProgressBarController::AddFields(fields);
+  fields.Add("variantIcon", variantIcon).Child("VariantIcon").Optional();
+  fields.Add("manualOffsetOverride", manualOffsetOverride);
+  fields.Add("manualOffset", manualOffset);
+}
+
+void HealthBarController::OnCreated() {
+  BaseProgressBarController::OnCreated();
+  if (variantIcon && !_hasVariant) variantIcon->SetActive(false);
+}
+
+void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable) {
+  _damagable = &damagable;
+  _maxHealth = damagable.MaxHealth();
+  _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
+  _followDamagable = followDamagable;
+  Place();
+  StopListening();
+  Listen(damagable.HealthChanged(), [this] { OnProgressChanged(_damagable->Health() / _maxHealth); });
+}
+
+void HealthBarController::OverrideHealth() { _maxHealth = _damagable->Health(); }
+
+void HealthBarController::SetOffset(Vector2 offset) {
+  _offset = offset;
+  Place();
+}
+
+void HealthBarController::ShowVariant(const Picture* icon) {
+  _hasVariant = icon != nullptr;
+  if (!variantIcon) return;
+  if (SpriteRenderer* const renderer = variantIcon->Find<SpriteRenderer>()) renderer->sprite = icon;
+  variantIcon->SetActive(_hasVariant);
+}
+
+void HealthBarController::Place() {
+  if (!_damagable) return;
+  const Vector2 offset = manualOffsetOverride ? manualOffset : _offset;
+  GameObject().SetWorldPosition(_damagable->GameObject().WorldPosition() + offset);
+  GameObject().SetWorldRotation(false, 0);
+}
+
+void HealthBarController::ShowLate(float) {
+  if (!_damagable) return;
+  if (_followDamagable) Place();
+  if (variantIcon && _hasVariant) variantIcon->SetActive(_damagable->Health() != _maxHealth);
+}
+
+void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {
+  _progress.End();
+  if (!buildable) return;
+  _progress = buildable->BuildableProgress().Subscribe(
+      [this](const BuildProgressEventArgs& progress) { OnProgressChanged(progress.Buildable.BuildProgress()); });
+  OnProgressChanged(buildable->BuildProgress());
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,114 @@
+#include "battle/buildables/target.h"
+
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<TargetProxy> registered;
+
+void HealthTracker::SetHealth(float health) {
+  if (health >= _maxHealth) {
+    _health = _maxHealth;
+  } else if (health <= 0) {
+    _health = 0;
+    _healthGone.Raise();
+  } else {
+    _health = health;
+  }
+  _healthChanged.Raise();
+}
+
+void HealthTracker::ApplyHealth(float health) {
+  _health = health;
+  _healthChanged.Raise();
+}
+
+bool HealthTracker::RemoveHealth(float amount) {
+  if (!(amount > 0) || _health <= 0 || _state == HealthTrackerState::Immutable) return false;
+  SetHealth(_health - amount);
+  return true;
+}
+
+bool HealthTracker::AddHealth(float amount) {
+  if (!(amount > 0) || _health >= _maxHealth || _state == HealthTrackerState::Immutable) return false;
+  SetHealth(_health + amount);
+  return true;
+}
+
+namespace {
+
+class TargetRepairCommand final : public ParameterisedCommand<float>, public virtual IRepairCommand {
+ public:
+  TargetRepairCommand(std::function<void(float)> repair, std::function<bool()> canExecute, IRepairable& repairable)
+      : ParameterisedCommand(std::move(repair), std::move(canExecute)), _repairable(repairable) {}
+  IRepairable& Repairable() const override { return _repairable; }
+
+ private:
+  IRepairable& _repairable;
+};
+
+}  // namespace
+
+void Target::AddFields(Fields& fields) { fields.Add("maxHealth", maxHealth).Within(1, 1e6); }
+
+void Target::StaticInitialise(const ILocTable& commonStrings) {
+  constexpr float defaultHealthGainPerDroneS = 0.667f;
+  _commonStrings = &commonStrings;
+  _healthTracker = std::make_unique<HealthTracker>(maxHealth);
+  _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
+  _healthChanged = _healthTracker->HealthChanged().Subscribe([this] { RaiseFactChanged(Fact::Health); });
+  _attackCapabilities.clear();
+  _healthGainPerDroneS = defaultHealthGainPerDroneS;
+  if (_repairCommand) return;  // a template may be initialised again, by each scene that reads it
+  _repairCommand = &GetScene().Make<TargetRepairCommand>(
+      [this](float amount) {
+        if (_healthTracker->AddHealth(amount) && IsFullHealth()) _repairCommand->EmitCanExecuteChanged();
+      },
+      [this] { return CanRepairCommandExecute(); }, *this);
+}
+
+void Target::SetPosition(Vector2 position) {
+  GameObject().SetWorldPosition(position);
+  RaiseFactChanged(Fact::Place);
+}
+
+void Target::SetFaction(Faction faction) {
+  if (faction == _faction) return;
+  _faction = faction;
+  RaiseFactChanged(Fact::Faction);
+}
+
+void Target::AddAttackCapability(TargetType type) {
+  if (std::find(_attackCapabilities.begin(), _attackCapabilities.end(), type) == _attackCapabilities.end()) {
+    _attackCapabilities.push_back(type);
+  }
+}
+
+void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreImmuneStatus) {
+  if (IsBuildingImmune() && !ignoreImmuneStatus) return;
+  _lastDamagedSource = damageSource;
+  const bool wasFullHealth = IsFullHealth();
+  if (!_healthTracker->RemoveHealth(damageAmount)) return;
+  OnTakeDamage();
+  _damaged.Raise({damageSource});
+  if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();
+}
+
+void Target::Destroy() {
+  if (Health() != 0) _healthTracker->RemoveHealth(_healthTracker->MaxHealth());
+}
+
+void Target::OnHealthGone() {
+  OnDestroyed();
+  ApplyDestroyed();
+}
+
+void Target::ApplyDestroyed() {
+  ShowDestroyed();
+  RaiseFactChanged(Fact::Destroyed);
+  _destroyed.Raise({*this});
+  InternalDestroy();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,42 @@
+// What is only seen and heard: smoke, explosions, sinking ships, recoil.
+#pragma once
+
+#include "battle/buildables/i_target.h"
+
+namespace warfleet::battle {
+
+class IExplosion {
+ public:
+  virtual ~IExplosion() = default;
+  virtual void Activate(Vector2 position) = 0;
+  virtual const Event<>& Deactivated() const = 0;
+};
+
+// Damage smoke follows the health of its target, from its completion on.
+class ISmokeInitialiser {
+ public:
+  virtual ~ISmokeInitialiser() = default;
+  virtual void Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) = 0;
+};
+
+class IParticleSystemGroup {
+ public:
+  virtual ~IParticleSystemGroup() = default;
+  virtual void Play() = 0;
+  virtual void Stop() = 0;
+};
+
+class IAnimation {
+ public:
+  virtual ~IAnimation() = default;
+  virtual void Play() = 0;
+};
+
+// An object's own component that makes its recoil, or a stand-in that moves nothing.
+class IAnimationInitialiser {
+ public:
+  virtual ~IAnimationInitialiser() = default;
+  virtual IAnimation& CreateAnimation() = 0;
+};
+
+}  // namespace warfleet::battle

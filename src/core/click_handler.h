@@ -1,0 +1,35 @@
+// Single and double clicks on something in the battle.
+#pragma once
+
+#include <limits>
+
+#include "engine/event.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+
+class ClickHandler {
+ public:
+  explicit ClickHandler(float doubleClickThresholdInS) : _doubleClickThresholdInS(doubleClickThresholdInS) {}
+  const Event<>& SingleClick() const { return _singleClick; }
+  const Event<>& DoubleClick() const { return _doubleClick; }
+  void OnClick(double timeSinceGameStartInS);
+
+ private:
+  float _doubleClickThresholdInS;
+  double _lastClickTime = std::numeric_limits<float>::lowest();
+  Event<> _singleClick;
+  Event<> _doubleClick;
+};
+
+// Hears the pointer on its object. The clock is the real one: a double click is as quick in slow motion.
+class ClickHandlerWrapper final : public Component {
+ public:
+  ClickHandler& GetClickHandler(float doubleClickThresholdInS);
+  bool OnPointer(const PointerEvent& event) override;
+
+ private:
+  std::unique_ptr<ClickHandler> _clickHandler;
+};
+
+}  // namespace warfleet
