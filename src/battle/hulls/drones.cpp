@@ -1,0 +1,207 @@
+#include "battle/hulls/drones.h"
+
+#include "core/i_sound_players.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+DroneConsumer::DroneConsumer(int numOfDronesRequired, IDroneManager& droneManager)
+    : _droneManager(droneManager), _numOfDronesRequired(numOfDronesRequired) {
+  if (numOfDronesRequired < 0) throw std::invalid_argument("A consumer cannot need fewer than no drones");
+}
+
+void DroneConsumer::SetNumOfDrones(int numOfDrones) {
+  if (numOfDrones < 0 || (numOfDrones != 0 && numOfDrones < _numOfDronesRequired)) {
+    throw std::invalid_argument("A consumer that needs " + std::to_string(_numOfDronesRequired) + " drones cannot have " +
+                                std::to_string(numOfDrones));
+  }
+  if (numOfDrones == _numOfDrones) return;
+  _numOfDrones = numOfDrones;
+  _droneNumChanged.Raise({numOfDrones});
+  const DroneConsumerState state = FindState();
+  if (state == _state) return;
+  _droneStateChanged.Raise({_state, state});
+  _state = state;
+}
+
+DroneConsumerState DroneConsumer::FindState() const {
+  if (_numOfDrones == _droneManager.NumOfDrones()) return DroneConsumerState::AllFocused;
+  if (_numOfDrones > _numOfDronesRequired) return DroneConsumerState::Focused;
+  if (_numOfDrones == _numOfDronesRequired) return DroneConsumerState::Active;
+  return DroneConsumerState::Idle;
+}
+
+bool DroneManager::HasDroneConsumer(const IDroneConsumer& consumer) const {
+  return _consumers.Contains(const_cast<IDroneConsumer*>(&consumer));
+}
+
+IDroneConsumer* DroneManager::FocusedConsumer() const {
+  if (_consumers.Count() == 0) return nullptr;
+  IDroneConsumer* const head = _consumers[0];
+  return head->State() == DroneConsumerState::Focused ? head : nullptr;
+}
+
+int DroneManager::NumOfUnassignedDrones() const {
+  int assigned = 0;
+  for (const IDroneConsumer* consumer : _consumers.Items()) assigned += consumer->NumOfDrones();
+  return _numOfDrones - assigned;
+}
+
+void DroneManager::SetNumOfDrones(int numOfDrones) {
+  if (numOfDrones == _numOfDrones) return;
+  if (_consumers.Count() > 0) {
+    if (numOfDrones > _numOfDrones) {
+      AssignSpareDrones(numOfDrones - _numOfDrones);
+    } else {
+      const int lost = _numOfDrones - numOfDrones;
+      if (const int left = FreeUpDrones(lost) - lost; left >= 1) AssignSpareDrones(left);
+    }
+  }
+  _numOfDrones = numOfDrones;
+  _droneNumChanged.Raise({numOfDrones});
+}
+
+// To the focused consumer if there is one, else to those who wait, in their order; what is left goes to the first
+// that works already.
+void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
+  if (IDroneConsumer* const focused = FocusedConsumer()) {
+    focused->SetNumOfDrones(focused->NumOfDrones() + numOfSpareDrones);
+    return;
+  }
+  const int left = ActivateIdleConsumers(numOfSpareDrones);
+  if (left <= 0) return;
+  const std::vector<IDroneConsumer*>& consumers = _consumers.Items();
+  const auto working = std::find_if(consumers.begin(), consumers.end(), [](const IDroneConsumer* consumer) {
+    return consumer->State() != DroneConsumerState::Idle;
+  });
+  if (working == consumers.end()) return;  // nobody can use them
+  IDroneConsumer& consumer = **working;
+  if (consumer.State() == DroneConsumerState::Active) MoveToHead(consumer);
+  consumer.SetNumOfDrones(consumer.NumOfDrones() + left);
+}
+
+int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
+  for (IDroneConsumer* consumer : std::vector(_consumers.Items())) {
+    if (numOfSpareDrones <= 0) break;
+    if (consumer->State() != DroneConsumerState::Idle || consumer->NumOfDronesRequired() > numOfSpareDrones) continue;
+    consumer->SetNumOfDrones(consumer->NumOfDronesRequired());
+    numOfSpareDrones -= consumer->NumOfDronesRequired();
+  }
+  return numOfSpareDrones;
+}
+
+// From those that nobody has, then from the surplus of the focused consumer, then from the least important upwards.
+// Answers how many are free now: possibly more than wanted, and fewer when there are no more.
+int DroneManager::FreeUpDrones(int numOfDronesWanted) {
+  int freed = NumOfUnassignedDrones();
+  if (freed >= numOfDronesWanted) return freed;
+
+  if (IDroneConsumer* const focused = FocusedConsumer()) {
+    if (focused->NumOfDrones() - numOfDronesWanted > focused->NumOfDronesRequired()) {
+      focused->SetNumOfDrones(focused->NumOfDrones() - numOfDronesWanted);
+      return numOfDronesWanted;
+    }
+    freed = focused->NumOfSpareDrones();
+    focused->SetNumOfDrones(focused->NumOfDronesRequired());
+    if (freed >= numOfDronesWanted) return freed;
+  }
+
+  const std::vector<IDroneConsumer*> consumers = _consumers.Items();
+  for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {
+    freed += (*consumer)->NumOfDrones();
+    (*consumer)->SetNumOfDrones(0);
+  }
+  return freed;
+}
+
+void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
+  // A factory may resume its unit after the cruiser lost a drone station: the unit waits until there are enough again.
+  if (consumer.NumOfDronesRequired() > _numOfDrones) return;
+  const int freed = FreeUpDrones(consumer.NumOfDronesRequired());
+  if (freed < consumer.NumOfDronesRequired()) return;
+  consumer.SetNumOfDrones(consumer.NumOfDronesRequired());
+  if (const int left = freed - consumer.NumOfDrones(); left > 0) AssignSpareDrones(left);
+}
+
+void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
+  const auto isIdle = [](const IDroneConsumer* other) { return other->State() == DroneConsumerState::Idle; };
+  const auto anyIdle = std::any_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
+  const IDroneConsumer* const focused = FocusedConsumer();
+  _consumers.Add(&consumer);
+
+  const bool isAlone = _consumers.Count() == 1;
+  const bool canBeSpared = focused && !anyIdle && focused->NumOfSpareDrones() >= consumer.NumOfDronesRequired();
+  const bool allWait = std::all_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
+  if (isAlone || canBeSpared || allWait) ProvideRequiredDrones(consumer);
+}
+
+void DroneManager::RemoveDroneConsumer(IDroneConsumer& consumer) {
+  _consumers.Remove(&consumer);
+  const int numOfDrones = consumer.NumOfDrones();
+  if (numOfDrones == 0) return;
+  if (_consumers.Count() > 0) AssignSpareDrones(numOfDrones);
+  consumer.SetNumOfDrones(0);
+}
+
+// Again and again, a consumer goes from waiting to what it needs, to all drones, and back to what it needs.
+void DroneManager::ToggleDroneConsumerFocus(IDroneConsumer& consumer) {
+  if (_numOfDrones < consumer.NumOfDronesRequired()) return;
+  switch (consumer.State()) {
+    case DroneConsumerState::Idle:
+      MoveToHead(consumer);
+      ProvideRequiredDrones(consumer);
+      break;
+    case DroneConsumerState::Active:
+      MoveToHead(consumer);
+      if (consumer.NumOfDronesRequired() != _numOfDrones) AssignAllDrones(consumer);
+      break;
+    case DroneConsumerState::Focused:
+    case DroneConsumerState::AllFocused:
+      if (consumer.NumOfDrones() < _numOfDrones) {
+        AssignAllDrones(consumer);
+      } else if (const int surplus = consumer.NumOfSpareDrones(); surplus > 0) {
+        consumer.SetNumOfDrones(consumer.NumOfDronesRequired());
+        AssignSpareDrones(surplus);
+      }
+      break;
+  }
+}
+
+void DroneManager::AssignAllDrones(IDroneConsumer& consumer) { consumer.SetNumOfDrones(FreeUpDrones(_numOfDrones)); }
+
+void DroneManager::MoveToHead(IDroneConsumer& consumer) {
+  if (_consumers.Count() > 0 && _consumers[0] == &consumer) return;
+  _consumers.Remove(&consumer);
+  _consumers.Insert(0, &consumer);
+}
+
+IDroneConsumer& DroneConsumerProvider::RequestDroneConsumer(int numOfDronesRequired) {
+  return _scene.Make<DroneConsumer>(numOfDronesRequired, _droneManager);
+}
+
+void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
+  if (_droneManager.HasDroneConsumer(consumer)) _droneManager.RemoveDroneConsumer(consumer);
+}
+
+const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState before, DroneConsumerState after) const {
+  namespace Drones = data::PrioritisedSoundKeys::Events::Drones;
+  if (before == after && before != DroneConsumerState::AllFocused) return nullptr;
+  switch (after) {
+    case DroneConsumerState::Active: return before == DroneConsumerState::Idle ? &Drones::Focusing : &Drones::Dispersing;
+    case DroneConsumerState::Focused: return before == DroneConsumerState::AllFocused ? &Drones::Dispersing : &Drones::Focusing;
+    case DroneConsumerState::Idle: return &Drones::NotEnoughDronesToFocus;
+    case DroneConsumerState::AllFocused: return &Drones::AllFocused;
+  }
+  return nullptr;
+}
+
+void PlayerCruiserDroneFocuser::ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool isTriggeredByPlayer) {
+  const DroneConsumerState before = consumer.State();
+  _droneManager.ToggleDroneConsumerFocus(consumer);
+  if (!isTriggeredByPlayer) return;
+  if (const PrioritisedSoundKey* const sound = _soundPicker.PickSound(before, consumer.State())) _soundPlayer.PlaySound(*sound);
+  if (consumer.NumOfDronesRequired() == 1) _playerTriggeredRepair.Raise();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,108 @@
+// The drone economy at work: see i_drones.h. The list of consumers is their order of priority; the first may hold more
+// drones than it needs ("focused").
+#pragma once
+
+#include "battle/hulls/i_drones.h"
+#include "core/sound_keys.h"
+
+namespace warfleet {
+class IPrioritisedSoundPlayer;
+class Scene;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class DroneConsumer final : public IDroneConsumer {
+ public:
+  DroneConsumer(int numOfDronesRequired, IDroneManager& droneManager);
+
+  int NumOfDrones() const override { return _numOfDrones; }
+  void SetNumOfDrones(int numOfDrones) override;  // none, or at least what it needs
+  int NumOfDronesRequired() const override { return _numOfDronesRequired; }
+  int NumOfSpareDrones() const override { return _numOfDrones - _numOfDronesRequired; }
+  DroneConsumerState State() const override { return _state; }
+  const Event<DroneNumChangedEventArgs>& DroneNumChanged() const override { return _droneNumChanged; }
+  const Event<DroneStateChangedEventArgs>& DroneStateChanged() const override { return _droneStateChanged; }
+
+ private:
+  DroneConsumerState FindState() const;
+
+  IDroneManager& _droneManager;
+  const int _numOfDronesRequired;
+  int _numOfDrones = 0;
+  DroneConsumerState _state = DroneConsumerState::Idle;
+  Event<DroneNumChangedEventArgs> _droneNumChanged;
+  Event<DroneStateChangedEventArgs> _droneStateChanged;
+};
+
+class DroneManager final : public IDroneManager {
+ public:
+  int NumOfDrones() const override { return _numOfDrones; }
+  void SetNumOfDrones(int numOfDrones) override;
+  const ObservableCollection<IDroneConsumer*>& DroneConsumers() const override { return _consumers; }
+  const Event<DroneNumChangedEventArgs>& DroneNumChanged() const override { return _droneNumChanged; }
+  bool CanSupportDroneConsumer(int numOfDronesRequired) const override { return _numOfDrones >= numOfDronesRequired; }
+  bool HasDroneConsumer(const IDroneConsumer& consumer) const override;
+  void AddDroneConsumer(IDroneConsumer& consumer) override;
+  void RemoveDroneConsumer(IDroneConsumer& consumer) override;
+  void ToggleDroneConsumerFocus(IDroneConsumer& consumer) override;
+
+ private:
+  IDroneConsumer* FocusedConsumer() const;
+  int NumOfUnassignedDrones() const;
+  void AssignSpareDrones(int numOfSpareDrones);
+  int ActivateIdleConsumers(int numOfSpareDrones);
+  int FreeUpDrones(int numOfDronesWanted);
+  void ProvideRequiredDrones(IDroneConsumer& consumer);
+  void AssignAllDrones(IDroneConsumer& consumer);
+  void MoveToHead(IDroneConsumer& consumer);
+
+  ObservableCollection<IDroneConsumer*> _consumers;
+  int _numOfDrones = 0;
+  Event<DroneNumChangedEventArgs> _droneNumChanged;
+};
+
+class DroneConsumerProvider final : public IDroneConsumerProvider {
+ public:
+  DroneConsumerProvider(IDroneManager& droneManager, Scene& scene) : _droneManager(droneManager), _scene(scene) {}
+  IDroneConsumer& RequestDroneConsumer(int numOfDronesRequired) override;
+  void ActivateDroneConsumer(IDroneConsumer& consumer) override { _droneManager.AddDroneConsumer(consumer); }
+  void ReleaseDroneConsumer(IDroneConsumer& consumer) override;
+
+ private:
+  IDroneManager& _droneManager;
+  Scene& _scene;
+};
+
+// Which announcement goes with a change of focus; none where nothing changed.
+class DroneFocusSoundPicker {
+ public:
+  const PrioritisedSoundKey* PickSound(DroneConsumerState preFocusState, DroneConsumerState postFocusState) const;
+};
+
+class PlayerCruiserDroneFocuser final : public IDroneFocuser {
+ public:
+  PlayerCruiserDroneFocuser(IDroneManager& droneManager, IPrioritisedSoundPlayer& soundPlayer)
+      : _droneManager(droneManager), _soundPlayer(soundPlayer) {}
+  const Event<>& PlayerTriggeredRepair() const override { return _playerTriggeredRepair; }
+  void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool isTriggeredByPlayer) override;
+
+ private:
+  IDroneManager& _droneManager;
+  DroneFocusSoundPicker _soundPicker;
+  IPrioritisedSoundPlayer& _soundPlayer;
+  Event<> _playerTriggeredRepair;
+};
+
+class AICruiserDroneFocuser final : public IDroneFocuser {
+ public:
+  explicit AICruiserDroneFocuser(IDroneManager& droneManager) : _droneManager(droneManager) {}
+  const Event<>& PlayerTriggeredRepair() const override { return _never; }
+  void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool) override { _droneManager.ToggleDroneConsumerFocus(consumer); }
+
+ private:
+  IDroneManager& _droneManager;
+  Event<> _never;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,275 @@
+#include "battle/hulls/slots.h"
+
+#include "battle/buildables/health_bar.h"
+#include "battle/combat/i_effects.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/particles.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<Slot, SlotWrapperController, SlotBoostFeedbackMonitor> registered;
+
+void BuildingPlacer::PlaceBuilding(IBuilding& building, const ISlot& slot) const {
+  building.GameObject().SetWorldRotation(slot.GameObject().IsMirrored(), slot.GameObject().WorldTurn());
+  building.SetPosition(FindSpawnPosition(building, slot));
+  building.HealthBar().SetOffset(FindHealthBarOffset(building.HealthBar().Offset(), slot));
+}
+
+Vector2 BuildingPlacer::FindSpawnPosition(const IBuilding& building, const ISlot& slot) {
+  const Vector2 fromRoot = -building.PuzzleRootPoint();  // templates and fresh copies stand at (0, 0)
+  const SceneObject& place = slot.GameObject();
+  return slot.BuildingPlacementPoint() + place.Up() * fromRoot.y + place.Right() * fromRoot.x;
+}
+
+Vector2 BuildingPlacer::FindHealthBarOffset(Vector2 offset, const ISlot& slot) {
+  return slot.GameObject().IsMirrored() ? Vector2{-offset.x, offset.y} : offset;
+}
+
+void Slot::AddFields(Fields& fields) {
+  fields.Add("type", type);
+  fields.Add("buildingFunctionAffinity", buildingFunctionAffinity);
+  fields.Add("direction", direction);
+  fields.Add("index", index);
+  fields.Add("slotImage", _slotImage).Child("SlotImage");
+  fields.Add("placementPoint", _placementPoint).Child("BuildingPlacementPoint");
+  fields.Add("placementFeedback", _placementFeedback).Child("SlotImage/BuildingPlacedFeedback").Optional();
+  fields.Add("placementBeacon", _placementBeacon).Child("SlotImage/BuildingPlacementBeacon").Optional();
+  fields.Add("explosion", _explosion).Child("Explosion").Optional();
+}
+
+template <class T>
+static T NamedValue(std::string_view wanted) {
+  std::string_view names = NamesOf(T{});
+  for (int value = 0; !names.empty(); ++value) {
+    std::string_view name = names.substr(0, names.find(' '));
+    names.remove_prefix(std::min(names.size(), name.size() + 1));
+    if (const size_t equals = name.find('='); equals != std::string_view::npos) {
+      value = name[equals + 1] - '0';
+      name = name.substr(0, equals);
+    }
+    if (name == wanted) return static_cast<T>(value);
+  }
+  throw std::invalid_argument("There is no kind of slot called \"" + std::string(wanted) + "\"");
+}
+
+void Slot::SetKind(std::string_view kind) {
+  const size_t first = kind.find('-');
+  const size_t second = kind.find('-', first + 1);
+  if (first == std::string_view::npos) throw std::invalid_argument("\"" + std::string(kind) + "\" names no slot");
+  type = NamedValue<SlotType>(kind.substr(0, first));
+  index = static_cast<float>(std::atoi(std::string(kind.substr(first + 1, second - first - 1)).c_str()));
+  buildingFunctionAffinity =
+      second == std::string_view::npos ? BuildingFunction::Generic : NamedValue<BuildingFunction>(kind.substr(second + 1));
+}
+
+void Slot::Initialise(ICruiser& parentCruiser, std::vector<ISlot*> neighbouringSlots) {
+  _parentCruiser = &parentCruiser;
+  _neighbouringSlots = std::move(neighbouringSlots);
+  if (SlotBoostFeedbackMonitor* const monitor = GameObject().FindBelow<SlotBoostFeedbackMonitor>()) monitor->Initialise(*this);
+  SetIsVisible(false);
+}
+
+Vector2 Slot::Size() const {
+  const SpriteRenderer* const renderer = _slotImage->Find<SpriteRenderer>();
+  return renderer ? renderer->WorldBounds().Size() : Vector2{1, 1};
+}
+
+void Slot::SetBuilding(IBuilding* building) {
+  _buildingDestroyed.End();
+  if (building) {
+    BuildingPlacer().PlaceBuilding(*building, *this);
+    _buildingDestroyed = building->Destroyed().Subscribe([this] {
+      constexpr float timeUntilFreeInS = 1;
+      if (_explosion) _explosion->Activate(Position());
+      GetScene().Defer(*this, timeUntilFreeInS, [this] { SetBuilding(nullptr); });
+    });
+  }
+  _building.SetValue(building);
+}
+
+bool Slot::OnPointer(const PointerEvent& event) {
+  using Kind = PointerEvent::Kind;
+  switch (event.kind) {
+    case Kind::Click:
+    case Kind::Drop:
+      if (IsVisible() && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
+      _clicked.Raise();
+      return true;
+    case Kind::Enter:
+    case Kind::Exit:
+      if (_placementBeacon && IsVisible()) _placementBeacon->SetActive(event.kind == Kind::Enter && event.dragged);
+      return false;
+    default: return false;
+  }
+}
+
+void Slot::ControlBuildingPlacementFeedback(bool isActive) {
+  _slotImage->SetActive(isActive);
+  if (_placementBeacon) _placementBeacon->SetActive(false);
+  if (!_placementFeedback) return;
+  _placementFeedback->GameObject().SetActive(isActive);
+  GetScene().Defer(*this, _placementFeedback->duration, [this] { StopBuildingPlacementFeedback(); });
+}
+
+void Slot::StopBuildingPlacementFeedback() {
+  if (_placementFeedback) _placementFeedback->GameObject().SetActive(false);
+  _slotImage->SetActive(false);
+}
+
+void SlotBoostFeedbackMonitor::AddFields(Fields& fields) {
+  fields.Add("singleBoostEffect", _singleBoostEffect).Child("SingleBoostEffect");
+  fields.Add("doubleBoostEffect", _doubleBoostEffect).Child("DoubleBoostEffect");
+}
+
+void SlotBoostFeedbackMonitor::Initialise(ISlot& slot) {
+  _slot = &slot;
+  Listen(slot.Building().ValueChanged(), [this] { Update(); });
+  Listen(slot.BoostProviders().CollectionChanged(), [this] { Update(); });
+  Update();
+}
+
+BoostState SlotBoostFeedbackMonitor::FindState(size_t numOfLocalBoosters, const IBuilding* building) {
+  if (!building || !building->IsBoostable() || numOfLocalBoosters == 0) return BoostState::Off;
+  return numOfLocalBoosters == 1 ? BoostState::Single : BoostState::Double;
+}
+
+void SlotBoostFeedbackMonitor::Update() {
+  const BoostState state = FindState(_slot->BoostProviders().Count(), _slot->Building().Value());
+  _singleBoostEffect->SetActive(state == BoostState::Single);
+  _doubleBoostEffect->SetActive(state == BoostState::Double);
+}
+
+void SlotWrapperController::AddFields(Fields& fields) { fields.Add("slot", _slot).Main(); }
+
+// The hull's drawing has a point for each slot: "slot-Deck-2-AntiAir".
+void SlotWrapperController::OnLoaded() {
+  const SceneObject* const hull = GameObject().Parent();
+  const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
+  if (!drawing || !drawing->sprite || !GameObject().Children().empty()) return;
+  for (const auto& [name, at] : drawing->sprite->points) {
+    if (!name.starts_with("slot-")) continue;
+    SceneObject& place = Templates::Clone(*_slot.root, GameObject());
+    place.name = name;
+    place.at = at;
+    place.Get<Slot>().SetKind(std::string_view(name).substr(5));
+  }
+}
+
+void SlotWrapperController::StaticInitialise() {
+  _slots = GameObject().FindAllBelow<Slot>();
+  std::stable_sort(_slots.begin(), _slots.end(), [](const Slot* a, const Slot* b) { return a->Index() < b->Index(); });
+  for (std::vector<ISlot*>& slots : _slotsByType) slots.clear();
+  for (Slot* slot : _slots) _slotsByType[static_cast<int>(slot->Type())].push_back(slot);
+}
+
+void SlotWrapperController::Initialise(ICruiser& parentCruiser) {
+  for (size_t i = 0; i < _slots.size(); ++i) {
+    std::vector<ISlot*> neighbours;
+    if (i > 0) neighbours.push_back(_slots[i - 1]);
+    if (i + 1 < _slots.size()) neighbours.push_back(_slots[i + 1]);
+    _slots[i]->Initialise(parentCruiser, std::move(neighbours));
+  }
+}
+
+const std::vector<ISlot*>& SlotWrapperController::GetSlots(const SlotSpecification& specification) const {
+  return _slotsByType[static_cast<int>(specification.Type)];
+}
+
+static bool Suits(const ISlot& slot, const SlotSpecification& specification) {
+  return slot.IsFree() && (specification.Function == BuildingFunction::Generic ||
+                           specification.Function == slot.BuildingFunctionAffinity());
+}
+
+bool SlotWrapperController::IsSlotAvailable(const SlotSpecification& specification) const {
+  const std::vector<ISlot*>& slots = GetSlots(specification);
+  return std::any_of(slots.begin(), slots.end(), [&](const ISlot* slot) { return Suits(*slot, specification); });
+}
+
+bool SlotWrapperController::IsSlotAvailableForPlayer(const SlotSpecification& specification) const {
+  const std::vector<ISlot*>& slots = GetSlots(specification);
+  return std::any_of(slots.begin(), slots.end(), [](const ISlot* slot) { return slot->IsFree(); });
+}
+
+std::vector<ISlot*> SlotWrapperController::GetFreeSlots(SlotType type) const {
+  std::vector<ISlot*> slots = _slotsByType[static_cast<int>(type)];
+  std::erase_if(slots, [](const ISlot* slot) { return !slot->IsFree(); });
+  return slots;
+}
+
+ISlot* SlotWrapperController::GetFreeSlot(const SlotSpecification& specification) const {
+  ISlot* found = nullptr;
+  for (ISlot* slot : GetSlots(specification)) {
+    if (!Suits(*slot, specification)) continue;
+    found = slot;
+    if (specification.PreferFromFront) break;
+  }
+  if (!found) throw std::logic_error("No slot is free for this building");
+  return found;
+}
+
+ISlot* SlotWrapperController::GetSlot(const IBuilding& building) const {
+  for (ISlot* slot : GetSlots(building.GetSlotSpecification())) {
+    if (slot->Building().Value() == &building) return slot;
+  }
+  return nullptr;
+}
+
+int SlotWrapperController::GetSlotCount(SlotType type) const {
+  const std::vector<Slot*> slots = _slots.empty() ? GameObject().FindAllBelow<Slot>() : _slots;  // also in a template
+  return static_cast<int>(std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
+}
+
+SlotHighlighter::SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter,
+                                 ICruiserBuildingMonitor& buildingMonitor)
+    : _slotAccessor(slotAccessor), _highlightableFilter(highlightableFilter) {
+  Listen(buildingMonitor.BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
+    if (_highlighted && _highlighted->Type == args.DestroyedBuilding.GetSlotSpecification().Type) HighlightAvailableSlotsCurrent();
+  });
+}
+
+bool SlotHighlighter::HighlightAvailableSlots(const SlotSpecification& wanted) {
+  const SlotSpecification specification = wanted;  // may be the remembered one
+  UnhighlightSlots();
+  _highlighted = specification;
+  bool isAnyShown = false;
+  for (ISlot* slot : _slotAccessor.GetSlots(specification)) {
+    if (!_highlightableFilter.IsMatch(*slot)) continue;
+    slot->StopBuildingPlacementFeedback();
+    slot->SetIsVisible(true);
+    isAnyShown = true;
+  }
+  return isAnyShown;
+}
+
+void SlotHighlighter::HighlightSlots(const SlotSpecification& wanted) {
+  const SlotSpecification specification = wanted;
+  UnhighlightSlots();
+  _highlighted = specification;
+  for (ISlot* slot : _slotAccessor.GetSlots(specification)) slot->SetIsVisible(true);
+}
+
+void SlotHighlighter::UnhighlightSlots() {
+  if (_highlighted) {
+    for (ISlot* slot : _slotAccessor.GetSlots(*_highlighted)) slot->SetIsVisible(false);
+    _highlighted.reset();
+  }
+  HighlightSlot(nullptr);
+}
+
+void SlotHighlighter::HighlightAvailableSlotsCurrent() {
+  if (_highlighted) HighlightAvailableSlots(*_highlighted);
+}
+
+void SlotHighlighter::HighlightSlot(ISlot* slot) {
+  if (_highlightedSlot) _highlightedSlot->SetIsVisible(false);
+  _highlightedSlot = slot;
+  if (slot) slot->SetIsVisible(true);
+}
+
+}  // namespace warfleet::battle
