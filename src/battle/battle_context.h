@@ -32,14 +32,14 @@ class IBuildableWrapper;
 // Set up once for each side before the battle begins.
 struct SideRules {
   float buildSpeedMultiplier = 2;         // of the calculator that the side's cruiser builds with
-  bool hasUltraHull = false;              // stronger hulls of the hardest levels
   std::map<std::string, int> variants;    // which variant each building and unit gets, by template name
   int bodykit = -1;                       // -1: as drawn
 };
 
 struct BattleRules {
   GameMode mode = GameMode::Skirmish;
-  int level = 1;
+  int level = 1;          // the campaign's selected level, in every mode: some hulls are stronger on theirs
+  int sideQuest = -1;
   Difficulty difficulty = Difficulty::Normal;
   bool isRich = false;    // four times the drones
   bool isTurbo = false;   // builds ten times as fast

@@ -185,7 +185,7 @@ void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
 }
 
 const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState before, DroneConsumerState after) const {
-  namespace Drones = data::PrioritisedSoundKeys::Events::Drones;
+  using Drones = data::PrioritisedSoundKeys::Events::Drones;
   if (before == after && before != DroneConsumerState::AllFocused) return nullptr;
   switch (after) {
     case DroneConsumerState::Active: return before == DroneConsumerState::Idle ? &Drones::Focusing : &Drones::Dispersing;

@@ -89,7 +89,7 @@ class ICruiser : public virtual ICruiserController,
   virtual SceneObject& Fog() const = 0;
   virtual IRepairManager& RepairManager() const = 0;
   virtual int NumOfDrones() const = 0;
-  virtual IBuildProgressCalculator& BuildProgressCalculator() const = 0;
+  virtual const IBuildProgressCalculator& BuildProgressCalculator() const = 0;
   virtual IFactoryProvider& FactoryProvider() const = 0;
   virtual ICruiserSpecificFactories& CruiserSpecificFactories() const = 0;
   virtual bool IsPlayerCruiser() const = 0;  // the one on the left

@@ -1,0 +1,56 @@
+// How fast each side builds.
+#pragma once
+
+#include "battle/hulls/i_drones.h"
+#include "core/game_kinds.h"
+
+namespace warfleet::battle {
+
+enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };
+
+// Drones at work, times boosts, times what the side is given.
+class LinearCalculator final : public IBuildProgressCalculator {
+ public:
+  explicit LinearCalculator(float buildMultiplier) : _buildMultiplier(buildMultiplier) {}
+  float CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const override;
+
+ private:
+  const float _buildMultiplier;
+};
+
+// Nears 95 % and never ends: the tutorial stalls a building with it.
+class AsymptoticCalculator final : public IBuildProgressCalculator {
+ public:
+  float CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const override;
+};
+
+class IBuildSpeedController {
+ public:
+  virtual ~IBuildSpeedController() = default;
+  virtual void SetBuildSpeed(BuildSpeed speed) = 0;
+};
+
+class CompositeCalculator final : public IBuildProgressCalculator, public IBuildSpeedController {
+ public:
+  CompositeCalculator(const IBuildProgressCalculator& slow, const IBuildProgressCalculator& normal,
+                      const IBuildProgressCalculator& fast)
+      : _calculators{&slow, &normal, &fast} {}
+  void SetBuildSpeed(BuildSpeed speed) override { _current = static_cast<int>(speed); }
+  float CalculateBuildProgressInDroneS(const IBuildable& buildable, float deltaTime) const override {
+    return _calculators[_current]->CalculateBuildProgressInDroneS(buildable, deltaTime);
+  }
+
+ private:
+  const IBuildProgressCalculator* const _calculators[3];
+  int _current = static_cast<int>(BuildSpeed::Normal);
+};
+
+// The opponent builds faster on harder levels, and a little faster with each level.
+namespace BuildSpeedCalculator {
+constexpr float PlayerBuildSpeed = 2;
+constexpr float TurboBuildSpeed = 10;
+float FindAIBuildSpeed(Difficulty difficulty);
+float FindIncrementalAICruiserBuildSpeed(Difficulty difficulty, int levelNum, bool isSideQuest);
+}  // namespace BuildSpeedCalculator
+
+}  // namespace warfleet::battle

@@ -1,0 +1,71 @@
+#include "battle/buildables/repair_manager.h"
+
+#include "battle/buildables/target.h"
+#include "battle/hulls/i_cruiser.h"
+
+namespace warfleet::battle {
+
+RepairManager::RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider,
+                             ICruiser& cruiser)
+    : _feedbackFactory(feedbackFactory), _droneConsumerProvider(droneConsumerProvider), _cruiser(cruiser) {
+  AddRepairable(cruiser);
+  _buildingStarted = cruiser.BuildingStarted().Subscribe(
+      [this](const BuildingStartedEventArgs& args) { AddRepairable(args.StartedBuilding); });
+  _cruiserDestroyed = cruiser.Destroyed().Subscribe([this] { DisposeManagedState(); });
+}
+
+void RepairManager::AddRepairable(IRepairable& repairable) {
+  constexpr int numOfDronesRequiredForRepair = 1;
+  IDroneConsumer& consumer = _droneConsumerProvider.RequestDroneConsumer(numOfDronesRequiredForRepair);
+  IDroneFeedback& feedback =
+      _feedbackFactory.CreateFeedback(consumer, repairable.DroneAreaPosition(), repairable.DroneAreaSize());
+  const auto update = [this, &repairable, &consumer] {
+    if (repairable.RepairCommand().CanExecute()) {
+      _droneConsumerProvider.ActivateDroneConsumer(consumer);
+    } else {
+      _droneConsumerProvider.ReleaseDroneConsumer(consumer);
+    }
+  };
+  _entries.push_back({&repairable, &consumer, &feedback,
+                      repairable.Destroyed().Subscribe([this, &repairable] { RemoveRepairable(repairable); }),
+                      repairable.RepairCommand().CanExecuteChanged().Subscribe(update)});
+  if (repairable.RepairCommand().CanExecute()) update();
+}
+
+void RepairManager::RemoveRepairable(const IRepairable& repairable) {
+  const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const Entry& entry) { return entry.repairable == &repairable; });
+  if (found == _entries.end()) return;
+  const Entry entry = std::move(*found);
+  _entries.erase(found);
+  entry.feedback->DisposeManagedState();
+  _droneConsumerProvider.ReleaseDroneConsumer(*entry.consumer);
+}
+
+void RepairManager::RemoveCruiser() { RemoveRepairable(_cruiser); }
+
+void RepairManager::DisposeManagedState() {
+  while (!_entries.empty()) RemoveRepairable(*_entries.back().repairable);
+  _buildingStarted.End();
+  _cruiserDestroyed.End();
+}
+
+IDroneConsumer& RepairManager::GetDroneConsumer(const IRepairable& repairable) const {
+  for (const Entry& entry : _entries) {
+    if (entry.repairable == &repairable) return *entry.consumer;
+  }
+  throw std::out_of_range("Nobody repairs this");
+}
+
+// Drones x time x what they built it with, twice as fast as building.
+void RepairManager::Repair(float deltaTimeInS) {
+  constexpr float repairFactor = 2;
+  for (size_t i = 0; i < _entries.size(); ++i) {
+    const IDroneConsumer& consumer = *_entries[i].consumer;
+    IRepairable& repairable = *_entries[i].repairable;
+    if (consumer.State() == DroneConsumerState::Idle) continue;
+    if (!repairable.RepairCommand().CanExecute()) return;
+    repairable.RepairCommand().Execute(consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor);
+  }
+}
+
+}  // namespace warfleet::battle

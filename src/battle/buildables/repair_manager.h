@@ -1,0 +1,37 @@
+// Sends drones to whatever of a cruiser is damaged: its buildings and, for the player, the hull itself.
+#pragma once
+
+#include <vector>
+
+#include "battle/hulls/i_drones.h"
+
+namespace warfleet::battle {
+
+class ICruiser;
+
+class RepairManager final : public IRepairManager {
+ public:
+  RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider, ICruiser& cruiser);
+  void Repair(float deltaTimeInS) override;  // once a physics step
+  IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const override;
+  void RemoveCruiser() override;
+  void DisposeManagedState() override;
+
+ private:
+  struct Entry {
+    IRepairable* repairable;
+    IDroneConsumer* consumer;
+    IDroneFeedback* feedback;
+    Subscription destroyed, canExecuteChanged;
+  };
+  void AddRepairable(IRepairable& repairable);
+  void RemoveRepairable(const IRepairable& repairable);
+
+  IDroneFeedbackFactory& _feedbackFactory;
+  IDroneConsumerProvider& _droneConsumerProvider;
+  ICruiser& _cruiser;
+  std::vector<Entry> _entries;  // in the order in which they came
+  Subscription _buildingStarted, _cruiserDestroyed;
+};
+
+}  // namespace warfleet::battle

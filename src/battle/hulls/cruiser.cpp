@@ -1,0 +1,144 @@
+#include "battle/hulls/cruiser.h"
+
+#include "battle/combat/target_chain.h"
+#include "battle/factories.h"
+#include "battle/hulls/bodykits.h"
+#include "battle/hulls/fog.h"
+#include "battle/hulls/monitors.h"
+#include "battle/hulls/slots.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/i_ui_manager.h"
+#include "core/click_handler.h"
+#include "core/i_loc_table.h"
+#include "core/i_sound_players.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<Cruiser, EnemyShipBlockerInitialiser> registered;
+
+void Cruiser::AddFields(Fields& fields) {
+  Target::AddFields(fields);
+  fields.Add("stringKeyBase", stringKeyBase);
+  fields.Add("numOfDrones", numOfDrones).Within(1, 1000);
+  fields.Add("yAdjustmentInM", yAdjustmentInM);
+  fields.Add("trashTalkScreenPosition", trashTalkScreenPosition);
+  fields.Add("hullType", hullType);
+  fields.Add("deathPrefab", deathPrefab).Optional();
+}
+
+void Cruiser::StaticInitialise(const ILocTable& commonStrings) {
+  Target::StaticInitialise(commonStrings);
+  _collider = &GameObject().Get<Collider>();
+  _slotWrapper = &GameObject().GetBelow<SlotWrapperController>();
+  _slotWrapper->StaticInitialise();
+  _fog = &GameObject().GetBelow<FogOfWar>();
+  _name = commonStrings.GetString("Cruisers/" + stringKeyBase + "Name");
+  _description = commonStrings.GetString("Cruisers/" + stringKeyBase + "Description");
+  _droneAreaSize = {Size().x, 0.8f * Size().y};
+  if (!IsInScene()) return;
+
+  constexpr float doubleClickThresholdInS = 0.5f;
+  _clickHandler = &GameObject().Get<ClickHandlerWrapper>().GetClickHandler(doubleClickThresholdInS);
+  Scene& scene = GetScene();
+  _buildingMonitor = &scene.Make<CruiserBuildingMonitor>(*this);
+  _unitMonitor = &scene.Make<CruiserUnitMonitor>(*_buildingMonitor);
+  _populationLimitMonitor = &scene.Make<battle::PopulationLimitMonitor>(*_unitMonitor);
+  _unitTargets = &scene.Make<battle::UnitTargets>(*_unitMonitor);
+}
+
+void Cruiser::Initialise(const CruiserArgs& args) {
+  _args.emplace(args);
+  SetFaction(args.Faction);
+  const BattleRules& rules = args.FactoryProvider.Context().rules;
+  constexpr int richModeFactor = 4;
+  args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
+  _fog->Initialise(args.FogStrength);
+  _slotWrapper->Initialise(*this);
+  _slotHighlighter = &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter, *_buildingMonitor);
+  _blockedShipsTracker = &GameObject().GetBelow<EnemyShipBlockerInitialiser>().Initialise(
+      args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
+  GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
+  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones);
+  ApplyBodykit(rules.Of(args.Faction).bodykit);
+  Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
+  Listen(_clickHandler->DoubleClick(), [this] { _args->CruiserDoubleClickHandler.OnDoubleClick(*this); });
+}
+
+void Cruiser::ApplyBodykit(int index) {
+  const Bodykit* const bodykit = FindBodykit(index);
+  if (!bodykit || bodykit->cruiserType != hullType) return;
+  SpriteRenderer& renderer = GameObject().Get<SpriteRenderer>();
+  if (bodykit->bodykitImage) renderer.sprite = bodykit->bodykitImage;
+  if (!bodykit->look.empty()) renderer.paint.look = bodykit->look;
+  _name = CommonStrings().GetString(bodykit->nameKey);
+  _description = CommonStrings().GetString(bodykit->descriptionKey);
+}
+
+void Cruiser::OnSingleClick() {
+  static const SoundKey friendly{SoundType::UI, "FriendlyCruiserSelected"};
+  static const SoundKey enemy{SoundType::UI, "EnemyCruiserSelected"};
+  _args->UiManager.ShowCruiserDetails(*this);
+  _args->Helper.FocusCameraOnCruiser();
+  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(IsPlayerCruiser() ? friendly : enemy);
+  _clicked.Raise();
+}
+
+IBuilding& Cruiser::ConstructBuilding(const IBuildableWrapper<IBuilding>& buildingPrefab, ISlot& slot) {
+  _selectedBuildingPrefab = &buildingPrefab;
+  return ConstructSelectedBuilding(slot);
+}
+
+IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
+  IFactoryProvider& factoryProvider = _args->FactoryProvider;
+  IBuilding& building =
+      factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
+  const std::map<std::string, int>& variants = factoryProvider.Context().rules.Of(GetFaction()).variants;
+  const auto variant = variants.find(building.PrefabName());
+  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variant == variants.end() ? -1 : variant->second},
+                     slot,
+                     _args->BuildingDoubleClickHandler});
+  slot.SetBuilding(&building);
+  // A building is made anew for each place, so these subscriptions end with it.
+  Listen(building.CompletedBuildable(), [this, &building] { _buildingCompleted.Raise({building}); });
+  Listen(building.Destroyed(), [this, &building] { _buildingDestroyed.Raise({building}); });
+  building.StartConstruction();
+  _args->Helper.OnBuildingConstructionStarted(building, *_slotWrapper, *_slotHighlighter);
+  _buildingStarted.Raise({building});
+  slot.ControlBuildingPlacementFeedback(true);
+  return building;
+}
+
+void Cruiser::SimulateStep(float deltaTime) {
+  if (!_args) return;
+  _args->RepairManager.Repair(deltaTime);
+  if (IsPlayerCruiser() && _args->EnemyCruiser.IsAlive()) {
+    _args->FactoryProvider.Context().score.AddPlayedTime(TargetType::PlayedTime, deltaTime);
+  }
+}
+
+void Cruiser::OnDestroyed() {
+  Target::OnDestroyed();
+  if (GetFaction() != Faction::Reds || !_args) return;
+  _args->FactoryProvider.Context().score.AddDeadBuildable(TargetType::Cruiser, static_cast<int>(MaxHealth()));
+}
+
+Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
+void Cruiser::SetColor(Colour colour) { GameObject().Get<SpriteRenderer>().paint.added = colour; }
+const Picture* Cruiser::Sprite() const { return GameObject().Get<SpriteRenderer>().sprite; }
+ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
+ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }
+SceneObject& Cruiser::Fog() const { return _fog->GameObject(); }
+
+ITargetTracker& EnemyShipBlockerInitialiser::Initialise(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
+                                                        Faction enemyFaction) {
+  ITargetFactoriesProvider& targets = factoryProvider.Targets();
+  ITargetFilter& filter = targets.FilterFactory().CreateTargetFilter(enemyFaction, {TargetType::Ships});
+  ITargetFinder& finder = targets.FinderFactory().CreateRangedTargetFinder(GameObject().Get<ITargetDetector>(), filter);
+  return factories.Targets().TrackerFactory().CreateTargetTracker(finder);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,97 @@
+#include "battle/hulls/cruiser_factory.h"
+
+#include "battle/buildables/repair_manager.h"
+#include "battle/buildables/target.h"
+#include "battle/combat/i_targeting.h"
+#include "battle/factories.h"
+#include "battle/hulls/drones.h"
+#include "battle/hulls/fog.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/i_ui_manager.h"
+#include "battle/scene/cruiser_specific_factories.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+constexpr float CruiserDistanceFromMiddle = 35;
+
+Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction faction) {
+  IPrefabFactory& prefabFactory = _factoryProvider.PrefabFactory();
+  Cruiser& cruiser = prefabFactory.CreateCruiser(prefabFactory.GetCruiserPrefab(hullKey));
+  const bool isLeft = faction == Faction::Blues;
+  cruiser.GameObject().mirrored = !isLeft;
+  cruiser.SetPosition({isLeft ? -CruiserDistanceFromMiddle : CruiserDistanceFromMiddle, cruiser.YAdjustmentInM()});
+  return cruiser;
+}
+
+void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, const SideSetup& setup) {
+  Scene& scene = cruiser.GetScene();
+  const bool isPlayer = setup.Faction == Faction::Blues;
+  auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser, setup.UserChosenTargetTracker, setup.Faction);
+  auto& droneManager = scene.Make<DroneManager>();
+  IDroneFocuser* droneFocuser = nullptr;
+  if (isPlayer) {
+    droneFocuser = &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
+  } else {
+    droneFocuser = &scene.Make<AICruiserDroneFocuser>(droneManager);
+  }
+  auto& consumerProvider = scene.Make<DroneConsumerProvider>(droneManager, scene);
+  scene.Make<FogOfWarManager>(cruiser.Fog(), cruiser.BuildingMonitor(), enemyCruiser.BuildingMonitor(), enemyCruiser.UnitMonitor());
+  auto& repairManager = scene.Make<RepairManager>(factories.DroneFeedbackFactory(), consumerProvider, cruiser);
+  if (!setup.RepairsHull) repairManager.RemoveCruiser();
+
+  IDroneMonitor& droneMonitor = _factoryProvider.DroneMonitor();
+  cruiser.Initialise({
+      .Faction = setup.Faction,
+      .EnemyCruiser = enemyCruiser,
+      .UiManager = _uiManager,
+      .DroneManager = droneManager,
+      .DroneFocuser = *droneFocuser,
+      .DroneConsumerProvider = consumerProvider,
+      .FactoryProvider = _factoryProvider,
+      .CruiserSpecificFactories = factories,
+      .FacingDirection = setup.FacingDirection,
+      .RepairManager = repairManager,
+      .FogStrength = setup.FogStrength,
+      .Helper = setup.Helper,
+      .HighlightableFilter = _highlightableFilter,
+      .BuildProgressCalculator = setup.BuildProgressCalculator,
+      .BuildingDoubleClickHandler = setup.BuildingDoubleClickHandler,
+      .CruiserDoubleClickHandler = setup.CruiserDoubleClickHandler,
+      .HasActiveDrones = isPlayer ? droneMonitor.PlayerCruiserHasActiveDrones() : droneMonitor.AICruiserHasActiveDrones(),
+  });
+}
+
+void PlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor,
+                                                        ISlotHighlighter& slotHighlighter) {
+  if (slotAccessor.IsSlotAvailableForPlayer(building.GetSlotSpecification())) {
+    slotHighlighter.HighlightAvailableSlots(building.GetSlotSpecification());
+  } else {
+    _uiManager.HideCurrentlyShownMenu();
+  }
+}
+
+void TutorialPlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) {
+  _uiManager.HideCurrentlyShownMenu();
+}
+
+static void ToggleRepair(ICruiser& cruiser, const IRepairable& repairable) {
+  cruiser.DroneFocuser().ToggleDroneConsumerFocus(cruiser.RepairManager().GetDroneConsumer(repairable), true);
+}
+
+void PlayerBuildingDoubleClickHandler::OnDoubleClick(IBuilding& building) {
+  if (building.ToggleDroneConsumerFocusCommand().CanExecute()) {
+    building.ToggleDroneConsumerFocusCommand().Execute();
+  } else if (building.RepairCommand().CanExecute()) {
+    ToggleRepair(building.ParentCruiser(), building);
+  }
+}
+
+void PlayerCruiserDoubleClickHandler::OnDoubleClick(ICruiser& cruiser) {
+  if (cruiser.RepairCommand().CanExecute()) ToggleRepair(cruiser, cruiser);
+}
+
+void AIBuildingDoubleClickHandler::OnDoubleClick(IBuilding& building) { _helper.ToggleChosenTarget(building); }
+void AICruiserDoubleClickHandler::OnDoubleClick(ICruiser& cruiser) { _helper.ToggleChosenTarget(cruiser); }
+
+}  // namespace warfleet::battle

@@ -1,0 +1,112 @@
+// Makes both cruisers of a battle and gives each what its side needs.
+#pragma once
+
+#include "battle/hulls/cruiser.h"
+
+namespace warfleet::battle {
+
+class IRankedTargetTracker;
+class IUserChosenTargetHelper;
+
+class ICameraFocuser {
+ public:
+  virtual ~ICameraFocuser() = default;
+  virtual void FocusOnPlayerCruiser() = 0;
+  virtual void FocusOnAICruiser() = 0;
+};
+
+// What differs between the two sides, as one record for each.
+struct SideSetup {
+  battle::Faction Faction;
+  Direction FacingDirection;
+  float X;                        // where its cruiser stands
+  bool RepairsHull;
+  battle::FogStrength FogStrength;
+  const IBuildProgressCalculator& BuildProgressCalculator;
+  IRankedTargetTracker& UserChosenTargetTracker;
+  IDoubleClickHandler<IBuilding>& BuildingDoubleClickHandler;
+  IDoubleClickHandler<ICruiser>& CruiserDoubleClickHandler;
+  ICruiserHelper& Helper;
+};
+
+class CruiserFactory {
+ public:
+  CruiserFactory(IFactoryProvider& factoryProvider, IUIManager& uiManager, const ISlotFilter& highlightableFilter)
+      : _factoryProvider(factoryProvider), _uiManager(uiManager), _highlightableFilter(highlightableFilter) {}
+
+  // Both must exist before either is initialised: each side's fog listens to the other's monitors.
+  Cruiser& CreateCruiser(const IPrefabKey& hullKey, Faction faction);
+  void InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, const SideSetup& setup);
+
+ private:
+  IFactoryProvider& _factoryProvider;
+  IUIManager& _uiManager;
+  const ISlotFilter& _highlightableFilter;
+};
+
+// After the player starts a building, free places for another one stay lit; without any the menu closes.
+class PlayerCruiserHelper final : public ICruiserHelper {
+ public:
+  PlayerCruiserHelper(IUIManager& uiManager, ICameraFocuser& cameraFocuser) : _uiManager(uiManager), _cameraFocuser(cameraFocuser) {}
+  void FocusCameraOnCruiser() override { _cameraFocuser.FocusOnPlayerCruiser(); }
+  void OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor, ISlotHighlighter& slotHighlighter) override;
+
+ private:
+  IUIManager& _uiManager;
+  ICameraFocuser& _cameraFocuser;
+};
+
+class AICruiserHelper final : public ICruiserHelper {
+ public:
+  explicit AICruiserHelper(ICameraFocuser& cameraFocuser) : _cameraFocuser(cameraFocuser) {}
+  void FocusCameraOnCruiser() override { _cameraFocuser.FocusOnAICruiser(); }
+  void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
+
+ private:
+  ICameraFocuser& _cameraFocuser;
+};
+
+// The tutorial moves the camera itself, and closes the menu after each building.
+class TutorialPlayerCruiserHelper final : public ICruiserHelper {
+ public:
+  explicit TutorialPlayerCruiserHelper(IUIManager& uiManager) : _uiManager(uiManager) {}
+  void FocusCameraOnCruiser() override {}
+  void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override;
+
+ private:
+  IUIManager& _uiManager;
+};
+
+class TutorialAICruiserHelper final : public ICruiserHelper {
+ public:
+  void FocusCameraOnCruiser() override {}
+  void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
+};
+
+// A double click on one's own sends drones to build or repair it; on an enemy's it names everybody's target.
+class PlayerBuildingDoubleClickHandler final : public IDoubleClickHandler<IBuilding> {
+ public:
+  void OnDoubleClick(IBuilding& building) override;
+};
+class PlayerCruiserDoubleClickHandler final : public IDoubleClickHandler<ICruiser> {
+ public:
+  void OnDoubleClick(ICruiser& cruiser) override;
+};
+class AIBuildingDoubleClickHandler final : public IDoubleClickHandler<IBuilding> {
+ public:
+  explicit AIBuildingDoubleClickHandler(IUserChosenTargetHelper& helper) : _helper(helper) {}
+  void OnDoubleClick(IBuilding& building) override;
+
+ private:
+  IUserChosenTargetHelper& _helper;
+};
+class AICruiserDoubleClickHandler final : public IDoubleClickHandler<ICruiser> {
+ public:
+  explicit AICruiserDoubleClickHandler(IUserChosenTargetHelper& helper) : _helper(helper) {}
+  void OnDoubleClick(ICruiser& cruiser) override;
+
+ private:
+  IUserChosenTargetHelper& _helper;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,161 @@
+#include "battle/hulls/visible_drones.h"
+
+#include "battle/factories.h"
+#include "core/deferrers.h"
+#include "core/i_sound_players.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/animation.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<DroneController, DroneSoundFeedbackInitialiser> registered;
+
+void DroneController::AddFields(Fields& fields) { fields.Add("animation", _animation).Child("."); }
+
+void DroneController::Activate(const DroneActivationArgs& args) {
+  GameObject().SetWorldPosition(args.Position);
+  GameObject().SetActive(true);
+  _faction = args.Faction;
+  // Drones do not move in step. Only looks depend on it, so the battle's own chance is left alone.
+  _animation->Play("BuilderDrone", Random::Shared().Uniform());
+  _activated.Raise();
+}
+
+void DroneController::Deactivate() {
+  GameObject().SetActive(false);
+  _deactivated.Raise();
+}
+
+DroneController& DroneFactory::CreateItem() {
+  DroneController& drone = _prefabFactory.Create(data::StaticPrefabKeys::Effects::BuilderDrone).GetBelow<DroneController>();
+  drone.GameObject().SetActive(false);
+  _droneCreated.Raise({drone});
+  return drone;
+}
+
+DroneMonitor::DroneMonitor(DroneFactory& droneFactory) {
+  Listen(droneFactory.DroneCreated(), [this](const DroneCreatedEventArgs& args) {
+    DroneController& drone = args.Drone;
+    Listen(drone.Activated(), [this, &drone] { Count(drone.GetFaction(), 1); });
+    Listen(drone.Deactivated(), [this, &drone] { Count(drone.GetFaction(), -1); });
+  });
+}
+
+void DroneMonitor::Count(Faction faction, int change) {
+  const int side = static_cast<int>(faction);
+  _numOfActiveDrones[side] += change;
+  _hasActiveDrones[side].SetValue(_numOfActiveDrones[side] != 0);
+}
+
+namespace {
+
+constexpr float WaterLine = -1.4f;
+
+class DroneFeedback final : public IDroneFeedback {
+ public:
+  DroneFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size, Pool<DroneController, DroneActivationArgs>& pool,
+                Random& random, Faction faction)
+      : _consumer(consumer), _position(position), _size(size), _pool(pool), _random(random), _faction(faction) {
+    _droneNumChanged = consumer.DroneNumChanged().Subscribe(
+        [this](const DroneNumChangedEventArgs& args) { ShowDrones(static_cast<size_t>(args.NewNumOfDrones)); });
+    ShowDrones(static_cast<size_t>(consumer.NumOfDrones()));
+  }
+  IDroneConsumer* DroneConsumer() const override { return &_consumer; }
+  void DisposeManagedState() override {
+    _droneNumChanged.End();
+    ShowDrones(0);
+  }
+
+ private:
+  void ShowDrones(size_t number) {
+    while (_drones.size() < number) {
+      DroneController* const drone = _pool.GetItem({FindSpawnPosition(), _faction});
+      if (!drone) return;
+      _drones.push_back(drone);
+    }
+    while (_drones.size() > number) {
+      DroneController& drone = *_drones.back();
+      _drones.pop_back();
+      drone.Deactivate();
+    }
+  }
+
+  // Anywhere in its area, but not under water.
+  Vector2 FindSpawnPosition() const {
+    const Bounds area = Bounds::Around(_position, _size);
+    const float x = _random.Uniform(area.min.x, area.max.x);
+    return {x, _random.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
+  }
+
+  IDroneConsumer& _consumer;
+  const Vector2 _position, _size;
+  Pool<DroneController, DroneActivationArgs>& _pool;
+  Random& _random;
+  const Faction _faction;
+  std::vector<DroneController*> _drones;
+  Subscription _droneNumChanged;
+};
+
+class DummyDroneFeedback final : public IDroneFeedback {
+ public:
+  IDroneConsumer* DroneConsumer() const override { return nullptr; }
+  void DisposeManagedState() override {}
+};
+
+}  // namespace
+
+IDroneFeedback& DroneFeedbackFactory::CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) {
+  return _scene.Make<DroneFeedback>(consumer, position, size, _dronePool, _random, _faction);
+}
+
+IDroneFeedback& DroneFeedbackFactory::CreateDummyFeedback() {
+  static DummyDroneFeedback dummy;
+  return dummy;
+}
+
+void DroneSoundFeedbackInitialiser::AddFields(Fields& fields) { fields.Add("audioSource", _audioSource).Child("."); }
+
+void DroneSoundFeedbackInitialiser::Initialise(const ObservableValue<bool>& hasActiveDrones) {
+  Listen(hasActiveDrones.ValueChanged(), [this, &hasActiveDrones] {
+    if (hasActiveDrones.Value()) _audioSource->Play();
+  });
+}
+
+DroneManagerMonitor::DroneManagerMonitor(IDroneManager& droneManager, Scene& scene)
+    : _droneManager(droneManager), _scene(scene), _previousNumOfDrones(droneManager.NumOfDrones()) {
+  Listen(droneManager.DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) {
+    if (std::exchange(_previousNumOfDrones, args.NewNumOfDrones) < args.NewNumOfDrones) _droneNumIncreased.Raise();
+    CheckLater();
+  });
+  Listen(droneManager.DroneConsumers().CollectionChanged(), [this] { CheckLater(); });
+}
+
+void DroneManagerMonitor::CheckLater() {
+  constexpr float idleDroneCheckDeferralTimeInS = 0.1f;
+  _scene.Defer(*this, idleDroneCheckDeferralTimeInS, [this] { Check(); });
+}
+
+void DroneManagerMonitor::Check() {
+  const std::vector<IDroneConsumer*>& consumers = _droneManager.DroneConsumers().Items();
+  const bool areIdle = std::all_of(consumers.begin(), consumers.end(),
+                                   [](const IDroneConsumer* consumer) { return consumer->State() == DroneConsumerState::Idle; });
+  if (areIdle == _areDronesIdle) return;
+  _areDronesIdle = areIdle;
+  (areIdle ? _idleDronesStarted : _idleDronesEnded).Raise();
+}
+
+DroneEventSoundPlayer::DroneEventSoundPlayer(IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
+                                             IDebouncer& idleDronesDebouncer) {
+  using Drones = data::PrioritisedSoundKeys::Events::Drones;
+  Listen(monitor.DroneNumIncreased(), [&soundPlayer] { soundPlayer.PlaySound(Drones::NewDronesReady); });
+  Listen(monitor.IdleDronesStarted(), [&soundPlayer, &idleDronesDebouncer] {
+    idleDronesDebouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Drones::Idle); });
+  });
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,134 @@
+// The drones that are seen flying around what they build, and who hears of the cruiser's drones.
+#pragma once
+
+#include "battle/hulls/i_drones.h"
+#include "core/pool.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class AudioSource;
+class Animator;
+class IDebouncer;
+class IPrioritisedSoundPlayer;
+class Random;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class IPrefabFactory;
+
+struct DroneActivationArgs {
+  Vector2 Position;
+  battle::Faction Faction;
+};
+
+class DroneController final : public Component, public IPoolable<DroneActivationArgs> {
+ public:
+  void AddFields(Fields& fields) override;
+  void Activate(const DroneActivationArgs& args) override;
+  void Deactivate();
+  battle::Faction GetFaction() const { return _faction; }
+  const Event<>& Activated() const { return _activated; }
+  const Event<>& Deactivated() const override { return _deactivated; }
+
+ private:
+  Animator* _animation = nullptr;
+  battle::Faction _faction = battle::Faction::Blues;
+  Event<> _activated, _deactivated;
+};
+
+struct DroneCreatedEventArgs {
+  DroneController& Drone;
+};
+
+class DroneFactory final : public IPoolableFactory<DroneController, DroneActivationArgs> {
+ public:
+  explicit DroneFactory(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
+  DroneController& CreateItem() override;
+  const Event<DroneCreatedEventArgs>& DroneCreated() const { return _droneCreated; }
+
+ private:
+  IPrefabFactory& _prefabFactory;
+  Event<DroneCreatedEventArgs> _droneCreated;
+};
+
+// Counts the drones at work on each side.
+class IDroneMonitor {
+ public:
+  virtual ~IDroneMonitor() = default;
+  virtual int NumOfActiveDrones(Faction faction) const = 0;
+  virtual const ObservableValue<bool>& PlayerCruiserHasActiveDrones() const = 0;
+  virtual const ObservableValue<bool>& AICruiserHasActiveDrones() const = 0;
+};
+
+class DroneMonitor final : public IDroneMonitor, public Listener {
+ public:
+  explicit DroneMonitor(DroneFactory& droneFactory);
+  int NumOfActiveDrones(Faction faction) const override { return _numOfActiveDrones[static_cast<int>(faction)]; }
+  const ObservableValue<bool>& PlayerCruiserHasActiveDrones() const override { return _hasActiveDrones[0]; }
+  const ObservableValue<bool>& AICruiserHasActiveDrones() const override { return _hasActiveDrones[1]; }
+
+ private:
+  void Count(Faction faction, int change);
+  int _numOfActiveDrones[2] = {0, 0};
+  ObservableValue<bool> _hasActiveDrones[2];
+};
+
+class DroneFeedbackFactory final : public IDroneFeedbackFactory {
+ public:
+  DroneFeedbackFactory(Pool<DroneController, DroneActivationArgs>& dronePool, Random& random, Faction faction, Scene& scene)
+      : _dronePool(dronePool), _random(random), _faction(faction), _scene(scene) {}
+  IDroneFeedback& CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) override;
+  IDroneFeedback& CreateDummyFeedback() override;
+
+ private:
+  Pool<DroneController, DroneActivationArgs>& _dronePool;
+  Random& _random;
+  const Faction _faction;
+  Scene& _scene;
+};
+
+// A whirr when drones begin to work.
+class DroneSoundFeedbackInitialiser final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const ObservableValue<bool>& parentCruiserHasActiveDrones);
+
+ private:
+  AudioSource* _audioSource = nullptr;
+};
+
+class IDroneManagerMonitor {
+ public:
+  virtual ~IDroneManagerMonitor() = default;
+  virtual bool AreDronesIdle() const = 0;
+  virtual const Event<>& DroneNumIncreased() const = 0;
+  virtual const Event<>& IdleDronesStarted() const = 0;
+  virtual const Event<>& IdleDronesEnded() const = 0;
+};
+
+// Looks a moment after each change whether all drones stand idle.
+class DroneManagerMonitor final : public IDroneManagerMonitor, public Listener, public TaskOwner {
+ public:
+  DroneManagerMonitor(IDroneManager& droneManager, Scene& scene);
+  bool AreDronesIdle() const override { return _areDronesIdle; }
+  const Event<>& DroneNumIncreased() const override { return _droneNumIncreased; }
+  const Event<>& IdleDronesStarted() const override { return _idleDronesStarted; }
+  const Event<>& IdleDronesEnded() const override { return _idleDronesEnded; }
+
+ private:
+  void CheckLater();
+  void Check();
+  IDroneManager& _droneManager;
+  Scene& _scene;
+  int _previousNumOfDrones;
+  bool _areDronesIdle = false;
+  Event<> _droneNumIncreased, _idleDronesStarted, _idleDronesEnded;
+};
+
+class DroneEventSoundPlayer final : public Listener {
+ public:
+  DroneEventSoundPlayer(IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& idleDronesDebouncer);
+};
+
+}  // namespace warfleet::battle
