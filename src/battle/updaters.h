@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/event.h"
+#include "engine/scene_object.h"
 
 namespace warfleet::battle {
 
@@ -27,6 +28,64 @@ class IUpdaterProvider {
   virtual IUpdater& SlowUpdater() const = 0;      // every 0.1 s of game time
   virtual IUpdater& VerySlowUpdater() const = 0;  // every 0.2 s
   virtual IUpdater& BarrelControllerUpdater() const = 0;
+};
+
+// Passes every tick on while it is enabled.
+class Updater final : public ISwitchableUpdater {
+ public:
+  float DeltaTime() const override { return _deltaTime; }
+  const Event<>& Updated() const override { return _updated; }
+  bool Enabled() const override { return _enabled; }
+  void SetEnabled(bool enabled) override { _enabled = enabled; }
+  void Tick(float deltaTime) {
+    if (!_enabled) return;
+    _deltaTime = deltaTime;
+    _updated.Raise();
+  }
+
+ private:
+  float _deltaTime = 0;
+  bool _enabled = true;
+  Event<> _updated;
+};
+
+// Collects ticks until an interval has passed; what goes beyond it is dropped.
+class MultiFrameUpdater final : public IUpdater {
+ public:
+  explicit MultiFrameUpdater(float intervalInS) : _intervalInS(intervalInS) {}
+  float DeltaTime() const override { return _deltaTime; }
+  const Event<>& Updated() const override { return _updated; }
+  void Tick(float deltaTime) {
+    _deltaTime += deltaTime;
+    if (_deltaTime < _intervalInS) return;
+    _updated.Raise();
+    _deltaTime = 0;
+  }
+
+ private:
+  const float _intervalInS;
+  float _deltaTime = 0;
+  Event<> _updated;
+};
+
+class UpdaterProvider final : public Component, public IUpdaterProvider {
+ public:
+  static constexpr float SLOW_UPDATER_INTERVAL_IN_S = 0.1f;
+  static constexpr float VERY_SLOW_UPDATER_INTERVAL_IN_S = 0.2f;
+
+  void SimulateStep(float deltaTime) override;
+  void SimulateFrame(float deltaTime) override;
+
+  IUpdater& PerFrameUpdater() const override { return _perFrameUpdater; }
+  IUpdater& PhysicsUpdater() const override { return _physicsUpdater; }
+  ISwitchableUpdater& SwitchableUpdater() const override { return _switchableUpdater; }
+  IUpdater& SlowUpdater() const override { return _slowUpdater; }
+  IUpdater& VerySlowUpdater() const override { return _verySlowUpdater; }
+  IUpdater& BarrelControllerUpdater() const override { return _physicsUpdater; }
+
+ private:
+  mutable Updater _perFrameUpdater, _physicsUpdater, _switchableUpdater;
+  mutable MultiFrameUpdater _slowUpdater{SLOW_UPDATER_INTERVAL_IN_S}, _verySlowUpdater{VERY_SLOW_UPDATER_INTERVAL_IN_S};
 };
 
 }  // namespace warfleet::battle

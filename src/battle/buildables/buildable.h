@@ -4,6 +4,7 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_buildable.h"
 #include "battle/buildables/target.h"
+#include "core/prefab.h"
 #include "core/sound_keys.h"
 
 namespace warfleet {
@@ -177,14 +178,14 @@ class Buildable : public Target, public virtual IBuildable {
 
 // The root of a buildable's template and of each copy.
 template <class TBuildable>
-class BuildableWrapper : public Component, public virtual IBuildableWrapper<TBuildable> {
+class BuildableWrapper : public Component, public virtual IPrefab, public virtual IBuildableWrapper<TBuildable> {
  public:
   TBuildable& Buildable() const override {
     if (!_buildable) _buildable = &GameObject().template GetBelow<TBuildable>();
     return *_buildable;
   }
   SceneObject& GameObject() const override { return Component::GameObject(); }
-  void StaticInitialise(const ILocTable& commonStrings);
+  void StaticInitialise(const ILocTable& commonStrings) override;
 
  private:
   mutable TBuildable* _buildable = nullptr;

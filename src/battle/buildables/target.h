@@ -3,11 +3,8 @@
 
 #include "battle/buildables/i_target.h"
 #include "core/commands.h"
+#include "core/prefab.h"
 #include "engine/scene_object.h"
-
-namespace warfleet {
-class ILocTable;
-}
 
 namespace warfleet::battle {
 
@@ -50,11 +47,11 @@ class IRepairCommand : public virtual IParameterisedCommand<float> {
 };
 
 // Its steps of destruction decide (OnDestroyed), show (ShowDestroyed) and tell (Destroyed), then take it away.
-class Target : public Component, public virtual ITarget, public virtual ITargetProxy {
+class Target : public Component, public virtual IPrefab, public virtual ITarget, public virtual ITargetProxy {
  public:
   void AddFields(Fields& fields) override;
   // Once an object, in a template and in every copy, before anything else is asked of it.
-  virtual void StaticInitialise(const ILocTable& commonStrings);
+  void StaticInitialise(const ILocTable& commonStrings) override;
 
   SceneObject& GameObject() const override { return Component::GameObject(); }
   bool IsInScene() const override { return Component::IsInScene(); }

@@ -8,7 +8,7 @@
 #include "battle/hulls/fog.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/i_ui_manager.h"
-#include "battle/scene/cruiser_specific_factories.h"
+#include "battle/factory_provider.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {

@@ -3,6 +3,10 @@
 
 #include "battle/hulls/cruiser.h"
 
+namespace warfleet {
+class IPrefabKey;
+}
+
 namespace warfleet::battle {
 
 class IRankedTargetTracker;

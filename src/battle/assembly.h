@@ -1,0 +1,32 @@
+// The families of battle services, each made by the folder that knows it. FactoryProvider joins them.
+#pragma once
+
+#include "battle/factories.h"
+
+namespace warfleet::battle {
+
+class IRankedTargetTracker;
+
+// Combat.
+ITargetFactoriesProvider* MakeTargetFactories(Scene& scene);
+ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
+                                                            ICruiser& parentCruiser, ICruiser& enemyCruiser,
+                                                            IRankedTargetTracker& userChosenTargetTracker);
+ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene);
+IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene);
+IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(Scene& scene);
+IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesProvider& targets);
+ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
+ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
+ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);
+ISoundPlayerFactory* MakeSoundPlayerFactory(Scene& scene, ISoundFetcher& soundFetcher);
+// Turrets.
+ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext& context);
+ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);
+// Units and aircraft.
+ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene& scene);
+UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider);
+ISpriteChooserFactory* MakeSpriteChooserFactory(Scene& scene);
+IAircraftProvider* MakeAircraftProvider(BattleContext& context, Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition);
+
+}  // namespace warfleet::battle

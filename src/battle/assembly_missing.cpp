@@ -1,0 +1,27 @@
+// Families that are not built yet: whoever asks for them gets nothing. A real one takes the place of its stand-in here
+// by itself; the file goes with the last of them.
+#include "battle/assembly.h"
+
+#define MISSING [[gnu::weak]]
+
+namespace warfleet::battle {
+
+MISSING ITargetFactoriesProvider* MakeTargetFactories(Scene&) { return nullptr; }
+MISSING ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider&, ICruiserSpecificFactories&, ICruiser&,
+                                                                    ICruiser&, IRankedTargetTracker&) { return nullptr; }
+MISSING ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene&) { return nullptr; }
+MISSING IMovementControllerFactory* MakeMovementControllerFactory(Scene&) { return nullptr; }
+MISSING IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(Scene&) { return nullptr; }
+MISSING IDamageApplierFactory* MakeDamageApplierFactory(Scene&, ITargetFactoriesProvider&) { return nullptr; }
+MISSING ExplosionPoolProvider* MakeExplosionPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
+MISSING ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
+MISSING ProjectilePoolProvider* MakeProjectilePoolProvider(Scene&, IFactoryProvider&) { return nullptr; }
+MISSING ISoundPlayerFactory* MakeSoundPlayerFactory(Scene&, ISoundFetcher&) { return nullptr; }
+MISSING ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext&) { return nullptr; }
+MISSING ITurretStatsFactory* MakeTurretStatsFactory(Scene&, IBoostFactory&, GlobalBoostProviders&) { return nullptr; }
+MISSING ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene&) { return nullptr; }
+MISSING UnitPoolProvider* MakeUnitPoolProvider(Scene&, IUIManager&, IFactoryProvider&) { return nullptr; }
+MISSING ISpriteChooserFactory* MakeSpriteChooserFactory(Scene&) { return nullptr; }
+MISSING IAircraftProvider* MakeAircraftProvider(BattleContext&, Vector2, Vector2) { return nullptr; }
+
+}  // namespace warfleet::battle

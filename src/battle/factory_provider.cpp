@@ -1,0 +1,64 @@
+#include "battle/factory_provider.h"
+
+#include "battle/assembly.h"
+#include "battle/buildables/boosts.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/updaters.h"
+#include "core/deferrers.h"
+#include "core/sound_players.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager)
+    : _context(context), _prefabFactory(prefabFactory), _settingsManager(settingsManager) {
+  Scene& scene = context.scene;
+  SceneObject& services = scene.AddObject("BattleServices");
+  _targets = MakeTargetFactories(scene);
+  _targetPositionPredictorFactory = MakeTargetPositionPredictorFactory(scene);
+  _movementControllerFactory = MakeMovementControllerFactory(scene);
+  _flightPointsProviderFactory = MakeFlightPointsProviderFactory(scene);
+  _boostFactory = &scene.Make<battle::BoostFactory>(scene);
+  _damageApplierFactory = MakeDamageApplierFactory(scene, *_targets);
+  _spriteChooserFactory = MakeSpriteChooserFactory(scene);
+  _deferrerProvider = &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
+  _spawnDeciderFactory = MakeSpawnDeciderFactory(scene);
+  _updaterProvider = &services.Add<battle::UpdaterProvider>();
+  _turrets = MakeTurretFactoryProvider(context);
+}
+
+void FactoryProvider::Initialise(IUIManager& uiManager) {
+  Scene& scene = _context.scene;
+  auto& droneFactory = scene.Make<DroneFactory>(_prefabFactory);
+  _droneMonitor = &scene.Make<battle::DroneMonitor>(droneFactory);
+  _explosionPoolProvider = MakeExplosionPoolProvider(scene, _prefabFactory);
+  _shipDeathPoolProvider = MakeShipDeathPoolProvider(scene, _prefabFactory);
+  _projectilePoolProvider = MakeProjectilePoolProvider(scene, *this);
+  _unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, *this);
+  _dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
+
+  const auto makeSource = [&scene](const char* name) -> IAudioSource& {
+    return scene.Make<AudioSourceWF>(scene.AddObject(name).Add<AudioSource>());
+  };
+  auto& audioSourcePool = scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>(
+      [&scene, makeSource]() -> AudioSourcePoolable& { return scene.Make<AudioSourcePoolable>(makeSource("PooledAudioSource"), scene); });
+  _soundPlayer = &scene.Make<warfleet::SoundPlayer>(_soundFetcher, audioSourcePool);
+  _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource"));
+  _soundPlayerFactory = MakeSoundPlayerFactory(scene, _soundFetcher);
+  _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
+  _prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
+      scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource")));
+}
+
+CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
+                                                   IRankedTargetTracker& userChosenTargetTracker, Faction faction)
+    : _aircraftProvider(MakeAircraftProvider(factoryProvider.Context(), parentCruiser.Position(), enemyCruiser.Position())),
+      _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(), _globalBoostProviders)),
+      _buildableEffectsSoundPlayer(faction == Faction::Blues ? factoryProvider.Sound().PrioritisedSoundPlayer()
+                                                             : factoryProvider.Sound().DummySoundPlayer()),
+      _targets(MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
+      _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(
+          factoryProvider.PoolProviders().DronePool(), factoryProvider.Context().random, faction, factoryProvider.Context().scene)) {}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,58 @@
+#include "battle/prefab_factory.h"
+
+#include "battle/buildables/buildable.h"
+#include "battle/hulls/cruiser.h"
+#include "core/fetchers.h"
+#include "core/i_prefab_key.h"
+#include "core/prefab.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+
+namespace warfleet::battle {
+
+SceneObject& PrefabFactory::Prefab(const IPrefabKey& key) {
+  SceneObject*& prefab = _prefabs[key.PrefabPath()];
+  if (!prefab) {
+    prefab = &_prefabFetcher.GetPrefab(key);
+    if (IPrefab* const root = prefab->Find<IPrefab>()) root->StaticInitialise(_commonStrings);
+  }
+  return *prefab;
+}
+
+SceneObject& PrefabFactory::Create(const IPrefabKey& key) { return Templates::Clone(Prefab(key), _scene); }
+
+SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  SceneObject& object = Templates::Clone(prefab, _scene);
+  object.SetActive(true);
+  object.Get<IPrefab>().StaticInitialise(_commonStrings);
+  object.GetBelow<Buildable>().Initialise(uiManager, factoryProvider);
+  return object;
+}
+
+const IBuildableWrapper<IBuilding>& PrefabFactory::GetBuildingWrapperPrefab(const IPrefabKey& key) {
+  return Prefab(key).Get<IBuildableWrapper<IBuilding>>();
+}
+
+IBuilding& PrefabFactory::CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager,
+                                         IFactoryProvider& factoryProvider) {
+  return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider).Get<IBuildableWrapper<IBuilding>>().Buildable();
+}
+
+const IBuildableWrapper<IUnit>& PrefabFactory::GetUnitWrapperPrefab(const IPrefabKey& key) {
+  return Prefab(key).Get<IBuildableWrapper<IUnit>>();
+}
+
+IUnit& PrefabFactory::CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider).Get<IBuildableWrapper<IUnit>>().Buildable();
+}
+
+const Cruiser& PrefabFactory::GetCruiserPrefab(const IPrefabKey& key) { return Prefab(key).Get<Cruiser>(); }
+
+Cruiser& PrefabFactory::CreateCruiser(const Cruiser& prefab) {
+  Cruiser& cruiser = Templates::Clone(prefab.GameObject(), _scene).Get<Cruiser>();
+  cruiser.GameObject().SetActive(true);
+  cruiser.StaticInitialise(_commonStrings);
+  return cruiser;
+}
+
+}  // namespace warfleet::battle

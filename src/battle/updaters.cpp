@@ -1,0 +1,21 @@
+#include "battle/updaters.h"
+
+#include "engine/component_type.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<UpdaterProvider> registered;
+
+void UpdaterProvider::SimulateStep(float deltaTime) {
+  _physicsUpdater.Tick(deltaTime);
+  _slowUpdater.Tick(deltaTime);
+  _verySlowUpdater.Tick(deltaTime);
+}
+
+void UpdaterProvider::SimulateFrame(float deltaTime) {
+  _perFrameUpdater.Tick(deltaTime);
+  _switchableUpdater.Tick(deltaTime);
+}
+
+}  // namespace warfleet::battle

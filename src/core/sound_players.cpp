@@ -1,0 +1,42 @@
+#include "core/sound_players.h"
+
+#include "engine/scene.h"
+
+namespace warfleet {
+
+void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) { PlaySound(*_soundFetcher.GetSoundAsync(key).await_resume(), loop); }
+
+void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
+  _audioSource.Stop();
+  _audioSource.SetAudioClip(&clip);
+  _audioSource.Play(false, loop);
+}
+
+void PrioritisedSoundPlayer::PlaySound(const PrioritisedSoundKey& key) {
+  if (!_enabled) return;
+  if (_lastPriority && _soundPlayer.IsPlayingSound() && *_lastPriority >= key.Priority) return;
+  _lastPriority = key.Priority;
+  _soundPlayer.PlaySound(key.Key);
+}
+
+void AudioSourcePoolable::Activate(const AudioSourceActivationArgs& args) {
+  _source.SetIsActive(true);
+  _source.SetAudioClip(args.Sound);
+  _source.SetPosition(args.Position);
+  _source.Play(true, false);
+  _scene.DeferReal(*this, args.Sound->lengthInS, [this] {
+    _source.SetIsActive(false);
+    _deactivated.Raise();
+  });
+}
+
+SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool)
+    : _soundFetcher(soundFetcher), _audioSourcePool(audioSourcePool) {
+  _audioSourcePool.SetMaxLimit(MaxNumOfSounds);
+}
+
+void SoundPlayer::PlaySound(const SoundKey& key, Vector2 position) {
+  PlaySound(*_soundFetcher.GetSoundAsync(key).await_resume(), position);
+}
+
+}  // namespace warfleet

@@ -1,0 +1,77 @@
+// The players of i_sound_players.h.
+#pragma once
+
+#include "core/audio_source.h"
+#include "core/fetchers.h"
+#include "core/i_sound_players.h"
+#include "core/pool.h"
+
+namespace warfleet {
+
+class SingleSoundPlayer final : public ISingleSoundPlayer {
+ public:
+  SingleSoundPlayer(ISoundFetcher& soundFetcher, IAudioSource& audioSource) : _soundFetcher(soundFetcher), _audioSource(audioSource) {}
+  bool IsPlayingSound() const override { return _audioSource.IsPlaying(); }
+  void PlaySound(const SoundKey& key, bool loop = false) override;
+  void PlaySound(const AudioClip& clip, bool loop = false) override;
+  void Stop() override { _audioSource.Stop(); }
+
+ private:
+  ISoundFetcher& _soundFetcher;
+  IAudioSource& _audioSource;
+};
+
+class PrioritisedSoundPlayer final : public IPrioritisedSoundPlayer {
+ public:
+  explicit PrioritisedSoundPlayer(ISingleSoundPlayer& soundPlayer) : _soundPlayer(soundPlayer) {}
+  bool Enabled() const override { return _enabled; }
+  void SetEnabled(bool enabled) override { _enabled = enabled; }
+  void PlaySound(const PrioritisedSoundKey& key) override;
+
+ private:
+  ISingleSoundPlayer& _soundPlayer;
+  bool _enabled = true;
+  std::optional<SoundPriority> _lastPriority;
+};
+
+class DummySoundPlayer final : public IPrioritisedSoundPlayer {
+ public:
+  bool Enabled() const override { return _enabled; }
+  void SetEnabled(bool enabled) override { _enabled = enabled; }
+  void PlaySound(const PrioritisedSoundKey&) override {}
+
+ private:
+  bool _enabled = false;
+};
+
+struct AudioSourceActivationArgs {
+  const AudioClip* Sound;
+  Vector2 Position;
+};
+
+// Plays one sound at one place, then goes back to its pool, in real time.
+class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, public TaskOwner {
+ public:
+  AudioSourcePoolable(IAudioSource& source, Scene& scene) : _source(source), _scene(scene) { _source.SetIsActive(false); }
+  void Activate(const AudioSourceActivationArgs& args) override;
+  const Event<>& Deactivated() const override { return _deactivated; }
+
+ private:
+  IAudioSource& _source;
+  Scene& _scene;
+  Event<> _deactivated;
+};
+
+class SoundPlayer final : public ISoundPlayer {
+ public:
+  static constexpr int MaxNumOfSounds = 10;
+  SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool);
+  void PlaySound(const SoundKey& key, Vector2 position) override;
+  void PlaySound(const AudioClip& clip, Vector2 position) override { _audioSourcePool.GetItem({&clip, position}); }
+
+ private:
+  ISoundFetcher& _soundFetcher;
+  Pool<AudioSourcePoolable, AudioSourceActivationArgs>& _audioSourcePool;
+};
+
+}  // namespace warfleet
