@@ -14,6 +14,7 @@ enum Callback : unsigned {
   CallsShowLate = 16,
   CallsBeforeDraw = 32,
   CallsDraw = 64,
+  CallsOnTrigger = 128,
 };
 
 namespace detail {
@@ -42,6 +43,13 @@ constexpr unsigned CallbacksOf() {
   using InheritedDrawing = void (Component::*)(Painter&) const;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::BeforeDraw), InheritedDrawing>; }) callbacks |= CallsBeforeDraw;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::Draw), InheritedDrawing>; }) callbacks |= CallsDraw;
+  using Met = void (Component::*)(Collider&);
+  if constexpr (!requires {
+                  requires std::is_same_v<decltype(&T::OnTriggerEnter), Met>;
+                  requires std::is_same_v<decltype(&T::OnTriggerExit), Met>;
+                }) {
+    callbacks |= CallsOnTrigger;
+  }
   return callbacks;
 }
 

@@ -2,6 +2,7 @@
 // colliders begin and cease to overlap.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -30,8 +31,17 @@ class Rigidbody final : public Component {
   float spin = 0;         // degrees a second
   float gravityScale = 1;
   float mass = 1;
+  // Take effect with the next step.
   void AddImpulse(Vector2 impulse) { velocity += impulse / mass; }
   void AddTurningImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
+};
+
+// The corners of a convex shape, one for a circle, and how far it reaches around them.
+struct ColliderShape {
+  static constexpr int MostCorners = 8;
+  std::array<Vector2, MostCorners> corners;
+  int count = 0;
+  float radius = 0;
 };
 
 // A shape that can be hit, found and overlapped. Its layer is that of its scene object.
@@ -41,53 +51,43 @@ class Collider : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
 
-  bool isTrigger = false;  // hears of whatever enters and leaves it, through OnTriggerEnter and OnTriggerExit
+  // Hears of whatever enters and leaves it: all components on its object are told, through OnTriggerEnter and
+  // OnTriggerExit. Colliders that belong to one body do not hear of each other.
+  bool isTrigger = false;
 
-  // In the world, as the objects stand now; also of a collider that is switched off.
-  virtual Bounds WorldBounds() const = 0;
+  // In the world, as the objects stand now; also of a collider that is switched off or in a template.
+  virtual ColliderShape Shape() const = 0;
+  Bounds WorldBounds() const;
   bool Contains(Vector2 point) const;
-
- protected:
-  friend class Physics;
-  // The corners in the world (one for a circle) and how far the shape reaches around them.
-  virtual void Shape(std::vector<Vector2>& corners, float& radius) const = 0;
 
  private:
   friend struct PhysicsState;
-  int _proxy = -1;
+  int _slot = -1;
 };
 
 class BoxCollider final : public Collider {
  public:
   void AddFields(Fields& fields) override;
-  Bounds WorldBounds() const override;
+  ColliderShape Shape() const override;
   Vector2 size{1, 1};
   Vector2 offset;
-
- protected:
-  void Shape(std::vector<Vector2>& corners, float& radius) const override;
 };
 
 class CircleCollider final : public Collider {
  public:
   void AddFields(Fields& fields) override;
-  Bounds WorldBounds() const override;
+  ColliderShape Shape() const override;
   float radius = 0.5f;
   Vector2 offset;
-
- protected:
-  void Shape(std::vector<Vector2>& corners, float& radius) const override;
 };
 
 // A convex polygon of three to eight corners.
 class PolygonCollider final : public Collider {
  public:
   void AddFields(Fields& fields) override;
-  Bounds WorldBounds() const override;
+  void OnLoaded() override;  // throws for corners that do not go around a convex shape
+  ColliderShape Shape() const override;
   std::vector<Vector2> corners;
-
- protected:
-  void Shape(std::vector<Vector2>& corners, float& radius) const override;
 };
 
 struct RayHit {
@@ -101,14 +101,16 @@ class Physics {
   Physics();
   ~Physics();
 
-  // Moves the bodies, then tells triggers who left and who came.
+  // Moves the bodies, then tells triggers who left and who came. What a body passes on its way is met too, however fast
+  // it is. Those who are told may switch off, move and remove whatever they like.
   void Step(float deltaTime);
 
-  // Every query sees the objects as they stand at the moment of the call.
+  // Every query sees the objects as they stand at the moment of the call, triggers included, and replaces what was in
+  // the list. A collider is found when any part of it lies in the area.
   void FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found);
   void FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found);
   void FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found);
-  // Nearest first, at most `most`.
+  // Nearest first, at most `most`. The length may be infinite. Whatever contains the start is hit there.
   void CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits, int most = 25);
 
   void Add(Rigidbody& body);

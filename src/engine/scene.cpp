@@ -161,6 +161,7 @@ void Scene::FrameAfterClock() {
       _clock->SetInStep(true);
       _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
       _showStep.Run([step](Component& component) { component.ShowStep(step); });
+      Start();  // nobody is told of a trigger before having started
       _physics->Step(step);
       _clock->SetInStep(false);
     }
