@@ -65,11 +65,8 @@ class TimeWF final : public ITime {
   const ITimeSinceGameStartProvider& TimeSinceGameStartProvider() const override { return _gameTime; }
   const ITimeSinceGameStartProvider& RealTimeSinceGameStartProvider() const override { return _realTime; }
 
-  // That of the application.
-  static ITime& Instance() {
-    static TimeWF instance(Clock::Current());
-    return instance;
-  }
+  // The clock by which all scenes of the game run.
+  static ITime& Instance();
 
  private:
   Clock& _clock;

@@ -1,6 +1,11 @@
 #include "core/timers.h"
 
+#include "engine/component_type.h"
+#include "engine/sprites.h"
+
 namespace warfleet {
+
+static const RegisterComponents<TimerController> registered;
 
 void Timer::OnUpdate(float timeInS) {
   if (!_timerStarted) return;
@@ -32,6 +37,15 @@ void Countdown::OnUpdate(float timeInS) {
   _countdownInProgress = false;
   const std::function<void()> onCompletion = _onCompletion;  // which may start the next countdown
   onCompletion();
+}
+
+void TimerController::Initialise(std::string prefix, std::string suffix) {
+  GameObject().SetActive(true);
+  WorldText& text = GameObject().Get<WorldText>();
+  const auto show = [=, &text](const TimerEventArgs& args) { text.text = prefix + std::to_string(args.SecondsElapsed) + suffix; };
+  show({0});
+  StopListening();
+  Listen(_timer.OnSecondPassed(), show);
 }
 
 }  // namespace warfleet

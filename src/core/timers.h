@@ -9,8 +9,6 @@
 
 namespace warfleet {
 
-class ITime;
-
 struct TimerEventArgs {
   int SecondsElapsed;
 };
@@ -68,6 +66,19 @@ class Countdown final : public ICountdown {
   std::function<void()> _onCompletion;
   bool _countdownInProgress = false;
   Event<CountdownEventArgs> _onSecondPassed;
+};
+
+// Shows the seconds of a timer as a text in the world, on whose object it stands.
+class TimerController final : public Component {
+ public:
+  void Initialise(std::string prefix, std::string suffix);
+  void Begin() { _timer.Start(); }
+  void Stop() { _timer.Stop(); }
+  bool IsRunning() const { return _timer.IsRunning(); }
+  void ShowFrame(float deltaTime) override { _timer.OnUpdate(deltaTime); }
+
+ private:
+  Timer _timer;
 };
 
 }  // namespace warfleet

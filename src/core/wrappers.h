@@ -3,7 +3,7 @@
 
 #include "engine/component_type.h"
 #include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/scenes.h"
 
 namespace warfleet {
 
@@ -29,13 +29,15 @@ using ITextMesh = WorldText;
 template <class T>
 class SingletonMonoBehaviour : public Component {
  public:
-  // Looked for in the scene given, when there is none yet.
-  static T& Instance(Scene& scene) {
+  static T& Instance() {
     if (T* const known = s_instance.Get()) return *known;
-    T* found = scene.FindFirst<T>();
+    Scenes& scenes = Scenes::Current();
+    T* found = scenes.FindFirst<T>();
     if (!found) {
-      log::Error(TypeOf<T>().name + "is nothing");
-      found = &scene.AddObject(TypeOf<T>().name).template Add<T>();
+      const std::string& name = TypeOf<T>().name;
+      log::Error(name + "is nothing");
+      Scene& scene = scenes.Active() ? *scenes.Active() : scenes.Make(name);
+      found = &scene.AddObject(name).template Add<T>();
     }
     s_instance = *found;
     return *found;

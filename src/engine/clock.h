@@ -27,12 +27,6 @@ class Clock {
   }
   void SetInStep(bool inStep) { _inStep = inStep; }
 
-  // The one by which the application runs its scenes.
-  static Clock& Current() {
-    static Clock clock;
-    return clock;
-  }
-
  private:
   float _timeScale = 1;
   float _stepLength = 0.02f;

@@ -1,9 +1,13 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "core/clampers.h"
 #include "core/collections.h"
 #include "core/helper.h"
 #include "core/input.h"
+#include "core/logging.h"
 #include "core/random_generator.h"
+#include "core/stars.h"
+#include "engine/log.h"
 
 namespace warfleet {
 namespace {
@@ -75,6 +79,35 @@ TEST(HelperTest, HalvesAndStages) {
   EXPECT_TRUE(LevelStages::IsFirstOfStage(27));
   EXPECT_FALSE(LevelStages::IsFirstOfStage(28));
   EXPECT_FALSE(Helper::IsFacingTarget({1, 0}, {1, 0}, true));
+}
+
+TEST(StarsTest, EachThresholdReachedEarnsOne) {
+  const std::pair<float, int> cases[] = {{1.49f, 0}, {1.5f, 1}, {7.99f, 4}, {8, 5}, {100, 5}, {NAN, 5}};
+  for (const auto& [speed, stars] : cases) EXPECT_EQ(stars, UnitMovementSpeedToStarsConverter().ConvertValueToStars(speed)) << speed;
+  EXPECT_EQ(1, CruiserHealthToStarsConverter().ConvertValueToStars(2399));
+  EXPECT_EQ(4, AntiCruiserDamageToStarsConverter().ConvertValueToStars(69.9f));
+}
+
+TEST(ClampersTest, KeepPositionsUnderARoof) {
+  const Pyramid pyramid({0, 0}, {10, 0}, {5, 4});
+  EXPECT_EQ(2, pyramid.FindMaxY(2.5f));
+  EXPECT_EQ((Range<float>{2.5f, 7.5f}), pyramid.FindGlobalXRange(2));
+  EXPECT_EQ((Vector2{10, 0}), PyramidPositionClamper(pyramid).Clamp({12, 3}));
+  EXPECT_EQ((Vector2{5, 4}), PyramidPositionClamper(pyramid).Clamp({5, 9}));
+  EXPECT_EQ(12, BufferClamper(2).Clamp(20, {0, 10}));
+  EXPECT_EQ(5, OrderedRange(5, 2).Max);
+}
+
+TEST(LoggingTest, WritesWhatIsSwitchedOn) {
+  log::Recorder log;
+  Logging::Log(Tags::GENERIC, "all is well");
+  Logging::Warn(Tags::ALWAYS, "mind the rocks");
+  Logging::Log(Tags::CAMERA, "nothing to see");
+  Logging::Verbose(Tags::ALWAYS, "nothing to hear");
+  ASSERT_EQ(2u, log.Lines().size());
+  EXPECT_THAT(log.Lines()[0].text, testing::MatchesRegex(R"([0-9:]+\.[0-9]+ - Generic:  .*values_test\.cpp:TestBody\[[0-9]+\]: all is well)"));
+  EXPECT_EQ(log::Level::Warning, log.Lines()[1].level);
+  EXPECT_EQ(91u, Logging::TagsToActiveness().size());
 }
 
 }  // namespace
