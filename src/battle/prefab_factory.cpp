@@ -2,22 +2,11 @@
 
 #include "battle/buildables/buildable.h"
 #include "battle/hulls/cruiser.h"
-#include "core/fetchers.h"
-#include "core/i_prefab_key.h"
 #include "core/prefab.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
 
 namespace warfleet::battle {
-
-SceneObject& PrefabFactory::Prefab(const IPrefabKey& key) {
-  SceneObject*& prefab = _prefabs[key.PrefabPath()];
-  if (!prefab) {
-    prefab = &_prefabFetcher.GetPrefab(key);
-    if (IPrefab* const root = prefab->Find<IPrefab>()) root->StaticInitialise(_commonStrings);
-  }
-  return *prefab;
-}
 
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) { return Templates::Clone(Prefab(key), _scene); }
 

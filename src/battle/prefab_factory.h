@@ -1,21 +1,18 @@
 // Copies templates into a battle and sets each copy up, once.
 #pragma once
 
-#include <unordered_map>
-
 #include "battle/factories.h"
-
-namespace warfleet {
-class ILocTable;
-class IPrefabFetcher;
-}  // namespace warfleet
+#include "core/prefab_cache.h"
 
 namespace warfleet::battle {
 
 class PrefabFactory final : public IPrefabFactory {
  public:
   PrefabFactory(Scene& scene, IPrefabFetcher& prefabFetcher, const ILocTable& commonStrings)
-      : _scene(scene), _prefabFetcher(prefabFetcher), _commonStrings(commonStrings) {}
+      : _scene(scene), _prefabCache(prefabFetcher, commonStrings), _commonStrings(commonStrings) {}
+
+  // To be filled before the battle begins; what is missing is read when it is first asked for.
+  warfleet::PrefabCache& PrefabCache() { return _prefabCache; }
 
   const IBuildableWrapper<IBuilding>& GetBuildingWrapperPrefab(const IPrefabKey& key) override;
   IBuilding& CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
@@ -24,14 +21,13 @@ class PrefabFactory final : public IPrefabFactory {
   const Cruiser& GetCruiserPrefab(const IPrefabKey& key) override;
   Cruiser& CreateCruiser(const Cruiser& prefab) override;
   SceneObject& Create(const IPrefabKey& key) override;
-  SceneObject& Prefab(const IPrefabKey& key) override;
+  SceneObject& Prefab(const IPrefabKey& key) override { return _prefabCache.GetPrefab(key); }
 
  private:
   SceneObject& CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider);
   Scene& _scene;
-  IPrefabFetcher& _prefabFetcher;
+  warfleet::PrefabCache _prefabCache;
   const ILocTable& _commonStrings;
-  std::unordered_map<std::string, SceneObject*> _prefabs;  // those that this battle has set up
 };
 
 }  // namespace warfleet::battle

@@ -9,27 +9,27 @@ namespace warfleet {
 
 static const RegisterComponents<StandIn> registered;
 
-SceneObject* PrefabCache::Find(const IPrefabKey& key) const {
-  const auto found = _prefabs.find(key.PrefabPath());
-  return found == _prefabs.end() ? nullptr : found->second;
+SceneObject& PrefabCache::GetPrefab(const IPrefabKey& key) {
+  SceneObject*& prefab = _prefabs[key.PrefabPath()];
+  if (!prefab) {
+    SceneObject& root = _prefabFetcher.GetPrefab(key);
+    if (IPrefab* const component = root.Find<IPrefab>()) component->StaticInitialise(_commonStrings);
+    prefab = &root;
+  }
+  return *prefab;
 }
 
-PrefabCache PrefabCacheFactory::CreatePrefabCache(IPrefabFetcher& prefabFetcher,
-                                                  const std::vector<std::shared_ptr<const IPrefabKey>>& keys) const {
-  PrefabCache cache;
+void PrefabCache::Fill(const std::vector<std::shared_ptr<const IPrefabKey>>& keys) {
   std::exception_ptr first;
   for (const auto& key : keys) {
     try {
-      SceneObject& root = prefabFetcher.GetPrefab(*key);
-      if (IPrefab* const prefab = root.Find<IPrefab>()) prefab->StaticInitialise(_commonStrings);
-      cache._prefabs.emplace(key->PrefabPath(), &root);
+      GetPrefab(*key);
     } catch (const std::exception& fault) {
       log::Exception(fault);
       if (!first) first = std::current_exception();
     }
   }
   if (first) std::rethrow_exception(first);
-  return cache;
 }
 
 }  // namespace warfleet

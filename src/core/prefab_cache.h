@@ -1,4 +1,4 @@
-// All templates that a battle may need, read before it begins, so that nothing has to be loaded while it runs.
+// The templates that a battle or the menus work with, each read and set up once.
 #pragma once
 
 #include <memory>
@@ -15,29 +15,20 @@ class IPrefabKey;
 
 class PrefabCache {
  public:
-  // The shared template, which is only read; null for a key that the cache does not have.
-  SceneObject* Find(const IPrefabKey& key) const;
-  // The same, as what it is: null as well when it is something else.
-  template <class TPrefab>
-  TPrefab* GetPrefab(const IPrefabKey& key) const {
-    SceneObject* const root = Find(key);
-    return root ? root->Find<TPrefab>() : nullptr;
-  }
+  PrefabCache(IPrefabFetcher& prefabFetcher, const ILocTable& commonStrings)
+      : _prefabFetcher(prefabFetcher), _commonStrings(commonStrings) {}
+
+  // Reads everything at once, so that nothing has to be read while a battle runs. One template that cannot be had fails
+  // the whole, once every fault has been logged.
+  void Fill(const std::vector<std::shared_ptr<const IPrefabKey>>& keys);
+  // The shared template, which is only read.
+  SceneObject& GetPrefab(const IPrefabKey& key);
   size_t Count() const { return _prefabs.size(); }
 
  private:
-  friend class PrefabCacheFactory;
-  std::unordered_map<std::string, SceneObject*> _prefabs;  // by path, as keys compare
-};
-
-class PrefabCacheFactory {
- public:
-  explicit PrefabCacheFactory(const ILocTable& commonStrings) : _commonStrings(commonStrings) {}
-  // One template that cannot be had fails the whole; every fault is logged before.
-  PrefabCache CreatePrefabCache(IPrefabFetcher& prefabFetcher, const std::vector<std::shared_ptr<const IPrefabKey>>& keys) const;
-
- private:
+  IPrefabFetcher& _prefabFetcher;
   const ILocTable& _commonStrings;
+  std::unordered_map<std::string, SceneObject*> _prefabs;  // by path, as keys compare
 };
 
 // Marks a template that nobody has made yet: it only has its name and a picture.

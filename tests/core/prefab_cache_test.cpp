@@ -21,21 +21,21 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   const ILocTable* const common = LocTableFactory::Instance().LoadCommonTableAsync();
   const auto keys = AllBattleKeys();
   const std::clock_t start = std::clock();  // of this process, whatever else the machine does
-  const PrefabCache cache = PrefabCacheFactory(*common).CreatePrefabCache(fetcher, keys);
+  PrefabCache cache(fetcher, *common);
+  cache.Fill(keys);
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
   EXPECT_EQ(339u, keys.size());
   EXPECT_EQ(339u, cache.Count());
-  for (const auto& key : keys) EXPECT_EQ(key->PrefabName(), cache.Find(*key)->name);
-  EXPECT_NE(cache.Find(Units::AttackBoat), cache.Find(ShipDeaths::AttackBoat));
-  EXPECT_FALSE(cache.Find(data::HullKey("Bathtub")));
+  for (const auto& key : keys) EXPECT_EQ(key->PrefabName(), cache.GetPrefab(*key).name);
+  EXPECT_NE(&cache.GetPrefab(Units::AttackBoat), &cache.GetPrefab(ShipDeaths::AttackBoat));
 }
 
 TEST(PrefabCacheTest, OneThatIsMissingFailsTheWhole) {
   PrefabFetcher fetcher;
   log::Recorder log;
   const LocTable common(Locales::Selected(), "Common");
-  EXPECT_THROW(PrefabCacheFactory(common).CreatePrefabCache(
-                   fetcher, {std::make_shared<data::HullKey>("Bathtub"), std::make_shared<data::HullKey>("Trident")}),
+  PrefabCache cache(fetcher, common);
+  EXPECT_THROW(cache.Fill({std::make_shared<data::HullKey>("Bathtub"), std::make_shared<data::HullKey>("Trident")}),
                std::invalid_argument);
   EXPECT_TRUE(log.Has("Failed to retrieve prefab: Assets/Resources_moved/Prefabs/BattleScene/Hulls/Bathtub.prefab"));
 }
