@@ -27,11 +27,13 @@ Application::Application(const Options& options) {
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
   SDL_StartTextInput();
+  if (!options.isHidden) Audio::Device().Open();
   Measure();
 }
 
 Application::~Application() {
   Scenes::Current().RemoveAll();
+  Audio::Device().Close();
   _renderer.reset();
   s_window = nullptr;
   SDL_DestroyWindow(_window);

@@ -1,7 +1,18 @@
 #include "engine/audio.h"
 
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <sndfile.h>
+
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+
 #include "engine/fields.h"
 #include "engine/files.h"
+#include "engine/log.h"
+#include "engine/scene.h"
 
 namespace warfleet {
 
@@ -9,22 +20,33 @@ static const RegisterComponents<AudioSource> registered;
 
 namespace clips {
 
-const AudioClip* Find(std::string_view name) {
+static std::string FileOf(std::string_view name) { return files::Content() + "/sounds/" + std::string(name) + ".ogg"; }
+
+static std::string_view WithoutRoot(std::string_view name) {
   constexpr std::string_view root = "Assets/Resources_moved/Sounds/";
   if (name.starts_with(root)) name.remove_prefix(root.size());
+  return name;
+}
+
+const AudioClip* Find(std::string_view nameOrAddress) {
+  const std::string_view name = WithoutRoot(nameOrAddress);
   static std::map<std::string, AudioClip, std::less<>> clips;
   if (const auto known = clips.find(name); known != clips.end()) return &known->second;
   AudioClip& clip = clips[std::string(name)];
   clip.name = name;
-  clip.isStandIn = !Exists(name);
+  SF_INFO info{};
+  SNDFILE* const file = sf_open(FileOf(name).c_str(), SFM_READ, &info);
+  clip.isStandIn = !file;
+  if (file) {
+    clip.lengthInS = static_cast<float>(static_cast<double>(info.frames) / info.samplerate);
+    sf_close(file);
+  } else {
+    log::Warning("There is no sound \"" + clip.name + "\"; it stays silent.");
+  }
   return &clip;
 }
 
-bool Exists(std::string_view name) {
-  constexpr std::string_view root = "Assets/Resources_moved/Sounds/";
-  if (name.starts_with(root)) name.remove_prefix(root.size());
-  return files::Exists(files::Content() + "/sounds/" + std::string(name) + ".ogg");
-}
+bool Exists(std::string_view name) { return files::Exists(FileOf(WithoutRoot(name))); }
 
 }  // namespace clips
 
@@ -36,28 +58,374 @@ void AudioSource::AddFields(Fields& fields) {
   fields.Add("playOnAwake", playOnAwake);
 }
 
-AudioSource::~AudioSource() = default;
 void AudioSource::OnSwitchedOn() {
   if (playOnAwake) Play();
 }
 void AudioSource::OnSwitchedOff() { Stop(); }
-void AudioSource::ShowLate(float) {}
-void AudioSource::Play() {}
-void AudioSource::Stop() {}
-bool AudioSource::IsPlaying() const { return _voice >= 0; }
+
+void AudioSource::Play() {
+  Stop();
+  if (!clip || clip->lengthInS <= 0 || !IsActiveAndEnabled()) return;
+  _isPlaying = true;
+  _remaining = clip->lengthInS;
+  _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume);
+}
+
+void AudioSource::Stop() {
+  if (!_isPlaying) return;
+  _isPlaying = false;
+  Audio::Device().Stop(std::exchange(_voice, 0));
+}
+
+// Whether a sound still plays is counted here, so that it is the same with and without a sound card.
+void AudioSource::ShowLate(float) {
+  if (!_isPlaying || looping || Audio::Device().IsPaused()) return;
+  _remaining -= GetScene().GetClock().UnscaledDeltaTime();
+  if (_remaining <= 0) {
+    _isPlaying = false;
+    Audio::Device().LetGo(std::exchange(_voice, 0));
+  }
+}
+
+namespace {
+
+// A clip as the sound card wants it. Decoding happens beside the game; a sound begins when its samples are there.
+struct Sound {
+  enum class State { Unknown, Decoding, Ready, Failed };
+  State state = State::Unknown;
+  ALuint buffer = 0;
+  size_t bytes = 0;
+  unsigned lastUsed = 0;
+};
+
+struct Samples {
+  const AudioClip* clip;
+  std::vector<short> samples;
+  int channels = 0;
+  int rate = 0;
+};
+
+Samples Decode(const AudioClip* clip, const std::string& path) {
+  Samples result{clip, {}};
+  SF_INFO info{};
+  SNDFILE* const file = sf_open(path.c_str(), SFM_READ, &info);
+  if (!file) return result;
+  sf_command(file, SFC_SET_CLIPPING, nullptr, SF_TRUE);
+  if (info.channels <= 2 && info.frames > 0) {
+    result.samples.resize(static_cast<size_t>(info.frames) * info.channels);
+    result.samples.resize(sf_readf_short(file, result.samples.data(), info.frames) * info.channels);
+    result.channels = info.channels;
+    result.rate = info.samplerate;
+  }
+  sf_close(file);
+  return result;
+}
+
+// One sound that is heard, or about to be.
+struct Voice {
+  enum class State { Free, Waiting, Playing, Fading };
+  State state = State::Free;
+  ALuint source = 0;
+  int number = 0;
+  const AudioClip* clip = nullptr;
+  AudioSource* owner = nullptr;  // none: it was played at a place
+  Vector2 position;
+  float volume = 1;
+  float spatialBlend = 1;
+  bool isLooping = false;
+  float loudness = 0;
+  unsigned startedIn = 0;  // by number of update
+  unsigned fadedAt = 0;
+};
+
+}  // namespace
+
+struct AudioState {
+  static constexpr int MostVoices = 48;
+  static constexpr size_t MostBytes = 160 << 20;  // of decoded sounds; a few pieces of music
+  static constexpr unsigned UpdatesOfFading = 4;
+
+  ALCdevice* device = nullptr;
+  ALCcontext* context = nullptr;
+  LPALCDEVICEPAUSESOFT pauseDevice = nullptr;
+  LPALCDEVICERESUMESOFT resumeDevice = nullptr;
+  std::vector<Voice> voices;
+  std::unordered_map<const AudioClip*, Sound> sounds;
+  int lastNumber = 0;
+  unsigned updates = 0;
+  Vector2 listener;
+  float viewHeight = 40;
+
+  std::thread worker;
+  std::mutex lock;  // guards what follows
+  std::vector<std::pair<const AudioClip*, std::string>> wanted;
+  std::vector<Samples> decoded;
+  bool isWorking = false;
+
+  void Want(const AudioClip& clip) {
+    Sound& sound = sounds[&clip];
+    sound.lastUsed = updates;
+    if (sound.state != Sound::State::Unknown) return;
+    sound.state = Sound::State::Decoding;
+    const std::lock_guard guard(lock);
+    wanted.emplace_back(&clip, clips::FileOf(clip.name));
+    if (std::exchange(isWorking, true)) return;
+    if (worker.joinable()) worker.join();
+    worker = std::thread([this] { Work(); });
+  }
+
+  // Decodes what is wanted, in the order in which it was asked for, and ends when there is no more.
+  void Work() {
+    std::unique_lock guard(lock);
+    while (!wanted.empty()) {
+      const auto [clip, path] = wanted.front();
+      wanted.erase(wanted.begin());
+      guard.unlock();
+      Samples samples = Decode(clip, path);
+      guard.lock();
+      decoded.push_back(std::move(samples));
+    }
+    isWorking = false;
+  }
+
+  void TakeDecoded() {
+    std::vector<Samples> taken;
+    {
+      const std::lock_guard guard(lock);
+      taken.swap(decoded);
+    }
+    for (const Samples& samples : taken) {
+      Sound& sound = sounds[samples.clip];
+      if (samples.samples.empty()) {
+        sound.state = Sound::State::Failed;
+        log::Warning("The sound \"" + samples.clip->name + "\" cannot be read; it stays silent.");
+        continue;
+      }
+      sound.bytes = samples.samples.size() * sizeof(short);
+      MakeRoomFor(sound.bytes);
+      alGenBuffers(1, &sound.buffer);
+      alBufferData(sound.buffer, samples.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.samples.data(),
+                   static_cast<ALsizei>(sound.bytes), samples.rate);
+      sound.state = Sound::State::Ready;
+      sound.lastUsed = updates;
+    }
+  }
+
+  // Forgets what has not been heard for longest.
+  void MakeRoomFor(size_t bytes) {
+    for (;;) {
+      size_t total = bytes;
+      Sound* oldest = nullptr;
+      for (auto& [clip, sound] : sounds) {
+        if (!sound.buffer) continue;
+        total += sound.bytes;
+        const bool isUsed = std::any_of(voices.begin(), voices.end(), [&](const Voice& voice) {
+          return voice.state != Voice::State::Free && voice.clip == clip;
+        });
+        if (!isUsed && (!oldest || sound.lastUsed < oldest->lastUsed)) oldest = &sound;
+      }
+      if (total <= MostBytes || !oldest) return;
+      alDeleteBuffers(1, &oldest->buffer);
+      *oldest = {};
+    }
+  }
+
+  Voice* Find(int number) {
+    if (number == 0) return nullptr;
+    const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
+      return voice.number == number && voice.state != Voice::State::Free;
+    });
+    return found == voices.end() ? nullptr : &*found;
+  }
+
+  // A free voice; else that of the faintest short sound, if it is fainter than the new one.
+  Voice* FindVoiceFor(float loudness) {
+    Voice* faintest = nullptr;
+    for (Voice& voice : voices) {
+      if (voice.state == Voice::State::Free) return &voice;
+      if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness)) faintest = &voice;
+    }
+    if (faintest) Release(*faintest);
+    return faintest;
+  }
+
+  static void Release(Voice& voice) {
+    alSourceStop(voice.source);
+    alSourcei(voice.source, AL_BUFFER, 0);
+    voice.state = Voice::State::Free;
+    voice.owner = nullptr;
+  }
+
+  // The listener hangs above the middle of the picture, higher when more is seen.
+  float HeardAt(Vector2 position) const {
+    constexpr float loudWithin = 22;  // metres
+    const Vector2 away = position - listener;
+    const float distance = std::sqrt(away.SquaredLength() + viewHeight * viewHeight * 0.25f);
+    return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
+  }
+
+  void Place(Voice& voice) {
+    if (voice.owner) {
+      voice.position = voice.owner->GameObject().WorldPosition();
+      voice.volume = voice.owner->volume;
+      voice.spatialBlend = voice.owner->spatialBlend;
+      voice.isLooping = voice.owner->looping;
+    }
+    voice.loudness = voice.volume * Lerp(1, HeardAt(voice.position), voice.spatialBlend);
+    // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
+    const float side = Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
+    alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
+    alSourcef(voice.source, AL_GAIN, std::max(voice.loudness, 0.0f));
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping);
+  }
+
+  // Loops wait for those that were started with them.
+  bool MayBegin(const Voice& voice) {
+    if (sounds[voice.clip].state != Sound::State::Ready) return false;
+    return !voice.isLooping || std::none_of(voices.begin(), voices.end(), [&](const Voice& other) {
+      return other.state == Voice::State::Waiting && other.isLooping && other.startedIn == voice.startedIn &&
+             sounds[other.clip].state == Sound::State::Decoding;
+    });
+  }
+};
+
+Audio::Audio() : _state(std::make_unique<AudioState>()) {}
 
 Audio& Audio::Device() {
-  static Audio audio;
+  static Audio& audio = *new Audio;  // scenes that end with the program may still stop their sounds
   return audio;
 }
-void Audio::PlayAt(const AudioClip&, Vector2, float) {}
-void Audio::PlayTogether(AudioSource& first, AudioSource& second) {
-  first.Play();
-  second.Play();
+
+void Audio::Open() {
+  AudioState& state = *_state;
+  if (state.device) return;
+  ::setenv("ALSOFT_LOGLEVEL", "0", 0);
+  state.device = alcOpenDevice(nullptr);
+  state.context = state.device ? alcCreateContext(state.device, nullptr) : nullptr;
+  if (!state.context || !alcMakeContextCurrent(state.context)) {
+    log::Message("There is no sound card; the game is silent.");
+    Close();
+    return;
+  }
+  if (alcIsExtensionPresent(state.device, "ALC_SOFT_pause_device")) {
+    state.pauseDevice = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(state.device, "alcDevicePauseSOFT"));
+    state.resumeDevice = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(state.device, "alcDeviceResumeSOFT"));
+  }
+  alDistanceModel(AL_NONE);
+  for (int i = 0; i < AudioState::MostVoices; ++i) {
+    Voice voice;
+    alGenSources(1, &voice.source);
+    if (alGetError() != AL_NO_ERROR) break;
+    alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
+    state.voices.push_back(voice);
+  }
+  std::atexit([] { Device().Close(); });
 }
-void Audio::SetPaused(bool) {}
-bool Audio::IsPaused() const { return false; }
-void Audio::SetListener(Vector2, float) {}
-void Audio::Update() {}
+
+void Audio::Close() {
+  AudioState& state = *_state;
+  {
+    const std::lock_guard guard(state.lock);
+    state.wanted.clear();
+  }
+  if (state.worker.joinable()) state.worker.join();
+  state.decoded.clear();
+  for (Voice& voice : state.voices) {
+    AudioState::Release(voice);
+    alDeleteSources(1, &voice.source);
+  }
+  state.voices.clear();
+  for (auto& [clip, sound] : state.sounds) {
+    if (sound.buffer) alDeleteBuffers(1, &sound.buffer);
+  }
+  state.sounds.clear();
+  alcMakeContextCurrent(nullptr);
+  if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
+  if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
+}
+
+int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
+  AudioState& state = *_state;
+  if (state.voices.empty() || (_isPaused && !(source && source->looping))) return 0;
+  const float heard = source ? Lerp(1, state.HeardAt(position), source->spatialBlend) : state.HeardAt(position);
+  // Music waits for its time at no volume at all: a loop is always worth a voice.
+  const bool isLooping = source && source->looping;
+  Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
+  if (!voice) return 0;
+  *voice = {.state = Voice::State::Waiting, .source = voice->source, .number = ++state.lastNumber, .clip = &clip,
+            .owner = source, .position = position, .volume = volume, .isLooping = isLooping, .loudness = volume * heard,
+            .startedIn = state.updates};
+  state.Want(clip);
+  return voice->number;
+}
+
+void Audio::Stop(int number) {
+  Voice* const voice = _state->Find(number);
+  if (!voice) return;
+  if (voice->state == Voice::State::Waiting) {
+    AudioState::Release(*voice);
+    return;
+  }
+  // Cut off at once it would click.
+  voice->owner = nullptr;
+  voice->state = Voice::State::Fading;
+  voice->fadedAt = _state->updates + AudioState::UpdatesOfFading;
+  alSourcef(voice->source, AL_GAIN, 0);
+}
+
+void Audio::LetGo(int number) {
+  if (Voice* const voice = _state->Find(number)) voice->owner = nullptr;
+}
+
+void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
+  if (clip.lengthInS > 0) Start(clip, nullptr, position, volume);
+}
+
+void Audio::SetPaused(bool paused) {
+  if (paused == _isPaused) return;
+  _isPaused = paused;
+  if (!_state->device) return;
+  if (const auto change = paused ? _state->pauseDevice : _state->resumeDevice) change(_state->device);
+}
+
+void Audio::SetListener(Vector2 position, float viewHeight) {
+  if (!position.IsFinite() || !std::isfinite(viewHeight)) return;
+  _state->listener = position;
+  _state->viewHeight = viewHeight;
+}
+
+void Audio::Update() {
+  AudioState& state = *_state;
+  if (state.voices.empty() || _isPaused) return;
+  ++state.updates;
+  state.TakeDecoded();
+  std::array<ALuint, AudioState::MostVoices> starting;
+  ALsizei count = 0;
+  for (Voice& voice : state.voices) {
+    if (voice.state == Voice::State::Free) continue;
+    if (voice.state == Voice::State::Fading) {
+      if (state.updates >= voice.fadedAt) AudioState::Release(voice);
+      continue;
+    }
+    state.Place(voice);
+    if (voice.state == Voice::State::Waiting) {
+      if (state.sounds[voice.clip].state == Sound::State::Failed) AudioState::Release(voice);
+      if (!state.MayBegin(voice)) continue;
+      alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(state.sounds[voice.clip].buffer));
+      starting[count++] = voice.source;
+      continue;
+    }
+    ALint playing;
+    alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
+    if (playing == AL_STOPPED) AudioState::Release(voice);
+  }
+  if (count == 0) return;
+  alSourcePlayv(count, starting.data());  // all in the same sample
+  for (Voice& voice : state.voices) {
+    if (std::find(starting.begin(), starting.begin() + count, voice.source) != starting.begin() + count) {
+      voice.state = Voice::State::Playing;
+    }
+  }
+}
 
 }  // namespace warfleet

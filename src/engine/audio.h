@@ -1,6 +1,7 @@
-// Sound: sources in the scene, heard from the listener, and the volume groups of the settings.
+// Sound: sources in the scene, heard from the listener.
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "engine/audio_clip.h"
@@ -8,18 +9,19 @@
 
 namespace warfleet {
 
+// Sounds run in real time, whatever the speed of the game. Volume, place and blend may change while one plays. Loops that
+// are started in one frame begin in the same sample: of equal length, they stay together for as long as they play.
 class AudioSource final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;  // stops
   void ShowLate(float deltaTime) override;
-  ~AudioSource() override;
 
   // Always from the start. Without a clip it is silent, and no error.
   void Play();
   void Stop();
-  bool IsPlaying() const;
+  bool IsPlaying() const { return _isPlaying; }
 
   const AudioClip* clip = nullptr;
   float volume = 1;
@@ -28,22 +30,36 @@ class AudioSource final : public Component {
   bool playOnAwake = false;
 
  private:
-  int _voice = -1;
+  friend class Audio;
+  bool _isPlaying = false;
+  float _remaining = 0;  // seconds
+  int _voice = 0;
 };
 
-// The sound card. Without one everything is silent and runs on.
+// The sound card. Until it is opened, and where there is none, everything runs on silently.
 class Audio {
  public:
   static Audio& Device();
+  void Open();
+  void Close();
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
-  // Two sources that start in the same sample.
-  void PlayTogether(AudioSource& first, AudioSource& second);
-  void SetPaused(bool paused);  // freezes every sound where it is
-  bool IsPaused() const;
+  // Freezes every sound where it is. What would be played once meanwhile is not heard at all.
+  void SetPaused(bool paused);
+  bool IsPaused() const { return _isPaused; }
   void SetListener(Vector2 position, float viewHeight);
   void Update();  // once a frame
+
+ private:
+  friend class AudioSource;
+  Audio();
+  int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);
+  void Stop(int voice);
+  void LetGo(int voice);  // plays to its end by itself
+
+  std::unique_ptr<struct AudioState> _state;
+  bool _isPaused = false;
 };
 
 }  // namespace warfleet
