@@ -1,7 +1,9 @@
 #include "battle/buildables/target.h"
 
 #include "engine/fields.h"
+#include "engine/physics.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -51,6 +53,15 @@ class TargetRepairCommand final : public ParameterisedCommand<float>, public vir
 }  // namespace
 
 void Target::AddFields(Fields& fields) { fields.Add("maxHealth", maxHealth).Within(1, 1e6); }
+
+void Target::OnLoaded() {
+  BoxCollider* const collider = GameObject().Find<BoxCollider>();
+  const SpriteRenderer* const drawing = GameObject().FindBelow<SpriteRenderer>();
+  if (!collider || collider->size != BoxCollider().size || !drawing || !drawing->sprite) return;
+  const Bounds bounds = drawing->WorldBounds();
+  collider->size = bounds.Size();
+  collider->offset = bounds.Centre() - GameObject().WorldPosition();
+}
 
 void Target::StaticInitialise(const ILocTable& commonStrings) {
   constexpr float defaultHealthGainPerDroneS = 0.667f;

@@ -50,6 +50,7 @@ class IRepairCommand : public virtual IParameterisedCommand<float> {
 class Target : public Component, public virtual IPrefab, public virtual ITarget, public virtual ITargetProxy {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;  // a collider without a size of its own gets that of the drawing
   // Once an object, in a template and in every copy, before anything else is asked of it.
   void StaticInitialise(const ILocTable& commonStrings) override;
 

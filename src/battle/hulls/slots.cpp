@@ -66,6 +66,7 @@ void Slot::SetKind(std::string_view kind) {
   index = static_cast<float>(std::atoi(std::string(kind.substr(first + 1, second - first - 1)).c_str()));
   buildingFunctionAffinity =
       second == std::string_view::npos ? BuildingFunction::Generic : NamedValue<BuildingFunction>(kind.substr(second + 1));
+  _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + std::string(kind.substr(0, first)));
 }
 
 void Slot::Initialise(ICruiser& parentCruiser, std::vector<ISlot*> neighbouringSlots) {
