@@ -1,7 +1,7 @@
 # Compiler, linker and the flags that every target shares.
 set(WARFLEET_SANITIZE "" CACHE STRING "Sanitizers to build with, for example address,undefined")
 
-add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Woverloaded-virtual
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers -Wno-deprecated-declarations -Woverloaded-virtual
                     -fno-math-errno "SHELL:-Xclang -fno-pch-timestamp")
 add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 add_link_options(-fuse-ld=lld)

@@ -6,6 +6,8 @@
 namespace warfleet::battle {
 
 class IRankedTargetTracker;
+class ITargetIndicator;
+class IUserChosenTargetHelper;
 
 // Combat.
 ITargetFactoriesProvider* MakeTargetFactories(Scene& scene);
@@ -20,6 +22,15 @@ ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& p
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);
 ISoundPlayerFactory* MakeSoundPlayerFactory(Scene& scene, ISoundFetcher& soundFetcher);
+
+// What the player may choose, and who of both cruisers listens to it.
+struct UserChosenTargets {
+  IUserChosenTargetHelper& helper;
+  IRankedTargetTracker& playerTracker;
+  IRankedTargetTracker& opponentTracker;
+};
+UserChosenTargets MakeUserChosenTargets(IFactoryProvider& factoryProvider, ITargetIndicator* targetIndicator = nullptr);
+
 // Turrets.
 ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext& context);
 ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);

@@ -6,9 +6,6 @@
 
 namespace warfleet::battle {
 
-MISSING ITargetFactoriesProvider* MakeTargetFactories(Scene&) { return nullptr; }
-MISSING ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider&, ICruiserSpecificFactories&, ICruiser&,
-                                                                    ICruiser&, IRankedTargetTracker&) { return nullptr; }
 MISSING ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene&) { return nullptr; }
 MISSING IMovementControllerFactory* MakeMovementControllerFactory(Scene&) { return nullptr; }
 MISSING IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(Scene&) { return nullptr; }

@@ -33,6 +33,21 @@ class IUnit : public virtual IBuildable, public virtual IRemovable {
   virtual void Activate(const BuildableActivationArgs& args) = 0;
 };
 
+class IBasicMover {
+ public:
+  virtual ~IBasicMover() = default;
+  virtual bool IsMoving() const = 0;
+  virtual void StartMoving() = 0;
+  virtual void StopMoving() = 0;
+};
+
+class IShip : public virtual IUnit, public virtual IBasicMover {
+ public:
+  virtual float OptimalArmamentRangeInM() const = 0;
+  virtual bool KeepDistanceFromEnemyCruiser() const = 0;
+  virtual void DisableMovement() = 0;  // for good: the battle is over
+};
+
 struct UnitStartedEventArgs {
   IUnit& StartedUnit;
 };

@@ -1,0 +1,80 @@
+#include "battle/battle.h"
+
+#include "battle/assembly.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/combat/i_targeting.h"
+#include "battle/factory_provider.h"
+#include "battle/hulls/fog.h"
+#include "battle/hulls/slots.h"
+#include "battle/i_ui_manager.h"
+#include "battle/prefab_factory.h"
+#include "core/string_tables.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+namespace {
+
+class NoScore final : public IBattleScore {
+ public:
+  void AddDeadBuildable(TargetType, int) override {}
+  void AddPlayedTime(TargetType, float) override {}
+};
+
+class NoCamera final : public ICameraFocuser {
+ public:
+  void FocusOnPlayerCruiser() override {}
+  void FocusOnAICruiser() override {}
+};
+
+}  // namespace
+
+Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
+  IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
+  IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
+  ICameraFocuser& camera = setup.cameraFocuser ? *setup.cameraFocuser : scene.Make<NoCamera>();
+  const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
+  _context.reset(new BattleContext{scene, setup.rules, LocalSide(Faction::Blues), *_random, score});
+
+  const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
+  auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
+  _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
+  _factoryProvider->Initialise(uiManager);
+
+  CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
+  _player = &cruiserFactory.CreateCruiser(setup.playerHull, Faction::Blues);
+  _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
+
+  const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider);
+  _userChosenTargetHelper = &chosen.helper;
+  const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {
+    const float speed = setup.rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : setup.rules.Of(faction).buildSpeedMultiplier;
+    return scene.Make<LinearCalculator>(speed);
+  };
+  cruiserFactory.InitialiseCruiser(*_player, *_opponent,
+                                   {.Faction = Faction::Blues,
+                                    .FacingDirection = Direction::Right,
+                                    .RepairsHull = true,
+                                    .FogStrength = FogStrength::Weak,
+                                    .BuildProgressCalculator = speedOf(Faction::Blues),
+                                    .UserChosenTargetTracker = chosen.playerTracker,
+                                    .BuildingDoubleClickHandler = scene.Make<PlayerBuildingDoubleClickHandler>(),
+                                    .CruiserDoubleClickHandler = scene.Make<PlayerCruiserDoubleClickHandler>(),
+                                    .Helper = scene.Make<PlayerCruiserHelper>(uiManager, camera)});
+  cruiserFactory.InitialiseCruiser(*_opponent, *_player,
+                                   {.Faction = Faction::Reds,
+                                    .FacingDirection = Direction::Left,
+                                    .RepairsHull = false,
+                                    .FogStrength = FogStrength::Strong,
+                                    .BuildProgressCalculator = speedOf(Faction::Reds),
+                                    .UserChosenTargetTracker = chosen.opponentTracker,
+                                    .BuildingDoubleClickHandler = scene.Make<AIBuildingDoubleClickHandler>(chosen.helper),
+                                    .CruiserDoubleClickHandler = scene.Make<AICruiserDoubleClickHandler>(chosen.helper),
+                                    .Helper = scene.Make<AICruiserHelper>(camera)});
+}
+
+Battle::~Battle() = default;
+IFactoryProvider& Battle::Factories() const { return *_factoryProvider; }
+
+}  // namespace warfleet::battle

@@ -1,0 +1,76 @@
+#include "battle/combat/detectors.h"
+
+#include "engine/component_type.h"
+#include "engine/physics.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<TargetDetectorController, CircleTargetDetectorController> registered;
+
+void TargetDetectorController::OnTriggerEnter(Collider& other) {
+  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
+  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  if (!target) return;
+  _inside.push_back({target, target->Destroyed().Subscribe([this, target] { Exit(*target); })});
+  _targetEntered.Raise({*target});
+}
+
+void TargetDetectorController::OnTriggerExit(Collider& other) {
+  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
+  if (ITarget* const target = proxy ? proxy->GetTarget() : nullptr) Exit(*target);
+}
+
+// Once for each that entered: a destroyed target leaves before its collider does.
+void TargetDetectorController::Exit(ITarget& target) {
+  const auto found = std::find_if(_inside.begin(), _inside.end(), [&](const Inside& inside) { return inside.target == &target; });
+  if (found == _inside.end()) return;
+  _inside.erase(found);
+  _targetExited.Raise({target});
+}
+
+void CircleTargetDetectorController::Initialise(float radiusInM) {
+  _radiusInM = radiusInM;
+  _circleCollider = &GameObject().Get<CircleCollider>();
+  _circleCollider->SetEnabled(false);
+}
+
+void CircleTargetDetectorController::StartDetecting() {
+  _circleCollider->radius = _radiusInM;
+  _circleCollider->SetEnabled(true);
+}
+
+void ManualProximityTargetDetector::Detect() {
+  const Vector2 position = _parent.WorldPosition();
+  _newInRangeTargets.clear();
+  for (ITarget* target : _potentialTargets) {
+    if (_rangeCalculator.IsInRange(position, *target, _detectionRange)) _newInRangeTargets.push_back(target);
+  }
+  const auto contains = [](const std::vector<ITarget*>& targets, ITarget* target) {
+    return std::find(targets.begin(), targets.end(), target) != targets.end();
+  };
+  _exitedTargets.clear();
+  for (ITarget* target : _currentInRangeTargets) {
+    if (!contains(_newInRangeTargets, target)) _exitedTargets.push_back(target);
+  }
+  for (size_t i = 0; i < _exitedTargets.size(); ++i) {
+    ITarget* const target = _exitedTargets[i];
+    std::erase(_currentInRangeTargets, target);
+    _targetExited.Raise({*target});
+  }
+  for (size_t i = 0; i < _newInRangeTargets.size(); ++i) {
+    ITarget* const target = _newInRangeTargets[i];
+    if (contains(_currentInRangeTargets, target)) continue;
+    _currentInRangeTargets.push_back(target);
+    _targetEntered.Raise({*target});
+  }
+}
+
+bool BasicCalculator::IsInRange(Vector2 parentPosition, const ITarget& target, float rangeInM) const {
+  return (target.Position() - parentPosition).SquaredLength() <= rangeInM * rangeInM;
+}
+
+bool SizeInclusiveCalculator::IsInRange(Vector2 parentPosition, const ITarget& target, float rangeInM) const {
+  return rangeInM >= Distance(target.Position(), parentPosition) - target.Size().x / 2;
+}
+
+}  // namespace warfleet::battle

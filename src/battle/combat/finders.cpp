@@ -1,0 +1,96 @@
+#include "battle/combat/finders.h"
+
+#include "battle/hulls/i_cruiser.h"
+
+namespace warfleet::battle {
+
+void TargetFinder::Find(ITarget& target) {
+  if (std::find(_found.begin(), _found.end(), &target) == _found.end()) _found.push_back(&target);
+  _targetFound.Raise({target});
+}
+
+void TargetFinder::Lose(ITarget& target) {
+  if (std::erase(_found, &target) > 0) _targetLost.Raise({target});
+}
+
+RangedTargetFinder::RangedTargetFinder(ITargetDetector& enemyDetector, ITargetFilter& targetFilter) {
+  Listen(enemyDetector.TargetEntered(), [this, &targetFilter](const TargetEventArgs& args) {
+    if (!args.Target.IsDestroyed() && targetFilter.IsMatch(args.Target)) Find(args.Target);
+  });
+  Listen(enemyDetector.TargetExited(), [this](const TargetEventArgs& args) { Lose(args.Target); });
+  enemyDetector.StartDetecting();
+}
+
+MinRangeTargetFinder::MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector,
+                                           ITargetFilter& targetFilter) {
+  const auto find = [this, &targetFilter](const TargetEventArgs& args) {
+    if (!args.Target.IsDestroyed() && targetFilter.IsMatch(args.Target)) Find(args.Target);
+  };
+  const auto lose = [this](const TargetEventArgs& args) { Lose(args.Target); };
+  Listen(maxRangeDetector.TargetEntered(), find);
+  Listen(maxRangeDetector.TargetExited(), lose);
+  Listen(minRangeDetector.TargetEntered(), lose);
+  Listen(minRangeDetector.TargetExited(), find);
+  maxRangeDetector.StartDetecting();
+  minRangeDetector.StartDetecting();
+}
+
+AttackingTargetFinder::AttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter) {
+  Listen(parentDamagable.Damaged(), [this, &targetFilter](const DamagedEventArgs& args) {
+    ITarget* const source = args.DamageSource;
+    if (!source || source->IsDestroyed() || !targetFilter.IsMatch(*source)) return;
+    const auto isKnown = [source](const Attacker& attacker) { return attacker.target == source; };
+    if (std::any_of(_attackers.begin(), _attackers.end(), isKnown)) return;
+    const auto forget = [this, source, isKnown] {
+      std::erase_if(_attackers, isKnown);
+      Lose(*source);
+    };
+    // A unit that left the battle area is not destroyed, but comes back from its pool as another.
+    IBuildable* const buildable = dynamic_cast<IBuildable*>(source);
+    _attackers.push_back({source, source->Destroyed().Subscribe(forget),
+                          buildable ? buildable->Deactivated().Subscribe(forget) : Subscription()});
+    Find(*source);
+  });
+}
+
+void AttackingTargetFinder::DisposeManagedState() {
+  StopListening();
+  _attackers.clear();
+}
+
+GlobalTargetFinder::GlobalTargetFinder(ICruiser& enemyCruiser) : _enemyCruiser(enemyCruiser) {
+  Listen(enemyCruiser.Destroyed(), [this] { Lose(_enemyCruiser); });
+  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& started) {
+    constexpr float buildProgressConsideredTarget = 0.5f;
+    IBuilding& building = started.StartedBuilding;
+    // A building is made anew for each place, so these subscriptions may stay.
+    Listen(building.BuildableProgress(), [this, &building, isFound = false]() mutable {
+      if (isFound || building.BuildProgress() < buildProgressConsideredTarget) return;
+      isFound = true;
+      Find(building);
+    });
+    Listen(building.Destroyed(), [this, &building] { Lose(building); });
+  });
+}
+
+void GlobalTargetFinder::EmitCruiserAsGlobalTarget() { Find(_enemyCruiser); }
+
+bool FactionAndTargetTypeFilter::IsMatch(const ITarget& target) const {
+  return FactionTargetFilter::IsMatch(target) &&
+         std::find(_targetTypes.begin(), _targetTypes.end(), target.GetTargetType()) != _targetTypes.end();
+}
+
+void MultipleExactMatchesTargetFilter::SetTarget(ITarget* target) {
+  if (target && !IsMatch(*target)) _matches.push_back(target);
+}
+
+bool MultipleExactMatchesTargetFilter::IsMatch(const ITarget& target) const {
+  return std::find(_matches.begin(), _matches.end(), &target) != _matches.end();
+}
+
+bool TargetInFrontFilter::IsMatch(const ITarget& target) const {
+  const float distance = target.Position().x - _source.Position().x;
+  return _source.FacingDirection() == Direction::Right ? distance > 0 : _source.FacingDirection() == Direction::Left && distance < 0;
+}
+
+}  // namespace warfleet::battle

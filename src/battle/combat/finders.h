@@ -1,0 +1,122 @@
+// Finders and filters: which of the seen targets count.
+#pragma once
+
+#include "battle/combat/target_chain.h"
+
+namespace warfleet::battle {
+
+class IBuilding;
+class ICruiser;
+
+// Reports as lost exactly what it reported as found, whatever became of the target meanwhile: one that changed sides
+// would otherwise be hunted for ever.
+class TargetFinder : public ITargetFinder {
+ public:
+  const Event<TargetEventArgs>& TargetFound() const override { return _targetFound; }
+  const Event<TargetEventArgs>& TargetLost() const override { return _targetLost; }
+
+ protected:
+  void Find(ITarget& target);
+  void Lose(ITarget& target);
+
+ private:
+  std::vector<ITarget*> _found;
+  Event<TargetEventArgs> _targetFound, _targetLost;
+};
+
+class RangedTargetFinder final : public TargetFinder, public Listener {
+ public:
+  RangedTargetFinder(ITargetDetector& enemyDetector, ITargetFilter& targetFilter);
+  void DisposeManagedState() override { StopListening(); }
+};
+
+// Between an inner and an outer circle.
+class MinRangeTargetFinder final : public TargetFinder, public Listener {
+ public:
+  MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector, ITargetFilter& targetFilter);
+  void DisposeManagedState() override { StopListening(); }
+};
+
+// Whoever damages its parent.
+class AttackingTargetFinder final : public TargetFinder, public Listener {
+ public:
+  AttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter);
+  void DisposeManagedState() override;
+
+ private:
+  struct Attacker {
+    ITarget* target;
+    Subscription destroyed, deactivated;
+  };
+  std::vector<Attacker> _attackers;
+};
+
+// The enemy cruiser, and its buildings from half built on.
+class GlobalTargetFinder final : public TargetFinder, public Listener {
+ public:
+  explicit GlobalTargetFinder(ICruiser& enemyCruiser);
+  void EmitCruiserAsGlobalTarget();
+  void DisposeManagedState() override { StopListening(); }
+
+ private:
+  ICruiser& _enemyCruiser;
+};
+
+class FactionTargetFilter : public ITargetFilter {
+ public:
+  explicit FactionTargetFilter(Faction factionToDetect) : _factionToDetect(factionToDetect) {}
+  bool IsMatch(const ITarget& target) const override { return target.GetFaction() == _factionToDetect; }
+
+ private:
+  const Faction _factionToDetect;
+};
+
+class FactionAndTargetTypeFilter final : public FactionTargetFilter {
+ public:
+  FactionAndTargetTypeFilter(Faction factionToDetect, std::vector<TargetType> targetTypes)
+      : FactionTargetFilter(factionToDetect), _targetTypes(std::move(targetTypes)) {}
+  bool IsMatch(const ITarget& target) const override;
+
+ private:
+  const std::vector<TargetType> _targetTypes;
+};
+
+class DummyTargetFilter final : public ITargetFilter {
+ public:
+  explicit DummyTargetFilter(bool isMatchResult) : _isMatchResult(isMatchResult) {}
+  bool IsMatch(const ITarget&) const override { return _isMatchResult; }
+
+ private:
+  const bool _isMatchResult;
+};
+
+class ExactMatchTargetFilter final : public IExactMatchTargetFilter {
+ public:
+  explicit ExactMatchTargetFilter(ITarget* target) : _target(target) {}
+  void SetTarget(ITarget* target) override { _target = target; }
+  bool IsMatch(const ITarget& target) const override { return &target == _target; }
+
+ private:
+  ITarget* _target;
+};
+
+// Accepts whatever was ever its target.
+class MultipleExactMatchesTargetFilter final : public IExactMatchTargetFilter {
+ public:
+  void SetTarget(ITarget* target) override;
+  bool IsMatch(const ITarget& target) const override;
+
+ private:
+  std::vector<const ITarget*> _matches;
+};
+
+class TargetInFrontFilter final : public ITargetFilter {
+ public:
+  explicit TargetInFrontFilter(IUnit& source) : _source(source) {}
+  bool IsMatch(const ITarget& target) const override;
+
+ private:
+  IUnit& _source;
+};
+
+}  // namespace warfleet::battle

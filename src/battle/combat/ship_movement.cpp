@@ -1,0 +1,92 @@
+#include "battle/combat/ship_movement.h"
+
+#include "battle/buildables/i_unit.h"
+
+namespace warfleet::battle {
+
+void BroadcastingTargetProvider::Change(ITarget* target) {
+  if (target == _target) return;
+  _target = target;
+  _targetChanged.Raise();
+}
+
+ShipBlockingEnemyProvider::ShipBlockingEnemyProvider(ICruiserTargetFactoriesProvider& cruiserTargets,
+                                                     ITargetFactoriesProvider& targets, ITargetDetector& enemyDetector,
+                                                     IUnit& parentUnit) {
+  ITargetFilter& filter = targets.FilterFactory().CreateTargetFilter(
+      Opposite(parentUnit.GetFaction()), {TargetType::Ships, TargetType::Cruiser, TargetType::Buildings});
+  _finder = &targets.FinderFactory().CreateRangedTargetFinder(enemyDetector, filter);
+  _targetProcessor = &cruiserTargets.ProcessorFactory().CreateTargetProcessor(
+      cruiserTargets.TrackerFactory().CreateRankedTargetTracker(*_finder, targets.RankerFactory().EqualTargetRanker()));
+  _targetProcessor->AddTargetConsumer(*this);
+}
+
+void ShipBlockingEnemyProvider::DisposeManagedState() {
+  _targetProcessor->DisposeManagedState();
+  _finder->DisposeManagedState();
+}
+
+ShipBlockingFriendlyProvider::ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets, ITargetDetector& friendDetector,
+                                                           IUnit& parentUnit) {
+  ITargetFilter& isInFront = targets.FilterFactory().CreateTargetInFrontFilter(parentUnit);
+  _friendFinder = &targets.FinderFactory().CreateRangedTargetFinder(
+      friendDetector, targets.FilterFactory().CreateTargetFilter(parentUnit.GetFaction(), {TargetType::Ships}));
+  Listen(_friendFinder->TargetFound(), [this, &isInFront](const TargetEventArgs& args) {
+    if (!args.Target.IsDestroyed() && isInFront.IsMatch(args.Target)) Change(&args.Target);
+  });
+  Listen(_friendFinder->TargetLost(), [this](const TargetEventArgs& args) {
+    if (&args.Target == GetTarget()) Change(nullptr);
+  });
+}
+
+void ShipBlockingFriendlyProvider::DisposeManagedState() {
+  StopListening();
+  _friendFinder->DisposeManagedState();
+}
+
+bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
+  constexpr float inRangeLeewayInM = 0.01f;
+  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - inRangeLeewayInM <= _ship.OptimalArmamentRangeInM();
+}
+
+ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
+                                         IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
+                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper)
+    : _ship(ship),
+      _blockingEnemyProvider(blockingEnemyProvider),
+      _blockingFriendlyProvider(blockingFriendlyProvider),
+      _inRangeTargetTracker(inRangeTargetTracker),
+      _shipBlockerTargetTracker(shipBlockerTargetTracker),
+      _rangeHelper(rangeHelper) {
+  Listen(blockingEnemyProvider.TargetChanged(), [this] { DecideMovement(); });
+  Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
+  Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
+  Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
+  DecideMovement();
+}
+
+void ShipMovementDecider::SetTarget(ITarget* target) {
+  _highestPriorityTarget = target;
+  DecideMovement();
+}
+
+bool ShipMovementDecider::MustHalt() const {
+  return _blockingEnemyProvider.GetTarget() || _blockingFriendlyProvider.GetTarget() ||
+         _shipBlockerTargetTracker.ContainsTarget(_ship) ||
+         (_highestPriorityTarget && _rangeHelper.IsTargetInRange(*_highestPriorityTarget));
+}
+
+void ShipMovementDecider::DecideMovement() {
+  const bool mustHalt = MustHalt();
+  if (_ship.IsMoving() && mustHalt) _ship.StopMoving();
+  if (!_ship.IsMoving() && !mustHalt) _ship.StartMoving();
+}
+
+void ShipMovementDecider::DisposeManagedState() {
+  StopListening();
+  _blockingEnemyProvider.DisposeManagedState();
+  _blockingFriendlyProvider.DisposeManagedState();
+  _inRangeTargetTracker.DisposeManagedState();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,87 @@
+// When a ship sails and when it stops: for whoever blocks it, for the enemy cruiser, and for a target in range.
+#pragma once
+
+#include "battle/combat/target_chain.h"
+
+namespace warfleet::battle {
+
+class IShip;
+
+class StaticTargetProvider final : public ITargetProvider {
+ public:
+  explicit StaticTargetProvider(ITarget& target) : _target(target) {}
+  ITarget* GetTarget() const override { return &_target; }
+
+ private:
+  ITarget& _target;
+};
+
+class BroadcastingTargetProvider : public IBroadcastingTargetProvider {
+ public:
+  ITarget* GetTarget() const override { return _target; }
+  const Event<>& TargetChanged() const override { return _targetChanged; }
+
+ protected:
+  void Change(ITarget* target);
+
+ private:
+  ITarget* _target = nullptr;
+  Event<> _targetChanged;
+};
+
+class ShipBlockingEnemyProvider final : public BroadcastingTargetProvider, public ITargetConsumer {
+ public:
+  ShipBlockingEnemyProvider(ICruiserTargetFactoriesProvider& cruiserTargets, ITargetFactoriesProvider& targets,
+                            ITargetDetector& enemyDetector, IUnit& parentUnit);
+  void SetTarget(ITarget* target) override { Change(target); }
+  void DisposeManagedState() override;
+
+ private:
+  ITargetFinder* _finder;
+  ITargetProcessor* _targetProcessor;
+};
+
+class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, public Listener {
+ public:
+  ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets, ITargetDetector& friendDetector, IUnit& parentUnit);
+  void DisposeManagedState() override;
+
+ private:
+  ITargetFinder* _friendFinder;
+};
+
+class ShipRangeHelper final : public ITargetRangeHelper {
+ public:
+  explicit ShipRangeHelper(IShip& ship) : _ship(ship) {}
+  bool IsTargetInRange(const ITarget& target) const override;
+
+ private:
+  IShip& _ship;
+};
+
+class IMovementDecider : public virtual ITargetConsumer {
+ public:
+  virtual void DisposeManagedState() = 0;
+};
+
+class ShipMovementDecider final : public IMovementDecider, public Listener {
+ public:
+  ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
+                      IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
+                      ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper);
+  void SetTarget(ITarget* target) override;
+  void DisposeManagedState() override;
+
+ private:
+  void DecideMovement();
+  bool MustHalt() const;
+  IShip& _ship;
+  IBroadcastingTargetProvider& _blockingEnemyProvider;
+  IBroadcastingTargetProvider& _blockingFriendlyProvider;
+  ITargetTracker& _inRangeTargetTracker;
+  ITargetTracker& _shipBlockerTargetTracker;
+  ITargetRangeHelper& _rangeHelper;
+  ITarget* _highestPriorityTarget = nullptr;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,114 @@
+#include "battle/combat/target_processors.h"
+
+#include "battle/combat/detectors.h"
+#include "battle/factories.h"
+#include "engine/fields.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<EqualTargetRankerWrapper, ShipTargetRankerWrapper, OffensiveBuildableTargetRankerWrapper,
+                                ProximityTargetProcessorWrapper, CircleProximityTargetProcessorWrapper,
+                                SquareProximityTargetProcessorWrapper, ManualProximityTargetProcessorWrapper,
+                                MinRangeProximityTargetProcessorWrapper, ShipTargetProcessorWrapper,
+                                GlobalTargetProcessorWrapper, StaticTargetProcessorWrapper>
+    registered;
+
+ITargetProcessor& TargetProcessorWrapper::CreateTargetProcessor(const TargetProcessorArgs& args) {
+  _targetProcessor = &CreateTargetProcessorInternal(args);
+  return *_targetProcessor;
+}
+
+void TargetProcessorWrapper::DisposeManagedState() {
+  if (_targetProcessor) _targetProcessor->DisposeManagedState();
+  _targetProcessor = nullptr;
+}
+
+void ProximityTargetProcessorWrapper::AddFields(Fields& fields) {
+  fields.Add("considerUserChosenTarget", considerUserChosenTarget);
+}
+
+ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(ITargetRankerFactory& rankerFactory) {
+  return GameObject().Get<ITargetRankerWrapper>().CreateTargetRanker(rankerFactory);
+}
+
+ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
+  ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
+  _targetFinder = &CreateTargetFinder(args);
+  _targetTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
+  if (considerUserChosenTarget) {
+    IRankedTargetTracker& chosen = trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
+    _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});
+  }
+  return args.CruiserSpecificFactories.Targets().ProcessorFactory().CreateTargetProcessor(*_targetTracker);
+}
+
+static ITargetFilter& CreateFilter(const TargetProcessorArgs& args) {
+  return args.TargetFactories.FilterFactory().CreateTargetFilter(args.EnemyFaction, args.AttackCapabilities);
+}
+
+ITargetFinder& ProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
+  auto& detector = GameObject().GetBelow<CircleTargetDetectorController>();
+  detector.Initialise(args.MaxRangeInM);
+  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(detector, CreateFilter(args));
+}
+
+void ProximityTargetProcessorWrapper::DisposeManagedState() {
+  TargetProcessorWrapper::DisposeManagedState();
+  if (_targetFinder) std::exchange(_targetFinder, nullptr)->DisposeManagedState();
+  if (_targetTracker) std::exchange(_targetTracker, nullptr)->DisposeManagedState();
+}
+
+ITargetFinder& CircleProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
+  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(GameObject().GetBelow<TargetDetectorController>(), CreateFilter(args));
+}
+
+ITargetFinder& ManualProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
+  _manualDetectorProvider = &args.CruiserSpecificFactories.Targets().DetectorFactory().CreateEnemyShipTargetDetector(
+      args.ParentTarget.GameObject(), args.MaxRangeInM, args.TargetFactories.RangeCalculatorProvider().BasicCalculator());
+  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(_manualDetectorProvider->TargetDetector(), CreateFilter(args));
+}
+
+void ManualProximityTargetProcessorWrapper::DisposeManagedState() {
+  ProximityTargetProcessorWrapper::DisposeManagedState();
+  if (_manualDetectorProvider) std::exchange(_manualDetectorProvider, nullptr)->DisposeManagedState();
+}
+
+ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
+  auto& maxRangeDetector = GameObject().Child("MaxRangeDetector").Get<CircleTargetDetectorController>();
+  auto& minRangeDetector = GameObject().Child("MinRangeDetector").Get<CircleTargetDetectorController>();
+  maxRangeDetector.Initialise(args.MaxRangeInM);
+  minRangeDetector.Initialise(args.MinRangeInM);
+  return args.TargetFactories.FinderFactory().CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector, CreateFilter(args));
+}
+
+ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
+  constexpr int attackerRankBoost = 200;
+  ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
+  ITargetRankerFactory& rankers = args.TargetFactories.RankerFactory();
+  _inRangeTargetFinder = &CreateTargetFinder(args);
+  _attackingTargetFinder = &args.TargetFactories.FinderFactory().CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  IRankedTargetTracker& inRange = trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(rankers));
+  IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(
+      *_attackingTargetFinder, rankers.CreateBoostedRanker(rankers.ShipTargetRanker(), attackerRankBoost));
+  _trackers = {&inRange, &attackers};
+  return args.CruiserSpecificFactories.Targets().ProcessorFactory().CreateTargetProcessor(
+      trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()}));
+}
+
+// The cruiser's own tracker of the player's choice lives on.
+void ShipTargetProcessorWrapper::DisposeManagedState() {
+  TargetProcessorWrapper::DisposeManagedState();
+  for (IRankedTargetTracker* tracker : std::exchange(_trackers, {})) tracker->DisposeManagedState();
+  if (_attackingTargetFinder) std::exchange(_attackingTargetFinder, nullptr)->DisposeManagedState();
+  if (_inRangeTargetFinder) _inRangeTargetFinder->DisposeManagedState();
+}
+
+ITargetProcessor& GlobalTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
+  return args.CruiserSpecificFactories.Targets().ProcessorFactory().OffensiveBuildableTargetProcessor();
+}
+
+ITargetProcessor& StaticTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
+  return args.CruiserSpecificFactories.Targets().ProcessorFactory().StaticTargetProcessor();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "battle/hulls/slots.h"
+#include "engine/log.h"
+#include "test_battle.h"
+
+namespace warfleet::battle {
+namespace {
+
+using Buildings = data::StaticPrefabKeys::Buildings;
+
+TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
+  TestBattle battle;
+  const int before = battle.player->DroneManager().NumOfDrones();
+  IBuilding& station = battle.Start(Buildings::DroneStation);
+  EXPECT_EQ(BuildableState::InProgress, station.GetBuildableState());
+  EXPECT_EQ(1, station.Health());
+  EXPECT_EQ(before, station.DroneConsumer()->NumOfDrones());
+  // Work is drones x time, twice as fast for the player.
+  const float expected = station.CostInDroneS() / (2 * before);
+  battle.Run(expected * 0.5f);
+  EXPECT_NEAR(0.5f, station.BuildProgress(), 0.03f);
+  station.TakeDamage(40, nullptr);
+  battle.Run(expected * 0.55f);
+  EXPECT_EQ(BuildableState::Completed, station.GetBuildableState());
+  EXPECT_EQ(before + 2, battle.player->DroneManager().NumOfDrones());
+  EXPECT_LT(station.Health(), station.MaxHealth()) << "what was lost during the build is not made up";
+  battle.Run(30);
+  EXPECT_EQ(station.MaxHealth(), station.Health()) << "but repaired afterwards";
+  station.Destroy();
+  EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
+  ISlot& slot = *battle.player->SlotAccessor().GetSlots(station.GetSlotSpecification()).front();
+  EXPECT_TRUE(battle.player->SlotAccessor().GetSlot(station));
+  battle.Run(1.1);
+  EXPECT_FALSE(battle.player->SlotAccessor().GetSlot(station));
+  EXPECT_TRUE(slot.IsFree());
+}
+
+TEST(BuildingTest, DiesInTheFrameInWhichItIsFinished) {
+  TestBattle battle;
+  const int before = battle.player->DroneManager().NumOfDrones();
+  IBuilding& first = battle.Start(Buildings::DroneStation);
+  const Subscription blow = first.CompletedBuildable().Subscribe([&] { first.Destroy(); });
+  battle.Run(20);
+  EXPECT_TRUE(first.IsDestroyed());
+  EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
+  IBuilding& second = battle.Start(Buildings::DroneStation);
+  const Subscription earlier = second.BuildableProgress().Subscribe([&] {
+    if (second.BuildProgress() == 1) second.Destroy();
+  });
+  battle.Run(20);
+  EXPECT_TRUE(second.IsDestroyed());
+  EXPECT_NE(BuildableState::Completed, second.GetBuildableState());
+  EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
+}
+
+TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
+  TestBattle battle;
+  const auto& deck = battle.player->SlotAccessor().GetSlots({SlotType::Deck});
+  ASSERT_GE(deck.size(), 3u);
+  for (size_t i = 1; i < deck.size(); ++i) EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "from the bow";
+  EXPECT_TRUE(battle.player->IsPlayerCruiser());
+  EXPECT_FALSE(battle.opponent->IsPlayerCruiser());
+  IBuilding& station = battle.Start(Buildings::DroneStation, Faction::Reds);
+  EXPECT_TRUE(station.GameObject().IsMirrored());
+  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().x, station.Position().x, 0.001f);
+  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().y, station.Position().y, 0.001f);
+}
+
+TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {
+  BattleRules rules;
+  rules.isRich = true;
+  TestBattle battle(rules);
+  EXPECT_EQ(4 * battle.player->NumOfDrones(), battle.player->DroneManager().NumOfDrones());
+  battle.player->TakeDamage(100, nullptr);
+  battle.opponent->TakeDamage(100, nullptr);
+  battle.Run(20);
+  EXPECT_EQ(battle.player->MaxHealth(), battle.player->Health());
+  EXPECT_EQ(battle.opponent->MaxHealth() - 100, battle.opponent->Health());
+}
+
+}  // namespace
+}  // namespace warfleet::battle

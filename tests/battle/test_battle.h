@@ -1,0 +1,43 @@
+// Two cruisers, real templates, and a clock that only the test moves.
+#pragma once
+
+#include "battle/battle.h"
+#include "battle/factories.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+class TestBattle final {
+ public:
+  explicit TestBattle(BattleRules rules = {}, const IPrefabKey& playerHull = data::StaticPrefabKeys::Hulls::Trident,
+                      const IPrefabKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor, uint64_t seed = 1)
+      : scene(std::make_unique<Scene>("TestBattle")),
+        battle(std::make_unique<Battle>(*scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull, .seed = seed})),
+        player(&battle->Player()),
+        opponent(&battle->Opponent()) {}
+
+  const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) {
+    return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+  }
+  // On the first free slot that suits it.
+  IBuilding& Start(const IPrefabKey& key, Faction faction = Faction::Blues) {
+    const IBuildableWrapper<IBuilding>& prefab = Prefab(key);
+    Cruiser& cruiser = battle->Of(faction);
+    return cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
+  }
+  IBuilding& Build(const IPrefabKey& key, Faction faction = Faction::Blues) {
+    IBuilding& building = Start(key, faction);
+    for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed && !building.IsDestroyed(); ++i) scene->Run(0.5);
+    return building;
+  }
+  void Run(double seconds) { scene->Run(seconds); }
+
+  // The scene goes last: all that the battle made is in it.
+  std::unique_ptr<Scene> scene;
+  std::unique_ptr<Battle> battle;
+  Cruiser* player;
+  Cruiser* opponent;
+};
+
+}  // namespace warfleet::battle
