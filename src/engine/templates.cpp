@@ -154,7 +154,7 @@ class Builder {
     if (const Node* const base = node.Find("extends")) {
       std::string complaint = "\"extends\" wants the name of a template";
       Entry* const entry = !base->Is(Node::Kind::Text)       ? nullptr
-                           : _entry.path.ends_with(".scene") && !parent ? _store.Find(base->text + ".scene", &complaint)
+                           : _entry.path.ends_with(".scene") && !parent && !base->text.ends_with(".scene") ? _store.Find(base->text + ".scene", &complaint)
                                                                         : _store.Find(base->text, &complaint);
       if (entry && entry->isLoading) complaint = entry->path + " extends itself";
       if (!entry || entry->isLoading) {
