@@ -1,16 +1,74 @@
 #include "battle/buildables/variants.h"
 
+#include "battle/buildables/i_unit.h"
+#include "battle/factories.h"
+#include "core/collections.h"
+#include "core/string_tables.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/component_type.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/picture.h"
+#include "engine/templates.h"
+
 namespace warfleet::battle {
 
-static std::vector<Variant>& Variants() {
-  static std::vector<Variant> variants;
-  return variants;
+static const RegisterComponents<VariantPrefab> registered;
+
+void VariantPrefab::AddFields(Fields& fields) {
+  fields.Add("parent", parent);
+  fields.Add("kind", variant.nameKey);
+  variant.stats.AddFields(fields);
+}
+
+void VariantPrefab::OnLoaded() {
+  if (variant.nameKey.empty()) throw std::runtime_error("a variant needs a kind, such as \"RapidFire\"");
+  variant.descriptionKey = variant.nameKey + "Description";
+  variant.icon = pictures::Find("variant-" + variant.nameKey);
+}
+
+int VariantPrefab::VariantIndex() const { return std::atoi(GameObject().name.c_str() + std::strlen("Variant")); }
+
+// "Mortar"
+static std::string NameOf(ParentBuildable parent) { return GetFileName(EnumKeyCreator::CreateKey(parent), '/'); }
+
+std::shared_ptr<const IPrefabKey> VariantPrefab::GetPrefabKey() const {
+  const std::string name = NameOf(parent);
+  if (parent == ParentBuildable::GlobeShield) {
+    log::Error("Prefab key is null for parent: " + name);
+    return nullptr;
+  }
+  using enum BuildingCategory;
+  const int group = static_cast<int>(parent) / 100;
+  if (IsUnit()) return std::make_shared<data::UnitKey>(group == 5 ? UnitCategory::Aircraft : UnitCategory::Naval, name);
+  static constexpr BuildingCategory categories[] = {Factory, Tactical, Defence, Offence};
+  return std::make_shared<data::BuildingKey>(categories[group - 1], name);
+}
+
+const IBuilding* VariantPrefab::GetBuilding(IPrefabFactory& prefabFactory) const {
+  const std::shared_ptr<const IPrefabKey> key = GetPrefabKey();
+  if (!key) {
+    log::Error("Building key is null for parent: " + NameOf(parent));
+    return nullptr;
+  }
+  return &prefabFactory.GetBuildingWrapperPrefab(*key).Buildable();
+}
+
+const IUnit* VariantPrefab::GetUnit(IPrefabFactory& prefabFactory) const {
+  return &prefabFactory.GetUnitWrapperPrefab(*GetPrefabKey()).Buildable();
+}
+
+std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
+  if (IsUnit()) return GetUnit(prefabFactory)->Name();
+  const IBuilding* const building = GetBuilding(prefabFactory);
+  return building ? building->Name() : "";
 }
 
 const Variant* FindVariant(int index) {
-  return index >= 0 && index < static_cast<int>(Variants().size()) ? &Variants()[index] : nullptr;
+  const std::string name = "BattleScene/Variants/" + data::IndexedName("Variant", index);
+  if (index < 0 || !Templates::Exists(name)) return nullptr;
+  const VariantPrefab* const prefab = Templates::Load(name).Find<VariantPrefab>();
+  return prefab ? &prefab->variant : nullptr;
 }
-
-void SetVariants(std::vector<Variant> variants) { Variants() = std::move(variants); }
 
 }  // namespace warfleet::battle

@@ -1,15 +1,22 @@
-// The variants that a battle knows: what they change, and how they are called.
+// The variants of buildings and units that the shop sells: what they change, and how they are called.
 #pragma once
 
+#include <memory>
 #include <string>
 
+#include "core/prefab.h"
 #include "core/stat_variant.h"
 
 namespace warfleet {
+class IPrefabKey;
 class Picture;
-}
+}  // namespace warfleet
 
 namespace warfleet::battle {
+
+class IBuilding;
+class IPrefabFactory;
+class IUnit;
 
 struct Variant {
   StatVariant stats;
@@ -18,9 +25,41 @@ struct Variant {
   std::string descriptionKey;
 };
 
+enum class ParentBuildable {
+  AirFactory = 100, NavalFactory, EngineeringBay, EngineeringBay4, EngineeringBay8,
+  ShieldGenerator = 200, StealthGenerator, SpySatelliteLauncher, LocalBooster, ControlTower, GrapheneBarrier, GlobeShield,
+  AntiShipTurret = 300, AntiAirTurret, Mortar, SamSite, TeslaCoil, Coastguard, FlakTurret, CIWS,
+  Artillery = 400, RocketLauncher, Railgun, MLRS, GatlingMortar, IonCannon, MissilePod,
+  Bomber = 500, Fighter, Gunship, SteamCopter, Zedovavudo, StratBomber,
+  AttackBoat = 600, AttackRIB, Frigate, Destroyer, SiegeDestroyer, ArchonBattleship, GlassCannoneer, GunBoat, RocketTurtle, FlakTurtle,
+};
+inline const char* NamesOf(ParentBuildable) {
+  return "AirFactory=100 NavalFactory EngineeringBay EngineeringBay4 EngineeringBay8 ShieldGenerator=200 StealthGenerator "
+         "SpySatelliteLauncher LocalBooster ControlTower GrapheneBarrier GlobeShield AntiShipTurret=300 AntiAirTurret Mortar "
+         "SamSite TeslaCoil Coastguard FlakTurret CIWS Artillery=400 RocketLauncher Railgun MLRS GatlingMortar IonCannon "
+         "MissilePod Bomber=500 Fighter Gunship SteamCopter Zedovavudo StratBomber AttackBoat=600 AttackRIB Frigate Destroyer "
+         "SiegeDestroyer ArchonBattleship GlassCannoneer GunBoat RocketTurtle FlakTurtle";
+}
+
+// A variant's template: the building or unit that it belongs to, its kind ("RapidFire"), and what it changes.
+class VariantPrefab final : public Prefab {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnLoaded() override;
+
+  ParentBuildable parent = ParentBuildable::AirFactory;
+  Variant variant;
+
+  int VariantIndex() const;
+  bool IsUnit() const { return parent >= ParentBuildable::Bomber; }
+  // None for a parent whose building cannot have variants.
+  std::shared_ptr<const IPrefabKey> GetPrefabKey() const;
+  const IBuilding* GetBuilding(IPrefabFactory& prefabFactory) const;
+  const IUnit* GetUnit(IPrefabFactory& prefabFactory) const;
+  std::string GetParentName(IPrefabFactory& prefabFactory) const;
+};
+
 // None for an index that does not exist.
 const Variant* FindVariant(int index);
-// Told once by whoever knows the player's catalogue, before the first battle.
-void SetVariants(std::vector<Variant> variants);
 
 }  // namespace warfleet::battle

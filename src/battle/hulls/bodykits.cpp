@@ -1,16 +1,35 @@
 #include "battle/hulls/bodykits.h"
 
+#include "core/collections.h"
+#include "core/string_tables.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/component_type.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/sprites.h"
+#include "engine/templates.h"
+
 namespace warfleet::battle {
 
-static std::vector<Bodykit>& Bodykits() {
-  static std::vector<Bodykit> bodykits;
-  return bodykits;
+static const RegisterComponents<Bodykit> registered;
+
+void Bodykit::AddFields(Fields& fields) { fields.Add("cruiserType", cruiserType); }
+
+void Bodykit::OnLoaded() {
+  const std::string hull = GetFileName(EnumKeyCreator::CreateKey(cruiserType), '/');
+  bodykitImage = pictures::Find("hull-" + hull);
+  look = GameObject().name;
+  nameKey = look;
+  descriptionKey = "BodykitDescription" + look.substr(std::strlen("Bodykit"));
+  if (SpriteRenderer* const renderer = GameObject().Find<SpriteRenderer>()) {
+    renderer->sprite = bodykitImage;
+    renderer->paint.look = look;
+  }
 }
 
 const Bodykit* FindBodykit(int index) {
-  return index >= 0 && index < static_cast<int>(Bodykits().size()) ? &Bodykits()[index] : nullptr;
+  const std::string name = "BattleScene/Bodykits/" + data::IndexedName("Bodykit", index);
+  return index >= 0 && Templates::Exists(name) ? Templates::Load(name).Find<Bodykit>() : nullptr;
 }
-
-void SetBodykits(std::vector<Bodykit> bodykits) { Bodykits() = std::move(bodykits); }
 
 }  // namespace warfleet::battle

@@ -1,23 +1,27 @@
-// The paint and badges that a hull can wear.
+// The paint that a hull can wear.
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "battle/hulls/cruiser.h"
+#include "core/prefab.h"
 
 namespace warfleet::battle {
 
-struct Bodykit {
+// A bodykit's template. Its picture is that of the hull, in the look that bears the bodykit's name.
+class Bodykit final : public warfleet::Prefab {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnLoaded() override;
+
   HullType cruiserType = HullType::None;  // the only hull that it fits
   const Picture* bodykitImage = nullptr;
-  std::string look;            // of the hull's own drawing
+  std::string look;
   std::string nameKey;         // in the "Common" texts
   std::string descriptionKey;
 };
 
+// None for an index that does not exist.
 const Bodykit* FindBodykit(int index);
-// Told once by whoever knows the player's catalogue, before the first battle.
-void SetBodykits(std::vector<Bodykit> bodykits);
 
 }  // namespace warfleet::battle
