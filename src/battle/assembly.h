@@ -16,7 +16,7 @@ ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& fa
                                                             IRankedTargetTracker& userChosenTargetTracker);
 ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene);
 IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene);
-IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(Scene& scene);
+IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(BattleContext& context);
 IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesProvider& targets);
 ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);

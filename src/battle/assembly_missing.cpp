@@ -6,9 +6,6 @@
 
 namespace warfleet::battle {
 
-MISSING ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene&) { return nullptr; }
-MISSING IMovementControllerFactory* MakeMovementControllerFactory(Scene&) { return nullptr; }
-MISSING IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(Scene&) { return nullptr; }
 MISSING IDamageApplierFactory* MakeDamageApplierFactory(Scene&, ITargetFactoriesProvider&) { return nullptr; }
 MISSING ExplosionPoolProvider* MakeExplosionPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
 MISSING ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }

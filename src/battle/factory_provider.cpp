@@ -18,7 +18,7 @@ FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabF
   _targets = MakeTargetFactories(scene);
   _targetPositionPredictorFactory = MakeTargetPositionPredictorFactory(scene);
   _movementControllerFactory = MakeMovementControllerFactory(scene);
-  _flightPointsProviderFactory = MakeFlightPointsProviderFactory(scene);
+  _flightPointsProviderFactory = MakeFlightPointsProviderFactory(context);
   _boostFactory = &scene.Make<battle::BoostFactory>(scene);
   _damageApplierFactory = MakeDamageApplierFactory(scene, *_targets);
   _spriteChooserFactory = MakeSpriteChooserFactory(scene);

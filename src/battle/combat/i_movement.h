@@ -2,10 +2,17 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "battle/buildables/i_target.h"
 
+namespace warfleet {
+class Rigidbody;
+}
+
 namespace warfleet::battle {
+
+class ITargetProvider;
 
 struct XDirectionChangeEventArgs {
   Direction NewDirection;
@@ -33,6 +40,28 @@ struct PatrolPoint {
   std::function<void()> ActionOnReached;
 };
 
+class IBomberMovementController : public virtual IMovementController {
+ public:
+  virtual Vector2 TargetVelocity() const = 0;
+  virtual void SetTargetVelocity(Vector2 targetVelocity) = 0;
+};
+
+// The waypoints of rockets and nukes, in the order of flight. The altitude is a height in the world.
+class IFlightPointsProvider {
+ public:
+  virtual ~IFlightPointsProvider() = default;
+  virtual void FindFlightPoints(Vector2 sourcePosition, Vector2 targetPosition, float cruisingAltitudeInM,
+                                std::vector<Vector2>& points) = 0;
+};
+
+class IFlightPointsProviderFactory {
+ public:
+  virtual ~IFlightPointsProviderFactory() = default;
+  virtual IFlightPointsProvider& RocketFlightPointsProvider() = 0;
+  virtual IFlightPointsProvider& InaccurateRocketFlightPointsProvider() = 0;
+  virtual IFlightPointsProvider& NukeFlightPointsProvider() = 0;
+};
+
 class IRotationMovementController {
  public:
   virtual ~IRotationMovementController() = default;
@@ -53,6 +82,27 @@ class ITargetPositionPredictorFactory {
   virtual ITargetPositionPredictor& CreateDummyPredictor() = 0;
   virtual ITargetPositionPredictor& CreateLinearPredictor() = 0;
   virtual ITargetPositionPredictor& CreateMortarPredictor() = 0;
+};
+
+class FollowingXAxisMovementController;
+
+// The steering of units that lives as long as they do. Projectiles keep theirs themselves (movement.h).
+class IMovementControllerFactory {
+ public:
+  virtual ~IMovementControllerFactory() = default;
+  virtual IMovementController& CreatePatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                                                                  std::vector<PatrolPoint> patrolPoints,
+                                                                  float positionEqualityMarginInM = 0.5f) = 0;
+  virtual IBomberMovementController& CreateBomberMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
+  virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
+  virtual IMovementController& CreateDummyMovementController() = 0;
+  virtual IMovementController& CreateMissileMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
+  virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone) = 0;
+  virtual IMovementController& CreateHomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
+  virtual IVelocityProvider& CreateStaticVelocityProvider(float velocityInMPerS) = 0;
+  virtual IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier) = 0;
+  virtual IRotationMovementController& CreateRotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object) = 0;
+  virtual IRotationMovementController& CreateDummyRotationMovementController(bool isOnTarget = true) = 0;
 };
 
 }  // namespace warfleet::battle

@@ -1,0 +1,330 @@
+#include "battle/combat/movement.h"
+
+#include "battle/assembly.h"
+#include "engine/component_type.h"
+#include "engine/physics.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<RotatingController> registered;
+
+float MovementController::DeltaTime() const { return _rigidBody.GetScene().GetClock().DeltaTime(); }
+Vector2 MovementController::BodyPosition() const { return _rigidBody.GameObject().WorldPosition(); }
+
+void MovementController::HandleDirectionChange(Vector2 oldVelocity, Vector2 currentVelocity) {
+  if (oldVelocity.x >= 0 && currentVelocity.x < 0) {
+    _directionChanged.Raise({Direction::Left});
+  } else if (oldVelocity.x <= 0 && currentVelocity.x > 0) {
+    _directionChanged.Raise({Direction::Right});
+  }
+}
+
+Vector2 TargetVelocityMovementController::Velocity() const { return Body().velocity; }
+void TargetVelocityMovementController::SetVelocity(Vector2 velocity) { Body().velocity = velocity; }
+
+void TargetVelocityMovementController::AdjustVelocity() {
+  constexpr float velocityEqualityMarginInMPerS = 0.1f;
+  Rigidbody& body = Body();
+  const Vector2 desired = FindDesiredVelocity();
+  if (Distance(body.velocity, desired) <= velocityEqualityMarginInMPerS) {
+    body.velocity = desired;
+    return;
+  }
+  const Vector2 old = body.velocity;
+  body.velocity = SmoothDamp(old, desired, _smoothing, FindVelocitySmoothTime(), MaxVelocity(), DeltaTime());
+  HandleDirectionChange(old, body.velocity);
+}
+
+Vector2 HomingMovementController::FindTargetPosition() {
+  if (const ITarget* const target = GetTarget()) _lastTargetPosition = target->Position();
+  return _lastTargetPosition;
+}
+
+Vector2 HomingMovementController::FindDesiredVelocity() {
+  const Vector2 way = FindTargetPosition() - BodyPosition();
+  return way.SquaredLength() < 1e-10f ? Vector2{} : way.Normalised() * MaxVelocity();
+}
+
+Vector2 FighterMovementController::FindTargetPosition() {
+  const Vector2 position = HomingMovementController::FindTargetPosition();
+  return {Clamp(position.x, _safeZone.min.x, _safeZone.max.x), Clamp(position.y, _safeZone.min.y, _safeZone.max.y)};
+}
+
+Vector2 MissileMovementController::FindTargetPosition() {
+  const ITarget* const target = GetTarget();
+  const Vector2 position = HomingMovementController::FindTargetPosition();
+  return target ? PredictLinearly(BodyPosition(), position, target->Velocity(), MaxVelocity()) : position;
+}
+
+float MissileMovementController::FindVelocitySmoothTime() {
+  return std::min(MAX_VELOCITY_SMOOTH_TIME, Distance(FindTargetPosition(), BodyPosition()) / std::max(0.01f, MaxVelocity()));
+}
+
+void RocketMovementController::SetFlightPoints(std::vector<Vector2> flightPoints, float cruisingAltitudeInM) {
+  constexpr float cruisingAltitudeMarginProportion = 0.25f;
+  _flightPoints = std::move(flightPoints);
+  _marginInM = cruisingAltitudeInM * cruisingAltitudeMarginProportion;
+  _current = 0;
+}
+
+Vector2 RocketMovementController::FindTargetPosition() {
+  if (_flightPoints.empty()) return HomingMovementController::FindTargetPosition();
+  if (_current + 1 < _flightPoints.size() && Distance(_flightPoints[_current], BodyPosition()) <= _marginInM) ++_current;
+  return _flightPoints[_current];
+}
+
+float RocketMovementController::FindVelocitySmoothTime() {
+  constexpr float maxSmoothTimeInS = 9;
+  const float speed = Velocity().Length();
+  return speed == 0 ? maxSmoothTimeInS : Clamp(MaxVelocity() / speed, 0, maxSmoothTimeInS);
+}
+
+void BomberMovementController::SetTargetVelocity(Vector2 targetVelocity) {
+  _targetVelocity = targetVelocity;
+  _velocitySmoothTime = Distance(Velocity(), targetVelocity) / std::max(0.01f, MaxVelocity());
+}
+
+Vector2 FollowingXAxisMovementController::FindDesiredVelocity() {
+  if (!_target) return {};
+  const float distance = _target->Position().x - BodyPosition().x;
+  return {distance < 0 ? -MaxVelocity() : distance > 0 ? MaxVelocity() : 0, 0};
+}
+
+PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                                                           std::vector<PatrolPoint> patrolPoints, float positionEqualityMarginInM)
+    : MovementController(rigidBody, maxVelocityProvider),
+      _patrolPoints(std::move(patrolPoints)),
+      _positionEqualityMarginInM(positionEqualityMarginInM) {
+  constexpr size_t minNumOfPatrolPoints = 2;
+  if (_patrolPoints.size() < minNumOfPatrolPoints) throw std::invalid_argument("A patrol needs two points");
+}
+
+void PatrollingMovementController::Activate() { Body().velocity = {}; }
+
+void PatrollingMovementController::AdjustVelocity() {
+  constexpr float smoothTimeInS = 1;
+  const Vector2 position = BodyPosition();
+  const Vector2 target = _patrolPoints[_target].Position;
+  if (Distance(position, target) <= _positionEqualityMarginInM) {
+    OnReached();
+    return;
+  }
+  const Vector2 old = _patrollingVelocity;
+  const Vector2 next = SmoothDamp(position, target, _patrollingVelocity, smoothTimeInS, MaxVelocity(), DeltaTime());
+  Body().GameObject().SetWorldPosition(next);
+  HandleDirectionChange(old, _patrollingVelocity);
+}
+
+void PatrollingMovementController::OnReached() {
+  const size_t reached = _target;
+  const std::function<void()> action = _patrolPoints[reached].ActionOnReached;
+  _target = (reached + 1) % _patrolPoints.size();
+  if (_patrolPoints[reached].RemoveOnceReached && _patrolPoints.size() > 1) {
+    _patrolPoints.erase(_patrolPoints.begin() + reached);
+    if (_target > reached) --_target;
+  }
+  if (action) action();
+}
+
+float AngleDifference(float from, float to) {
+  const float difference = WrapAngle(to - from);
+  return difference > 180 ? difference - 360 : difference;
+}
+
+int FindDirectionMultiplier(float current, float desired) {
+  const float difference = AngleDifference(current, desired);
+  return difference == 0 ? 0 : difference > 0 ? 1 : -1;
+}
+
+bool RotationMovementController::IsOnTarget(float desiredAngleInDegrees) const {
+  constexpr float rotationEqualityMarginInDegrees = 1;
+  return std::abs(AngleDifference(_object.WorldTurn(), desiredAngleInDegrees)) < rotationEqualityMarginInDegrees;
+}
+
+void RotationMovementController::AdjustRotation(float desiredAngleInDegrees) {
+  const float difference = AngleDifference(_object.WorldTurn(), desiredAngleInDegrees);
+  const float step = std::min(std::abs(difference), _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime());
+  _object.turn = WrapAngle(_object.turn + (difference < 0 ? -step : step));
+}
+
+void RotatingController::Initialise(float rotateSpeedInDegreesPerS, float targetAngleInDegrees) {
+  _rotateSpeedInDegreesPerS = rotateSpeedInDegreesPerS;
+  _targetAngleInDegrees = targetAngleInDegrees;
+  _isRotating = _haveReachedDesiredAngle = false;
+}
+
+void RotatingController::SimulateStep(float) {
+  if (!_isRotating || _haveReachedDesiredAngle) return;
+  RotationMovementController rotation(_rotateSpeedInDegreesPerS, GameObject());
+  if (!rotation.IsOnTarget(_targetAngleInDegrees)) {
+    rotation.AdjustRotation(_targetAngleInDegrees);
+    return;
+  }
+  _haveReachedDesiredAngle = true;
+  _reachedDesiredAngle.Raise();
+}
+
+// |T + t v - S| = s t, solved for the earliest t above 0.
+Vector2 PredictLinearly(Vector2 source, Vector2 target, Vector2 velocity, float speed) {
+  if (speed <= 0) return target;
+  const Vector2 way = target - source;
+  const float a = velocity.SquaredLength() - speed * speed;
+  const float b = 2 * Dot(velocity, way);
+  const float c = way.SquaredLength();
+  float time = way.Length() / speed;
+  const float underRoot = b * b - 4 * a * c;
+  if (a != 0 && underRoot >= 0) {
+    const float root = std::sqrt(underRoot);
+    const float first = (root - b) / (2 * a);
+    const float second = (-b - root) / (2 * a);
+    if (first > 0 && second > 0) {
+      time = std::min(first, second);
+    } else if (first > 0 || second > 0) {
+      time = std::max(first, second);
+    }
+  }
+  return target + velocity * time;
+}
+
+namespace {
+
+class LinearTargetPositionPredictor final : public ITargetPositionPredictor {
+ public:
+  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed, float) const override {
+    return PredictLinearly(source, position, target.Velocity(), speed);
+  }
+};
+
+// A shell thrown upwards passes the target's height on its way down: t = (u + sqrt(2 g (Sy - Ty) + u^2)) / g.
+class MortarTargetPositionPredictor final : public ITargetPositionPredictor {
+ public:
+  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed, float angle) const override {
+    const float upwards = speed * std::sin(angle);
+    const float underRoot = 2 * Gravity * (source.y - position.y) + upwards * upwards;
+    if (underRoot < 0) return position;  // it never gets that high: no lead
+    return position + target.Velocity() * ((upwards + std::sqrt(underRoot)) / Gravity);
+  }
+};
+
+class DummyTargetPositionpredictor final : public ITargetPositionPredictor {
+ public:
+  Vector2 PredictTargetPosition(Vector2, Vector2 position, const ITarget&, float, float) const override { return position; }
+};
+
+class TargetPositionPredictorFactory final : public ITargetPositionPredictorFactory {
+ public:
+  ITargetPositionPredictor& CreateDummyPredictor() override { return _dummy; }
+  ITargetPositionPredictor& CreateLinearPredictor() override { return _linear; }
+  ITargetPositionPredictor& CreateMortarPredictor() override { return _mortar; }
+
+ private:
+  DummyTargetPositionpredictor _dummy;
+  LinearTargetPositionPredictor _linear;
+  MortarTargetPositionPredictor _mortar;
+};
+
+class MovementControllerFactory final : public IMovementControllerFactory {
+ public:
+  explicit MovementControllerFactory(Scene& scene) : _scene(scene) {}
+  IMovementController& CreatePatrollingMovementController(Rigidbody& body, IVelocityProvider& velocity, std::vector<PatrolPoint> points,
+                                                          float margin) override {
+    return _scene.Make<PatrollingMovementController>(body, velocity, std::move(points), margin);
+  }
+  IBomberMovementController& CreateBomberMovementController(Rigidbody& body, IVelocityProvider& velocity) override {
+    return _scene.Make<BomberMovementController>(body, velocity);
+  }
+  FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& body, IVelocityProvider& velocity) override {
+    return _scene.Make<FollowingXAxisMovementController>(body, velocity);
+  }
+  IMovementController& CreateDummyMovementController() override { return _scene.Make<DummyMovementController>(); }
+  IMovementController& CreateMissileMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
+    return _scene.Make<MissileMovementController>(body, velocity, target);
+  }
+  IMovementController& CreateFighterMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target,
+                                                       const Bounds& safeZone) override {
+    return _scene.Make<FighterMovementController>(body, velocity, target, safeZone);
+  }
+  IMovementController& CreateHomingMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
+    return _scene.Make<HomingMovementController>(body, velocity, target);
+  }
+  IVelocityProvider& CreateStaticVelocityProvider(float velocity) override { return _scene.Make<StaticVelocityProvider>(velocity); }
+  IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& provider, float multiplier) override {
+    return _scene.Make<MultiplyingVelocityProvider>(provider, multiplier);
+  }
+  IRotationMovementController& CreateRotationMovementController(float speed, SceneObject& object) override {
+    return _scene.Make<RotationMovementController>(speed, object);
+  }
+  IRotationMovementController& CreateDummyRotationMovementController(bool isOnTarget) override {
+    return _scene.Make<DummyRotationMovementController>(isOnTarget);
+  }
+
+ private:
+  Scene& _scene;
+};
+
+// Up, across, and down on the target.
+class RocketFlightPointsProvider : public IFlightPointsProvider {
+ public:
+  void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
+    constexpr float cruisingPointsOffsetProportion = 0.25f;
+    constexpr float descendPointRelativeAltitude = 0.65f;
+    const float offset = (target.x - source.x) * cruisingPointsOffsetProportion;
+    points = {{source.x + offset, altitude}, {target.x - offset, altitude * descendPointRelativeAltitude}, target};
+  }
+};
+
+class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProvider {
+ public:
+  explicit InaccuratyRocketFlightPointsProvider(Random& random) : _random(random) {}
+  void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
+    constexpr float ascendVariation = 1, descendVariation = 4, targetXVariation = 10, targetYAdjustment = -5;
+    RocketFlightPointsProvider::FindFlightPoints(source, target, altitude, points);
+    const auto scatter = [this](float centre, float radius) { return _random.Uniform(centre - radius, centre + radius); };
+    points[0].x = scatter(points[0].x, ascendVariation);
+    points[0].y = scatter(points[0].y, ascendVariation);
+    points[1].x = scatter(points[1].x, descendVariation);
+    points[1].y = scatter(points[1].y, descendVariation);
+    points[2].x = scatter(points[2].x, targetXVariation);
+    points[2].y += targetYAdjustment;
+  }
+
+ private:
+  Random& _random;
+};
+
+// Straight up over the launcher, across, and a dive that mirrors the climb.
+class NukeFlightPointsProvider final : public IFlightPointsProvider {
+ public:
+  void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
+    constexpr float increment = 5;
+    const float x = source.x < target.x ? increment : -increment;
+    points = {{source.x, altitude - 2 * increment},     {source.x + x, altitude - increment}, {source.x + 2 * x, altitude},
+              {target.x - 3 * x, altitude},             {target.x - 2 * x, altitude - increment},
+              {target.x - x, altitude - 2 * increment}, target};
+  }
+};
+
+class FlightPointsProviderFactory final : public IFlightPointsProviderFactory {
+ public:
+  explicit FlightPointsProviderFactory(Random& random) : _inaccurate(random) {}
+  IFlightPointsProvider& RocketFlightPointsProvider() override { return _accurate; }
+  IFlightPointsProvider& InaccurateRocketFlightPointsProvider() override { return _inaccurate; }
+  IFlightPointsProvider& NukeFlightPointsProvider() override { return _nuke; }
+
+ private:
+  battle::RocketFlightPointsProvider _accurate;
+  InaccuratyRocketFlightPointsProvider _inaccurate;
+  battle::NukeFlightPointsProvider _nuke;
+};
+
+}  // namespace
+
+ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene) { return &scene.Make<TargetPositionPredictorFactory>(); }
+IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene) { return &scene.Make<MovementControllerFactory>(scene); }
+IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(BattleContext& context) {
+  return &context.scene.Make<FlightPointsProviderFactory>(context.random);
+}
+
+}  // namespace warfleet::battle
