@@ -95,6 +95,7 @@ void Scenes::Fulfil(const Request& request) {
 
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
+  std::exchange(_nextFrame, {}).Set();
   for (Scene* scene : std::vector(_shown)) scene->FrameAfterClock();
   for (Scene* scene : std::exchange(_leaving, {})) {
     if (std::find(_shown.begin(), _shown.end(), scene) != _shown.end()) Leave(*scene);

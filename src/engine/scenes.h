@@ -23,6 +23,9 @@ class Scenes {
   // An empty scene made by code: for the stage, and for tests.
   Scene& Make(std::string name);
 
+  // For whoever has no scene: `co_await Scenes::Current().NextFrame()` goes on before the scenes' next frame.
+  Completion<> NextFrame() { return _nextFrame; }
+
   // The object, put at the top of the hierarchy, and all below it stay when their scene is left.
   void Keep(SceneObject& object);
 
@@ -63,6 +66,7 @@ class Scenes {
   std::vector<Scene*> _shown;
   std::vector<Scene*> _leaving;
   std::vector<Request> _requests;
+  Completion<> _nextFrame;
   std::vector<Ref<SceneObject>> _kept;
   Scene* _active = nullptr;
 };

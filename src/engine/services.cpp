@@ -1,0 +1,119 @@
+#include "engine/services.h"
+
+#include <cstdlib>
+#include <nlohmann/json.hpp>
+
+#include "engine/document.h"
+#include "engine/files.h"
+#include "engine/scenes.h"
+
+namespace warfleet {
+
+namespace {
+
+template <class T>
+Completion<T> Answer(T value) {
+  Completion<T> answer;
+  answer.Set(std::move(value));
+  return answer;
+}
+
+class NoConfiguration final : public IRemoteConfiguration {
+ public:
+  Completion<ConfigOrigin> Fetch() override {
+    _fetchCompleted.Raise(ConfigOrigin::Default);
+    return Answer(ConfigOrigin::Default);
+  }
+  const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
+  std::string GetJson(std::string_view, std::string_view fallback) const override { return std::string(fallback); }
+  std::string GetString(std::string_view, std::string_view fallback) const override { return std::string(fallback); }
+  bool GetBool(std::string_view, bool fallback) const override { return fallback; }
+
+ private:
+  Event<ConfigOrigin> _fetchCompleted;
+};
+
+class FileConfiguration final : public IRemoteConfiguration, public TaskOwner {
+ public:
+  explicit FileConfiguration(std::string path) : _path(std::move(path)) {}
+
+  Completion<ConfigOrigin> Fetch() override {
+    const Completion<ConfigOrigin> answer;
+    Read(answer);
+    return answer;
+  }
+  const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
+  std::string GetJson(std::string_view key, std::string_view fallback) const override {
+    const auto found = _values.find(key);
+    return found == _values.end() ? std::string(fallback) : found->dump();
+  }
+  std::string GetString(std::string_view key, std::string_view fallback) const override {
+    const auto found = _values.find(key);
+    return found == _values.end() || !found->is_string() ? std::string(fallback) : found->get<std::string>();
+  }
+  bool GetBool(std::string_view key, bool fallback) const override {
+    const auto found = _values.find(key);
+    return found == _values.end() || !found->is_boolean() ? fallback : found->get<bool>();
+  }
+
+ private:
+  Task<> Read(Completion<ConfigOrigin> answer) {
+    co_await Scenes::Current().NextFrame();
+    ConfigOrigin origin = ConfigOrigin::Cached;
+    if (files::Exists(_path)) {
+      nlohmann::json values = nlohmann::json::parse(ReadWholeFile(_path), nullptr, false, true);
+      if (values.is_object()) {
+        _values = std::move(values);
+        origin = ConfigOrigin::Remote;
+      }
+    }
+    if (_values.empty()) origin = ConfigOrigin::Default;
+    _fetchCompleted.Raise(origin);
+    answer.Set(origin);
+  }
+
+  const std::string _path;
+  nlohmann::json _values = nlohmann::json::object();
+  Event<ConfigOrigin> _fetchCompleted;
+};
+
+class NoAuthentication final : public IAuthentication {
+ public:
+  bool IsSignedIn() const override { return false; }
+};
+
+class NoEconomy final : public IEconomy {
+ public:
+  Completion<> SetBalance(std::string_view, int64_t) override { return Answer(NoArgs{}); }
+  Completion<std::optional<int64_t>> GetBalance(std::string_view) override { return Answer(std::optional<int64_t>()); }
+};
+
+class NoInternet final : public IInternet {
+ public:
+  Completion<bool> IsReachable(int) override { return Answer(false); }
+};
+
+}  // namespace
+
+std::unique_ptr<IRemoteConfiguration> ConfigurationFromFile(std::string path) {
+  return std::make_unique<FileConfiguration>(std::move(path));
+}
+
+Services::Services()
+    : authentication(std::make_unique<NoAuthentication>()),
+      economy(std::make_unique<NoEconomy>()),
+      internet(std::make_unique<NoInternet>()) {
+  const char* const file = std::getenv("WARFLEET_CONFIGURATION");
+  if (file) {
+    remoteConfiguration = ConfigurationFromFile(file);
+  } else {
+    remoteConfiguration = std::make_unique<NoConfiguration>();
+  }
+}
+
+Services& Services::Current() {
+  static Services services;
+  return services;
+}
+
+}  // namespace warfleet

@@ -1,0 +1,66 @@
+// What the game asks of services on the net. None is connected by default: each then answers at once that there is
+// nothing. A file can stand in for the remote configuration, and tests put in their own.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/event.h"
+#include "engine/task.h"
+
+namespace warfleet {
+
+enum class ConfigOrigin { Default, Cached, Remote };
+
+// Values that the game's operators can change without a new release.
+class IRemoteConfiguration {
+ public:
+  virtual ~IRemoteConfiguration() = default;
+  // Asks for the present values. The answer comes later, and tells where it is from.
+  virtual Completion<ConfigOrigin> Fetch() = 0;
+  virtual const Event<ConfigOrigin>& FetchCompleted() const = 0;
+  // Of what was last fetched, which may have been in an earlier run.
+  virtual std::string GetJson(std::string_view key, std::string_view fallback) const = 0;
+  virtual std::string GetString(std::string_view key, std::string_view fallback) const = 0;
+  virtual bool GetBool(std::string_view key, bool fallback) const = 0;
+};
+
+class IAuthentication {
+ public:
+  virtual ~IAuthentication() = default;
+  virtual bool IsSignedIn() const = 0;
+};
+
+// The player's balances, "COIN" and "CREDIT", as the service knows them.
+class IEconomy {
+ public:
+  virtual ~IEconomy() = default;
+  virtual Completion<> SetBalance(std::string_view currencyId, int64_t balance) = 0;
+  virtual Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) = 0;  // nothing: not connected
+};
+
+class IInternet {
+ public:
+  virtual ~IInternet() = default;
+  // One web request: true as soon as any answer comes, false on every error. Never fails.
+  virtual Completion<bool> IsReachable(int timeoutMs) = 0;
+};
+
+struct Services {
+  std::unique_ptr<IRemoteConfiguration> remoteConfiguration;
+  std::unique_ptr<IAuthentication> authentication;
+  std::unique_ptr<IEconomy> economy;
+  std::unique_ptr<IInternet> internet;
+
+  // What is not given is not connected.
+  static Services& Current();
+  Services();
+};
+
+// Serves the values of a file: an object with one member for each key. It answers in the next frame.
+std::unique_ptr<IRemoteConfiguration> ConfigurationFromFile(std::string path);
+
+}  // namespace warfleet
