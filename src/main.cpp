@@ -1,10 +1,14 @@
 // Starts the game: in the scene named on the command line, or else where players come in.
 #include "engine/app.h"
 #include "engine/log.h"
+#include "engine/random.h"
 #include "engine/templates.h"
+
+#include <random>
 
 int main(int count, char** arguments) {
   using namespace warfleet;
+  Random::Shared().Seed(std::random_device()());  // no two days at sea are alike
   try {
     Application application({});
     std::string scene = count > 1 ? arguments[1] : "";

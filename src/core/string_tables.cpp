@@ -15,8 +15,9 @@ static const Locale*& SelectedLocale() {
   static const Locale* selected = [] {
     const std::vector<Locale>& available = Locales::Available();
     const Locale* start = &available.front();
+    const std::string& language = Device::Current().language;  // "de", "pt_BR"
     for (const Locale& locale : available) {
-      if (locale.displayName.ends_with("(" + Device::Current().language + ")")) start = &locale;
+      if (locale.displayName.ends_with("(" + language.substr(0, language.find_first_of("_-")) + ")")) start = &locale;
     }
     return start;
   }();
