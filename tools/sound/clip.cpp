@@ -133,7 +133,10 @@ void Trim(Clip& clip) {
   for (const Signal& channel : clip.channels)
     for (size_t i = end; i < channel.size(); ++i)
       if (std::abs(channel[i]) > 0.002f * peak) end = i;
-  const size_t fade = Rate / 50, size = std::min(end + fade, clip.Size());
+  // What still sounds at its end is led out gently.
+  const bool cut = end + Rate / 50 > clip.Size();
+  const size_t fade = cut ? std::min<size_t>(Rate / 2, clip.Size() / 5) : Rate / 50;
+  const size_t size = cut ? clip.Size() : end + fade;
   for (Signal& channel : clip.channels) {
     channel.resize(size);
     for (size_t i = 0; i < std::min(fade, size); ++i)

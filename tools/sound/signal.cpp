@@ -213,8 +213,8 @@ Signal ReadWave(const std::string& path) {
   return signal;
 }
 
-// A spoken line.
-void Say(const Line& line, Signal& signal, const Take&) {
+// A spoken line. With `static`, the set hisses while its key is down, from just before the word to just after it.
+void Say(const Line& line, Signal& signal, const Take& take) {
   static std::atomic<int> count = 0;
   const std::string path =
       std::filesystem::temp_directory_path() / fmt::format("warfleet-voice-{}-{}.wav", getpid(), count++);
@@ -227,12 +227,19 @@ void Say(const Line& line, Signal& signal, const Take&) {
   if (!speaker) line.Complain("espeak-ng does not start");
   std::fputs(line.Word(1).c_str(), speaker);
   if (pclose(speaker) != 0) line.Complain("espeak-ng has failed");
-  const Signal speech = ReadWave(path);
+  Signal speech = ReadWave(path);
   std::filesystem::remove(path);
-  const float gain = Amplitude(line.Named("gain", 0));
-  const size_t at = static_cast<size_t>(line.Named("at", 0) * Rate);
-  if (at + speech.size() > signal.size() + Rate / 2) line.Complain("is longer than its sound");
-  for (size_t i = 0; i < speech.size() && at + i < signal.size(); ++i) signal[at + i] += gain * speech[i];
+  const auto audible = [](float sample) { return std::abs(sample) > 0.005f; };
+  speech.erase(std::find_if(speech.rbegin(), speech.rend(), audible).base(), speech.end());
+  speech.erase(speech.begin(), std::find_if(speech.begin(), speech.end(), audible));
+  const size_t keyed = Rate / 15;
+  if (speech.size() + 2 * keyed > signal.size()) line.Complain("is longer than its sound");
+  const float gain = Amplitude(line.Named("gain", 0)), hiss = Amplitude(line.Named("static", -100));
+  Noise noise(take.seed);
+  for (size_t i = 0; i < speech.size() + 2 * keyed; ++i) {
+    const float word = i >= keyed && i - keyed < speech.size() ? speech[i - keyed] : 0;
+    signal[i] += gain * (word + hiss * noise());
+  }
 }
 
 // ---- Loudness over time ----
