@@ -1,8 +1,22 @@
 #include "engine/device.h"
 
+#include <SDL.h>
+
 #include <cstdlib>
+#include <fstream>
+#include <thread>
 
 namespace warfleet {
+
+static std::string LanguageOfUser() {
+  for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
+    const char* const value = std::getenv(variable);
+    if (!value || !*value) continue;
+    const std::string language = std::string(value).substr(0, std::string_view(value).find_first_of("_.@"));
+    return language == "C" || language == "POSIX" ? "en" : language;
+  }
+  return "en";
+}
 
 Device& Device::Current() {
   static Device device = [] {
@@ -10,16 +24,21 @@ Device& Device::Current() {
 #ifdef __ANDROID__
     found.isHandheld = true;
 #endif
-    for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
-      const char* const value = std::getenv(variable);
-      if (!value || !*value) continue;
-      found.language = std::string(value).substr(0, 2);
-      break;
-    }
-    if (found.language.empty() || found.language == "C" || found.language == "C." || found.language == "PO") found.language = "en";
+    found.language = LanguageOfUser();
+    found.processors = static_cast<int>(std::thread::hardware_concurrency());
+    long frequencyInKHz = 0;
+    std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> frequencyInKHz;
+    found.processorFrequencyInMHz = static_cast<int>(frequencyInKHz / 1000);
     return found;
   }();
   return device;
 }
+
+bool Device::OpenAddress(const std::string& address) {
+  if (!address.starts_with("https://") && !address.starts_with("http://")) return false;
+  return SDL_OpenURL(address.c_str()) == 0;
+}
+
+void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 
 }  // namespace warfleet

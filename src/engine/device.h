@@ -6,10 +6,18 @@
 namespace warfleet {
 
 struct Device {
-  bool isHandheld = false;  // a phone or tablet: fingers instead of mouse and keys
-  std::string language;     // of its user, as a code: "en", "de"
+  static constexpr const char* applicationVersion = "1.0.0";
+
+  bool isHandheld = false;             // a phone or tablet: fingers instead of mouse and keys
+  std::string language;                // of its user, as a code: "en", "de"
+  int processors = 0;                  // cores; 0 when unknown
+  int processorFrequencyInMHz = 0;     // at its fastest; 0 when unknown
 
   static Device& Current();
+
+  // In the browser: only what begins with https:// or http://. False when that fails.
+  static bool OpenAddress(const std::string& address);
+  static void CopyText(const std::string& text);  // to the clipboard
 };
 
 }  // namespace warfleet

@@ -80,4 +80,12 @@ void WriteWhole(const std::string& path, std::string_view content) {
   if (::rename(beside.c_str(), path.c_str()) != 0) fail("replace");
 }
 
+std::string SetAside(const std::string& path) {
+  std::string aside = path + ".damaged";
+  for (int i = 2; Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
+  std::error_code error;
+  fs::rename(path, aside, error);
+  return error ? path : aside;
+}
+
 }  // namespace warfleet::files

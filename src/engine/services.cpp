@@ -18,6 +18,13 @@ Completion<T> Answer(T value) {
   return answer;
 }
 
+template <class T = NoArgs>
+Completion<T> NotConnected() {
+  Completion<T> answer;
+  answer.Fail(std::make_exception_ptr(std::runtime_error("The online services are not connected.")));
+  return answer;
+}
+
 class NoConfiguration final : public IRemoteConfiguration {
  public:
   Completion<ConfigOrigin> Fetch() override {
@@ -80,12 +87,30 @@ class FileConfiguration final : public IRemoteConfiguration, public TaskOwner {
 class NoAuthentication final : public IAuthentication {
  public:
   bool IsSignedIn() const override { return false; }
+  std::string PlayerId() const override { return {}; }
+  Completion<> SignInAnonymously() override { return NotConnected(); }
+  Completion<> SetPlayerName(std::string_view) override { return NotConnected(); }
+  void SignOut() override {}
+  const Event<>& SignedIn() const override { return _never; }
+  const Event<>& SignedOut() const override { return _never; }
+  const Event<>& Expired() const override { return _never; }
+  const Event<std::string>& SignInFailed() const override { return _neverTried; }
+
+ private:
+  Event<> _never;
+  Event<std::string> _neverTried;
 };
 
 class NoEconomy final : public IEconomy {
  public:
   Completion<> SetBalance(std::string_view, int64_t) override { return Answer(NoArgs{}); }
   Completion<std::optional<int64_t>> GetBalance(std::string_view) override { return Answer(std::optional<int64_t>()); }
+};
+
+class NoLeaderboards final : public ILeaderboards {
+ public:
+  Completion<std::vector<Score>> GetScores(std::string_view) override { return NotConnected<std::vector<Score>>(); }
+  Completion<> AddScore(std::string_view, double) override { return NotConnected(); }
 };
 
 class NoInternet final : public IInternet {
@@ -102,6 +127,7 @@ std::unique_ptr<IRemoteConfiguration> ConfigurationFromFile(std::string path) {
 Services::Services()
     : authentication(std::make_unique<NoAuthentication>()),
       economy(std::make_unique<NoEconomy>()),
+      leaderboards(std::make_unique<NoLeaderboards>()),
       internet(std::make_unique<NoInternet>()) {
   const char* const file = std::getenv("WARFLEET_CONFIGURATION");
   if (file) {

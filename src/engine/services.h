@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/event.h"
 #include "engine/task.h"
@@ -28,10 +29,20 @@ class IRemoteConfiguration {
   virtual bool GetBool(std::string_view key, bool fallback) const = 0;
 };
 
+// Who the player is to the services. Whoever asks for more than that must expect a std::runtime_error with the reason.
 class IAuthentication {
  public:
   virtual ~IAuthentication() = default;
   virtual bool IsSignedIn() const = 0;
+  virtual std::string PlayerId() const = 0;  // empty when nobody is signed in
+  virtual Completion<> SignInAnonymously() = 0;
+  virtual Completion<> SetPlayerName(std::string_view name) = 0;
+  virtual void SignOut() = 0;
+
+  virtual const Event<>& SignedIn() const = 0;
+  virtual const Event<>& SignedOut() const = 0;
+  virtual const Event<>& Expired() const = 0;
+  virtual const Event<std::string>& SignInFailed() const = 0;  // with the reason
 };
 
 // The player's balances, "COIN" and "CREDIT", as the service knows them.
@@ -40,6 +51,18 @@ class IEconomy {
   virtual ~IEconomy() = default;
   virtual Completion<> SetBalance(std::string_view currencyId, int64_t balance) = 0;
   virtual Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) = 0;  // nothing: not connected
+};
+
+class ILeaderboards {
+ public:
+  struct Score {
+    std::string PlayerName;
+    double Value;
+    int Rank;  // from 0
+  };
+  virtual ~ILeaderboards() = default;
+  virtual Completion<std::vector<Score>> GetScores(std::string_view leaderboard) = 0;  // the first page
+  virtual Completion<> AddScore(std::string_view leaderboard, double value) = 0;
 };
 
 class IInternet {
@@ -53,6 +76,7 @@ struct Services {
   std::unique_ptr<IRemoteConfiguration> remoteConfiguration;
   std::unique_ptr<IAuthentication> authentication;
   std::unique_ptr<IEconomy> economy;
+  std::unique_ptr<ILeaderboards> leaderboards;
   std::unique_ptr<IInternet> internet;
 
   // What is not given is not connected.

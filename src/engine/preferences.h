@@ -1,0 +1,39 @@
+// Small things to remember between two runs that do not belong to the saved game, each under a name.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace warfleet {
+
+class Preferences {
+ public:
+  static Preferences& Current();
+  // A file that cannot be read is put aside under another name, with a line in the log, and all begins anew.
+  explicit Preferences(std::string file);
+
+  // What was never set, or set as another kind, reads as the default.
+  int Int(std::string_view name, int standard = 0) const;
+  float Float(std::string_view name, float standard = 0) const;
+  std::string Text(std::string_view name, std::string_view standard = {}) const;
+  bool Has(std::string_view name) const { return _values.find(name) != _values.end(); }
+
+  // Written at once. When that fails the value holds for this run, and the log says so.
+  void Set(std::string_view name, int value) { Change(name, static_cast<double>(value)); }
+  void Set(std::string_view name, float value) { Change(name, static_cast<double>(value)); }
+  void Set(std::string_view name, std::string_view value) { Change(name, std::string(value)); }
+  void Set(std::string_view name, const char* value) { Change(name, std::string(value)); }
+  void Remove(std::string_view name);
+
+ private:
+  using Value = std::variant<double, std::string>;
+  void Change(std::string_view name, Value value);
+  void Write() const;
+
+  const std::string _file;
+  std::map<std::string, Value, std::less<>> _values;
+};
+
+}  // namespace warfleet

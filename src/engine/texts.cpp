@@ -1,0 +1,101 @@
+#include "engine/texts.h"
+
+#include <fmt/format.h>
+#include <locale.h>
+#include <wctype.h>
+
+#include <charconv>
+
+namespace warfleet::texts {
+
+namespace {
+
+// Takes one character off the front of the text; what is no UTF-8 comes byte by byte, as a number that no character has.
+char32_t Next(std::string_view& text, size_t& length) {
+  const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+  const unsigned first = byte(0);
+  length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
+  char32_t character = length == 1 ? first : first & (0xFF >> (length + 1));
+  for (size_t i = 1; i < length; ++i) {
+    if (byte(i) >> 6 != 2) length = 0;
+    character = character << 6 | (byte(i) & 63);
+  }
+  if (length > 0) return character;
+  length = 1;
+  return 0xFFFFFFFF;
+}
+
+void Append(std::string& text, char32_t c) {
+  if (c < 0x80) {
+    text += static_cast<char>(c);
+    return;
+  }
+  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+  text += static_cast<char>((0xFF00 >> (more + 1) & 0xFF) | c >> (6 * more));
+  for (int i = more - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 63));
+}
+
+}  // namespace
+
+std::string Capitals(std::string_view text, std::string_view language) {
+  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  const bool dotted = language == "tr" || language == "az";
+  std::string result;
+  result.reserve(text.size());
+  for (size_t length; !text.empty(); text.remove_prefix(length)) {
+    const char32_t character = Next(text, length);
+    if (character == 0xFFFFFFFF) {
+      result += text.front();
+    } else if (character == U'ß') {
+      result += "SS";
+    } else if (dotted && character == U'i') {
+      result += "İ";
+    } else {
+      Append(result, unicode ? towupper_l(static_cast<wint_t>(character), unicode) : character);
+    }
+  }
+  return result;
+}
+
+std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
+    size_t number = parts.size();
+    if (end != std::string_view::npos) std::from_chars(text.data() + i + 1, text.data() + end, number);
+    if (number >= parts.size()) {
+      result += text[i];
+      continue;
+    }
+    result += parts.begin()[number];
+    i = end;
+  }
+  return result;
+}
+
+std::string Number(float number) { return fmt::format("{}", number); }
+
+std::string Number(double number, int mostDecimals) {
+  std::string text = fmt::format("{:.{}f}", number, mostDecimals);
+  if (text.find('.') != std::string::npos) {
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == '.') text.pop_back();
+  }
+  return text == "-0" ? "0" : text;
+}
+
+std::string Grouped(int64_t number) {
+  std::string text = std::to_string(number);
+  const int start = number < 0 ? 1 : 0;
+  for (int i = static_cast<int>(text.size()) - 3; i > start; i -= 3) text.insert(i, ",");
+  return text;
+}
+
+std::optional<double> ParseNumber(std::string_view text) {
+  double number;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc{} || end != text.data() + text.size() || !std::isfinite(number)) return {};
+  return number;
+}
+
+}  // namespace warfleet::texts

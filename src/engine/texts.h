@@ -1,0 +1,26 @@
+// Putting words and numbers together for the player. The same on every machine, whatever language its system speaks.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace warfleet::texts {
+
+// In capitals, by the rules of a language ("tr" turns i into İ).
+std::string Capitals(std::string_view text, std::string_view language = {});
+
+// Puts the first part in place of every {0}, the second in place of {1} and so on. A translation may leave one out.
+std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts);
+
+// "12.5", "40": as short as it can be without losing anything, or with so many decimals at most.
+std::string Number(float number);
+std::string Number(double number, int mostDecimals);
+// "1,234,567"
+std::string Grouped(int64_t number);
+// A decimal number and nothing else.
+std::optional<double> ParseNumber(std::string_view text);
+
+}  // namespace warfleet::texts

@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/document.h"
+#include "engine/files.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+
+namespace warfleet {
+namespace {
+
+class StorageTest : public testing::Test {
+ protected:
+  StorageTest() {
+    std::filesystem::remove_all(_folder);
+    std::filesystem::create_directories(_folder);
+  }
+  void Write(const std::string& path, std::string_view text) { std::ofstream(path) << text; }
+
+  const std::string _folder = testing::TempDir() + "warfleet_storage";
+  const std::string _file = _folder + "/preferences.txt";
+};
+
+TEST_F(StorageTest, PreferencesOutliveTheRun) {
+  {
+    Preferences preferences(_file);
+    EXPECT_EQ(7, preferences.Int("PLAYED", 7));
+    EXPECT_EQ(" ", preferences.Text("JOINCODE", " "));
+    preferences.Set("PLAYED", 3);
+    preferences.Set("MasterVolume", 0.1f);
+    preferences.Set("far", 1e30f);
+    preferences.Set("never", std::nanf(""));
+    preferences.Set("a \"name\"\\", "two\nlines, \xD8\xB9 and a broken \xFF");
+    preferences.Set("gone", "x");
+    preferences.Remove("gone");
+  }
+  const Preferences preferences(_file);
+  EXPECT_EQ(3, preferences.Int("PLAYED"));
+  EXPECT_EQ(0.1f, preferences.Float("MasterVolume"));
+  EXPECT_EQ(1e30f, preferences.Float("far"));
+  EXPECT_EQ(5, preferences.Int("far", 5));
+  EXPECT_TRUE(preferences.Text("a \"name\"\\").starts_with("two\nlines, \xD8\xB9 and a broken "));
+  EXPECT_EQ("text", preferences.Text("PLAYED", "text"));
+  EXPECT_FALSE(preferences.Has("gone"));
+  EXPECT_FALSE(preferences.Has("never"));
+}
+
+TEST_F(StorageTest, DamagedPreferencesAreSetAside) {
+  for (const char* damaged : {"{\n  PLAYED: 3,\n  SETN", "", "[1]"}) {
+    log::Recorder recorder;
+    Write(_file, damaged);
+    Preferences preferences(_file);
+    EXPECT_EQ(0, preferences.Int("PLAYED"));
+    preferences.Set("PLAYED", 4);
+    EXPECT_TRUE(recorder.Has("preferences.txt"));
+  }
+  EXPECT_EQ("{\n  PLAYED: 3,\n  SETN", ReadWholeFile(_file + ".damaged"));
+  EXPECT_EQ("[1]", ReadWholeFile(_file + ".damaged3"));
+}
+
+TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
+  Preferences preferences(_file);
+  preferences.Set("PLAYED", 1);
+  const std::string before = ReadWholeFile(_file);
+  std::filesystem::create_directory(_file + ".new");  // in the way of the new one
+  log::Recorder recorder;
+  preferences.Set("PLAYED", 2);
+  EXPECT_EQ(2, preferences.Int("PLAYED"));
+  EXPECT_EQ(before, ReadWholeFile(_file));
+  EXPECT_EQ(1u, recorder.Lines().size());
+}
+
+}  // namespace
+}  // namespace warfleet

@@ -1,0 +1,39 @@
+#include "engine/texts.h"
+
+#include <gtest/gtest.h>
+
+namespace warfleet::texts {
+namespace {
+
+TEST(TextsTest, CapitalsOfManyLanguages) {
+  EXPECT_EQ("START 2 ÜBER GROSS ÉCOLE ЖУК ΆΛΦΑ", Capitals("Start 2 über groß école жук άλφα"));
+  EXPECT_EQ("İPTAL IŞIK", Capitals("iptal ışık", "tr"));
+  EXPECT_EQ("ابدأ 中文 🚢", Capitals("ابدأ 中文 🚢"));
+  EXPECT_EQ("A\xFF\xC3(B\xE2\x82", Capitals("a\xFF\xC3(b\xE2\x82"));  // broken texts stay as they are
+}
+
+TEST(TextsTest, PartsGoWhereTheTranslationWantsThem) {
+  EXPECT_EQ("Jib and Axe, Jib", Fill("{0} and {1}, {0}", {"Jib", "Axe"}));
+  EXPECT_EQ("only Axe", Fill("only {1}", {"Jib", "Axe"}));
+  EXPECT_EQ("{2} {x} {", Fill("{2} {x} {", {"Jib", "Axe"}));
+  EXPECT_EQ("{1}", Fill("{0}", {"{1}", "Axe"}));
+}
+
+TEST(TextsTest, NumbersAreTheSameEverywhere) {
+  EXPECT_EQ("12.5", Number(12.5f));
+  EXPECT_EQ("40", Number(40.0f));
+  EXPECT_EQ("0.1", Number(0.1f));
+  EXPECT_EQ("1.23", Number(1.2345, 2));
+  EXPECT_EQ("100", Number(100.001, 2));
+  EXPECT_EQ("0", Number(-0.001, 2));
+  EXPECT_EQ("999", Grouped(999));
+  EXPECT_EQ("-1,234,567", Grouped(-1234567));
+  EXPECT_EQ("-123,456", Grouped(-123456));
+  EXPECT_EQ(1.5, ParseNumber("1.5"));
+  EXPECT_EQ(std::nullopt, ParseNumber("1,5"));
+  EXPECT_EQ(std::nullopt, ParseNumber("BestFit is Not localised"));
+  EXPECT_EQ(std::nullopt, ParseNumber("inf"));
+}
+
+}  // namespace
+}  // namespace warfleet::texts
