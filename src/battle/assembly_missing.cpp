@@ -12,7 +12,6 @@ MISSING ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene&, IPrefabFactory&
 MISSING ProjectilePoolProvider* MakeProjectilePoolProvider(Scene&, IFactoryProvider&) { return nullptr; }
 MISSING ISoundPlayerFactory* MakeSoundPlayerFactory(Scene&, ISoundFetcher&) { return nullptr; }
 MISSING ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext&) { return nullptr; }
-MISSING ITurretStatsFactory* MakeTurretStatsFactory(Scene&, IBoostFactory&, GlobalBoostProviders&) { return nullptr; }
 MISSING ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene&) { return nullptr; }
 MISSING UnitPoolProvider* MakeUnitPoolProvider(Scene&, IUIManager&, IFactoryProvider&) { return nullptr; }
 MISSING ISpriteChooserFactory* MakeSpriteChooserFactory(Scene&) { return nullptr; }

@@ -1,0 +1,62 @@
+#include "battle/buildables/turrets/aiming.h"
+
+#include "battle/buildables/turrets/i_turrets.h"
+#include "engine/physics.h"
+#include "engine/random.h"
+
+namespace warfleet::battle {
+
+float FindAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
+  Vector2 way = target - source;
+  if (isSourceMirrored) way.x = -way.x;
+  return way == Vector2{} ? 0 : AngleOf(way);
+}
+
+bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
+  return isSourceMirrored ? target.x < source.x : target.x > source.x;
+}
+
+// tan a = (v^2 +- sqrt(v^4 - g (g x^2 + 2 y v^2))) / (g x)
+float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
+  const float gravity = _stats.GravityScale() * Gravity;
+  const float x = std::abs(source.x - target.x);
+  const float y = target.y - source.y;
+  const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
+  const float underRoot = u * u - gravity * (gravity * x * x + 2 * y * u);
+  if (!IsFacingTarget(target, source, isSourceMirrored) || underRoot < 0 || gravity <= 0) return _previousAngle;
+  const float root = std::sqrt(underRoot);
+  const float elevation = std::atan((_arc == Arc::Upper ? u + root : u - root) / (gravity * x));
+  _previousAngle = WrapAngle(ToDegrees(elevation));
+  return _previousAngle;
+}
+
+float AngleLimiter::LimitAngle(float desired) const {
+  if (!IsLimited) return desired;
+  return WrapAngle(Clamp(desired > 180 ? desired - 360 : desired, MinAngle, MaxAngle));
+}
+
+float AccuracyAdjuster::FindAngleInDegrees(float, Vector2 source, Vector2 target, bool isSourceMirrored) {
+  constexpr float lowestAccuracy = 0.05f;
+  const Vector2 margin{source.x < target.x ? _targetMarginInM.x : -_targetMarginInM.x, _targetMarginInM.y};
+  const float near = _angleCalculator.FindDesiredAngle(source, target - margin, isSourceMirrored);
+  const float far = _angleCalculator.FindDesiredAngle(source, target + margin, isSourceMirrored);
+  // The difference is taken the short way round: a target straight ahead lies on both sides of 0.
+  float width = far - near;
+  if (width > 180) width -= 360;
+  if (width < -180) width += 360;
+  const float middle = near + width / 2;
+  const float spread = std::abs(width) / std::max(lowestAccuracy, _turretStats.Accuracy()) / 2;
+  return WrapAngle(_random.Uniform(middle - spread, middle + spread));
+}
+
+Vector2 ClosestPositionFinder::FindClosestAttackablePosition(Vector2 source, const ITarget& target) const {
+  constexpr float targetCutoffWidthInM = 3;
+  constexpr float targetBufferInM = 1;
+  const Vector2 position = target.Position();
+  const float width = target.Size().x;
+  if (width <= targetCutoffWidthInM) return position;
+  const float toEdge = width / 2 - targetBufferInM;
+  return {position.x + (source.x < position.x ? -toEdge : toEdge), position.y};
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,130 @@
+#include "battle/buildables/turrets/turret_stats.h"
+
+#include "battle/assembly.h"
+#include "core/stat_variant.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<TurretStats, BurstFireTurretStats, LaserTurretStats> registered;
+
+constexpr float LowestRate = 0.1f;
+static float AtLeast(float lowest, float value) { return value <= 0 ? lowest : value; }
+
+void BasicTurretStats::AddFields(Fields& fields) {
+  fields.Add("fireRatePerS", fireRatePerS).Within(0.01, 100);
+  fields.Add("rangeInM", rangeInM).Within(0.1, 500);
+  fields.Add("minRangeInM", minRangeInM).Within(0, 500);
+  fields.Add("attackCapabilities", attackCapabilities);
+}
+
+void BasicTurretStats::ApplyVariantStats(const StatVariant& variant) {
+  if (!std::exchange(_isAppliedVariant, true)) Change(variant);
+}
+
+void BasicTurretStats::Change(const StatVariant& variant) {
+  rangeInM *= variant.range;
+  minRangeInM += variant.min_range;
+  fireRatePerS = AtLeast(LowestRate, fireRatePerS * variant.fire_rate);
+  rangeInM = std::max(rangeInM, minRangeInM);
+}
+
+void TurretStats::AddFields(Fields& fields) {
+  BasicTurretStats::AddFields(fields);
+  fields.Add("accuracy", accuracy).Within(0.05, 1);
+  fields.Add("turretRotateSpeedInDegrees", turretRotateSpeedInDegrees).Within(0.1, 10000);
+}
+
+void TurretStats::Change(const StatVariant& variant) {
+  BasicTurretStats::Change(variant);
+  accuracy = Clamp(accuracy + variant.accuracy, 0, 1);
+  turretRotateSpeedInDegrees = AtLeast(LowestRate, turretRotateSpeedInDegrees + variant.rotate_speed);
+}
+
+void BurstFireTurretStats::AddFields(Fields& fields) {
+  TurretStats::AddFields(fields);
+  fields.Add("burstFireRatePerS", burstFireRatePerS).Within(0.1, 200);
+  fields.Add("burstSize", burstSize).Within(1, 1000);
+}
+
+// b shots take one long pause and b - 1 short ones.
+void BurstFireTurretStats::Initialise() {
+  _shortDurationInS = 1 / burstFireRatePerS;
+  _meanFireRatePerS = burstSize / (1 / fireRatePerS + (burstSize - 1) / burstFireRatePerS);
+  _queryIndex = 0;
+}
+
+void BurstFireTurretStats::Change(const StatVariant& variant) {
+  TurretStats::Change(variant);
+  burstFireRatePerS = AtLeast(LowestRate, burstFireRatePerS + variant.burst_fire_rate);
+  burstSize = std::max(1, burstSize + variant.burst_size);
+}
+
+void LaserTurretStats::AddFields(Fields& fields) {
+  TurretStats::AddFields(fields);
+  fields.Add("damagePerS", damagePerS).Within(0, 100000);
+  fields.Add("laserDurationInS", laserDurationInS).Within(0.05, 100);
+}
+
+void LaserTurretStats::Change(const StatVariant& variant) {
+  TurretStats::Change(variant);
+  damagePerS += variant.damagePerS;
+  laserDurationInS += variant.laser_duration;
+}
+
+namespace {
+
+// Every pause of the cycle shortens with the boosts of the fire rate; accuracy has boosts of its own.
+class BoostedTurretStats final : public ITurretStats {
+ public:
+  BoostedTurretStats(ITurretStats& baseStats, IBoostFactory& boostFactory, BoostProviders& localBoostProviders,
+                     BoostProviders& globalFireRateBoostProviders, BoostProviders& accuracyBoostProviders)
+      : _baseStats(baseStats), _fireRate(boostFactory.CreateBoostable()), _accuracy(boostFactory.CreateBoostable()) {
+    IBoostableGroup& fireRateGroup = boostFactory.CreateBoostableGroup();
+    fireRateGroup.AddBoostable(_fireRate);
+    fireRateGroup.AddBoostProvidersList(globalFireRateBoostProviders);
+    fireRateGroup.AddBoostProvidersList(localBoostProviders);
+    IBoostableGroup& accuracyGroup = boostFactory.CreateBoostableGroup();
+    accuracyGroup.AddBoostable(_accuracy);
+    accuracyGroup.AddBoostProvidersList(accuracyBoostProviders);
+  }
+  float FireRatePerS() const override { return _fireRate.BoostMultiplier() * _baseStats.FireRatePerS(); }
+  float MeanFireRatePerS() const override { return _fireRate.BoostMultiplier() * _baseStats.MeanFireRatePerS(); }
+  float DurationInS() const override { return _baseStats.DurationInS() / _fireRate.BoostMultiplier(); }
+  void MoveToNextDuration() override { _baseStats.MoveToNextDuration(); }
+  float RangeInM() const override { return _baseStats.RangeInM(); }
+  float MinRangeInM() const override { return _baseStats.MinRangeInM(); }
+  const std::vector<TargetType>& AttackCapabilities() const override { return _baseStats.AttackCapabilities(); }
+  float Accuracy() const override { return Clamp(_accuracy.BoostMultiplier() * _baseStats.Accuracy(), 0, 1); }
+  float TurretRotateSpeedInDegrees() const override { return _baseStats.TurretRotateSpeedInDegrees(); }
+  bool IsInBurst() const override { return _baseStats.IsInBurst(); }
+  int BurstSize() const override { return _baseStats.BurstSize(); }
+
+ private:
+  ITurretStats& _baseStats;
+  IBoostable& _fireRate;
+  IBoostable& _accuracy;
+};
+
+class TurretStatsFactory final : public ITurretStatsFactory {
+ public:
+  TurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& global)
+      : _scene(scene), _boostFactory(boostFactory), _global(global) {}
+  ITurretStats& CreateBoostedTurretStats(ITurretStats& baseStats, BoostProviders& local, BoostProviders& globalFireRate) override {
+    return _scene.Make<BoostedTurretStats>(baseStats, _boostFactory, local, globalFireRate, _global.TurretAccuracyBoostProviders);
+  }
+
+ private:
+  Scene& _scene;
+  IBoostFactory& _boostFactory;
+  GlobalBoostProviders& _global;
+};
+
+}  // namespace
+
+ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& global) {
+  return &scene.Make<TurretStatsFactory>(scene, boostFactory, global);
+}
+
+}  // namespace warfleet::battle
