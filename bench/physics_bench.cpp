@@ -47,7 +47,7 @@ struct Battle {
       }
       Rigidbody& body = object.Add<Rigidbody>();
       body.kind = Rigidbody::Kind::Kinematic;
-      body.velocity = Direction(object.turn) * (i % 4 ? 20 : 2);
+      body.velocity = UnitVector(object.turn) * (i % 4 ? 20 : 2);
       moving.push_back(&body);
     }
   }

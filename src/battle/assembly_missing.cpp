@@ -6,10 +6,7 @@
 
 namespace warfleet::battle {
 
-MISSING IDamageApplierFactory* MakeDamageApplierFactory(Scene&, ITargetFactoriesProvider&) { return nullptr; }
-MISSING ExplosionPoolProvider* MakeExplosionPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
 MISSING ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
-MISSING ProjectilePoolProvider* MakeProjectilePoolProvider(Scene&, IFactoryProvider&) { return nullptr; }
 MISSING ISoundPlayerFactory* MakeSoundPlayerFactory(Scene&, ISoundFetcher&) { return nullptr; }
 MISSING ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext&) { return nullptr; }
 MISSING ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene&) { return nullptr; }

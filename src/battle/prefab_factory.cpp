@@ -8,7 +8,11 @@
 
 namespace warfleet::battle {
 
-SceneObject& PrefabFactory::Create(const IPrefabKey& key) { return Templates::Clone(Prefab(key), _scene); }
+SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
+  SceneObject& object = Templates::Clone(Prefab(key), _scene);
+  if (IPrefab* const root = object.Find<IPrefab>()) root->StaticInitialise(_commonStrings);
+  return object;
+}
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
   SceneObject& object = Templates::Clone(prefab, _scene);

@@ -50,7 +50,7 @@ constexpr float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
 constexpr float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 inline float Distance(Vector2 a, Vector2 b) { return (a - b).Length(); }
 constexpr Vector2 Lerp(Vector2 from, Vector2 to, float share) { return from + (to - from) * share; }
-inline Vector2 Direction(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
+inline Vector2 UnitVector(float degrees) { return {std::cos(ToRadians(degrees)), std::sin(ToRadians(degrees))}; }
 inline float AngleOf(Vector2 v) { return WrapAngle(ToDegrees(std::atan2(v.y, v.x))); }
 
 // Moves value towards target like a critically damped spring: quick at first, never past it.

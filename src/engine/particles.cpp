@@ -88,8 +88,8 @@ void ParticleSystem::Emit(int count) {
   const Affine frame = object.ToWorld();
   for (int i = 0; i < count; ++i) {
     const float angle = direction + chance({-spread, spread});
-    const Vector2 heading = upright ? Direction(angle) : frame.Vector(Direction(angle)).Normalised();
-    const Vector2 offset = Direction(chance({0, 360})) * (shapeRadius * std::sqrt(chance({0, 1})));
+    const Vector2 heading = upright ? UnitVector(angle) : frame.Vector(UnitVector(angle)).Normalised();
+    const Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * std::sqrt(chance({0, 1})));
     _particles.push_back({frame.Point({}) + offset, heading * chance(startSpeed), 0, std::max(0.01f, chance(startLifetime)),
                           chance(startSize) * startSizeMultiplier, chance(startTurn), chance(spin)});
   }

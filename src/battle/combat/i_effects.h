@@ -2,15 +2,12 @@
 #pragma once
 
 #include "battle/buildables/i_target.h"
+#include "core/pool.h"
 
 namespace warfleet::battle {
 
-class IExplosion {
- public:
-  virtual ~IExplosion() = default;
-  virtual void Activate(Vector2 position) = 0;
-  virtual const Event<>& Deactivated() const = 0;
-};
+// Shown where it is activated, then back in its pool.
+class IExplosion : public IPoolable<Vector2> {};
 
 // Damage smoke follows the health of its target, from its completion on.
 class ISmokeInitialiser {

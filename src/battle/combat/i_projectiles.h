@@ -12,7 +12,6 @@ class AudioClip;
 namespace warfleet::battle {
 
 class ICruiser;
-class ICruiserTargetFactoriesProvider;
 class ITargetFilter;
 
 class IDamageStats {
@@ -54,24 +53,16 @@ class ISmartProjectileStats : public virtual IProjectileStats {
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
 };
 
-// One record a shot: where, how fast, whom it may hit and whose it is.
-template <class TStats>
+// One record a shot: where, how fast, whom it may hit, whose it is and, for those that steer, at whom they fly.
 struct ProjectileActivationArgs {
   Vector2 Position;
-  const TStats* ProjectileStats;
   Vector2 InitialVelocityInMPerS;
+  const IProjectileStats* ProjectileStats;
   ITargetFilter* TargetFilter;
   ITarget* Parent;
   const AudioClip* ImpactSound;
-};
-template <class TStats>
-struct TargetProviderActivationArgs : ProjectileActivationArgs<TStats> {
-  ITarget* Target;
-};
-template <class TStats>
-struct SmartMissileActivationArgs : ProjectileActivationArgs<TStats> {
-  ICruiserTargetFactoriesProvider* TargetFactories;
-  ICruiser* EnemyCruiser;
+  ITarget* Target = nullptr;
+  ICruiser* EnemyCruiser = nullptr;
 };
 
 class IDamageApplier {

@@ -62,9 +62,8 @@ float MissileMovementController::FindVelocitySmoothTime() {
   return std::min(MAX_VELOCITY_SMOOTH_TIME, Distance(FindTargetPosition(), BodyPosition()) / std::max(0.01f, MaxVelocity()));
 }
 
-void RocketMovementController::SetFlightPoints(std::vector<Vector2> flightPoints, float cruisingAltitudeInM) {
+void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
   constexpr float cruisingAltitudeMarginProportion = 0.25f;
-  _flightPoints = std::move(flightPoints);
   _marginInM = cruisingAltitudeInM * cruisingAltitudeMarginProportion;
   _current = 0;
 }

@@ -106,9 +106,9 @@ class RocketMovementController final : public HomingMovementController {
  public:
   RocketMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider)
       : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider) {}
-  // For each flight anew.
-  void SetFlightPoints(std::vector<Vector2> flightPoints, float cruisingAltitudeInM);
+  // Filled for each flight anew, then started.
   std::vector<Vector2>& FlightPoints() { return _flightPoints; }
+  void StartFlight(float cruisingAltitudeInM);
 
  protected:
   Vector2 FindTargetPosition() override;

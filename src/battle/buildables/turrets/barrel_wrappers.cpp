@@ -1,0 +1,146 @@
+#include "battle/buildables/turrets/barrel_wrappers.h"
+
+#include "battle/combat/target_processors.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrapper, CIWSBarrelWrapper, GunshipBarrelWrapper,
+                                AircraftBarrelWrapper, VuravedivBarrelWrapper, InvisibleDirectFireBarrelWrapper,
+                                SamSiteBarrelWrapper, GravityAffectedBarrelWrapper, MortarFireBarrelWrapper,
+                                MissileLauncherBarrelWrapper, RocketLauncherBarrelWrapper, StationaryBarrelWrapper,
+                                ClosestPositionFinderWrapper>
+    registered;
+
+void BarrelWrapper::StaticInitialise() {
+  _barrels = GameObject().FindAllBelow<BarrelController>();
+  if (_barrels.empty()) throw std::runtime_error(GameObject().name + " has no barrel");
+  _renderers.clear();
+  float damagePerS = 0;
+  for (BarrelController* barrel : _barrels) {
+    barrel->StaticInitialise();
+    _renderers.insert(_renderers.end(), barrel->Renderers().begin(), barrel->Renderers().end());
+    damagePerS += barrel->GetDamageCapability().DamagePerS();
+    _rangeInM = std::max(_rangeInM, barrel->GetTurretStats().RangeInM());
+    _minRangeInM = std::max(_minRangeInM, barrel->GetTurretStats().MinRangeInM());
+  }
+  _damageCapability =
+      std::make_unique<battle::DamageCapability>(damagePerS, _barrels.front()->GetDamageCapability().AttackCapabilities());
+}
+
+void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
+                               const SoundKey* firingSound, BoostProviders* localBoostProviders,
+                               BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) {
+  const Faction enemyFaction = Opposite(parent.GetFaction());
+  ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
+  ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets().FilterFactory(), enemyFaction);
+  IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
+  static const DummyPositionFinder centre;
+  static const ClosestPositionFinder nearEnd;
+  const bool aimsAtNearEnd = GameObject().Find<ClosestPositionFinderWrapper>() != nullptr;
+  BoostProviders& noBoosts = factories.GlobalBoostProviders().DummyBoostProviders;
+  for (BarrelController* barrel : _barrels) {
+    IAnimation* animation = barrelFiringAnimation;
+    if (!animation) animation = barrel->GameObject().Find<IAnimation>();
+    if (!animation) animation = GameObject().Find<IAnimation>();
+    barrel->Initialise({
+        .Updater = factoryProvider.UpdaterProvider().BarrelControllerUpdater(),
+        .TargetFilter = filter,
+        .TargetPositionPredictor = CreateTargetPositionPredictor(factoryProvider.TargetPositionPredictorFactory()),
+        .AngleCalculator = angleCalculator,
+        .AttackablePositionFinder = aimsAtNearEnd ? static_cast<const IAttackablePositionFinder&>(nearEnd) : centre,
+        .AccuracyAdjuster = CreateAccuracyAdjuster(angleCalculator, *barrel, factoryProvider.Context().random),
+        .RotationMovementController = CreateRotationMovementController(*barrel, factoryProvider.MovementControllerFactory()),
+        .MinRangeInM = MinRangeToValidate(),
+        .AngleLimiter = CreateAngleLimiter(),
+        .FactoryProvider = factoryProvider,
+        .CruiserSpecificFactories = factories,
+        .Parent = parent,
+        .LocalBoostProviders = localBoostProviders ? *localBoostProviders : noBoosts,
+        .GlobalFireRateBoostProviders = globalFireRateBoostProviders ? *globalFireRateBoostProviders : noBoosts,
+        .EnemyCruiser = enemyCruiser,
+        .SpawnerSoundKey = firingSound,
+        .BarrelFiringAnimation = animation,
+    });
+  }
+  _targetProcessorWrapper = &GameObject().GetBelow<TargetProcessorWrapper>();
+  _targetProcessor = &_targetProcessorWrapper->CreateTargetProcessor({factories, factoryProvider.Targets(), enemyFaction,
+                                                                      _damageCapability->AttackCapabilities(), _rangeInM,
+                                                                      _minRangeInM, parent});
+  _targetProcessor->AddTargetConsumer(*this);
+}
+
+void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
+  for (BarrelController* barrel : _barrels) barrel->ApplyVariantStats(variant);
+}
+
+void BarrelWrapper::SetTarget(ITarget* target) {
+  for (BarrelController* barrel : _barrels) barrel->SetTarget(target);
+}
+
+void BarrelWrapper::DisposeManagedState() {
+  SetTarget(nullptr);
+  if (_targetProcessor) std::exchange(_targetProcessor, nullptr)->RemoveTargetConsumer(*this);
+  if (_targetProcessorWrapper) std::exchange(_targetProcessorWrapper, nullptr)->DisposeManagedState();
+  for (BarrelController* barrel : _barrels) barrel->CleanUp();
+}
+
+ITargetFilter& BarrelWrapper::CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction) {
+  return factory.CreateTargetFilter(enemyFaction, _damageCapability->AttackCapabilities());
+}
+ITargetPositionPredictor& BarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
+  return factory.CreateDummyPredictor();
+}
+IAngleCalculator& BarrelWrapper::CreateAngleCalculator(const IProjectileStats&) { return GetScene().Make<AngleCalculator>(); }
+IRotationMovementController& BarrelWrapper::CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) {
+  return factory.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject());
+}
+IAccuracyAdjuster& BarrelWrapper::CreateAccuracyAdjuster(IAngleCalculator&, BarrelController&, Random&) {
+  static DummyAccuracyAdjuster exact;
+  return exact;
+}
+
+ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
+  return factory.CreateLinearPredictor();
+}
+
+void AircraftBarrelWrapper::AddFields(Fields& fields) { fields.Add("firingSoundKey", firingSoundKey); }
+
+IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
+  return factory.CreateDummyRotationMovementController(true);
+}
+
+ITargetFilter& SamSiteBarrelWrapper::CreateTargetFilter(ITargetFilterFactory& factory, Faction) {
+  return factory.CreateExactMatchTargetFilter();
+}
+
+void GravityAffectedBarrelWrapper::AddFields(Fields& fields) { fields.Add("useLowerArc", useLowerArc); }
+
+IAngleCalculator& GravityAffectedBarrelWrapper::CreateAngleCalculator(const IProjectileStats& projectileStats) {
+  using Arc = GravityAffectedAngleCalculator::Arc;
+  return GetScene().Make<GravityAffectedAngleCalculator>(projectileStats, useLowerArc ? Arc::Lower : Arc::Upper);
+}
+
+IAccuracyAdjuster& GravityAffectedBarrelWrapper::CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random) {
+  if (barrel.GetTurretStats().Accuracy() >= 1) return BarrelWrapper::CreateAccuracyAdjuster(angleCalculator, barrel, random);
+  return GetScene().Make<AccuracyAdjuster>(angleCalculator, barrel.GetTurretStats(), random,
+                                           Vector2{AccuracyAdjuster::TARGET_X_MARGIN_IN_M, 0});
+}
+
+ITargetPositionPredictor& MortarFireBarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
+  return factory.CreateMortarPredictor();
+}
+
+IAngleCalculator& StaticBarrelWrapper::CreateAngleCalculator(const IProjectileStats&) {
+  return GetScene().Make<StaticAngleCalculator>(DesiredAngleInDegrees());
+}
+
+IRotationMovementController& StationaryBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
+  return factory.CreateDummyRotationMovementController(true);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,139 @@
+// A weapon: barrels that share their targets and their way of aiming.
+#pragma once
+
+#include "battle/buildables/turrets/barrels.h"
+
+namespace warfleet::battle {
+
+class ITargetFilterFactory;
+class TargetProcessorWrapper;
+
+class BarrelWrapper : public Component, public virtual IBarrelWrapper {
+ public:
+  void StaticInitialise() override;
+  void Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& cruiserSpecificFactories,
+                  const SoundKey* firingSound, BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
+                  IAnimation* barrelFiringAnimation) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
+  void SetTarget(ITarget* target) override;
+  void DisposeManagedState() override;
+
+  IDamageCapability& DamageCapability() const override { return *_damageCapability; }
+  float RangeInM() const override { return _rangeInM; }
+  Vector2 Position() const override { return GameObject().WorldPosition(); }
+  const std::vector<SpriteRenderer*>& Renderers() const override { return _renderers; }
+
+ protected:
+  virtual ITargetFilter& CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction);
+  virtual ITargetPositionPredictor& CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory);
+  virtual IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats);
+  virtual IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory);
+  virtual IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random);
+  virtual std::optional<float> MinRangeToValidate() const { return {}; }
+  virtual AngleLimiter CreateAngleLimiter() const { return AngleLimiter::Facing(); }
+  const std::vector<BarrelController*>& Barrels() const { return _barrels; }
+  float MinRangeInM() const { return _minRangeInM; }
+
+ private:
+  std::vector<BarrelController*> _barrels;
+  std::vector<SpriteRenderer*> _renderers;
+  std::unique_ptr<battle::DamageCapability> _damageCapability;
+  float _rangeInM = 0;
+  float _minRangeInM = 0;
+  TargetProcessorWrapper* _targetProcessorWrapper = nullptr;
+  ITargetProcessor* _targetProcessor = nullptr;
+};
+
+class DirectFireBarrelWrapper : public BarrelWrapper {};
+
+// Aims at where a moving target will be.
+class LeadingDirectFireBarrelWrapper : public BarrelWrapper {
+ protected:
+  ITargetPositionPredictor& CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) override;
+};
+class AntiAirTurretBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::AntiAir(); }
+};
+class CIWSBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::CIWS(); }
+};
+class GunshipBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
+};
+class AircraftBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
+ public:
+  void AddFields(Fields& fields) override;
+  const std::string& FiringSoundKey() const { return firingSoundKey; }
+
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
+
+ private:
+  std::string firingSoundKey = "AttackBoat";
+};
+
+class VuravedivBarrelWrapper final : public DirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
+};
+
+// Has no barrel that is seen: it hits in any direction at once.
+class InvisibleDirectFireBarrelWrapper final : public DirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
+  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) override;
+};
+
+class SamSiteBarrelWrapper final : public DirectFireBarrelWrapper {
+ protected:
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::AntiAir(); }
+  ITargetFilter& CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction) override;
+};
+
+// Throws its shells: artillery flat, a mortar steep.
+class GravityAffectedBarrelWrapper : public BarrelWrapper {
+ public:
+  void AddFields(Fields& fields) override;
+
+ protected:
+  IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats) override;
+  IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random) override;
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::GravityAffected(); }
+
+ private:
+  bool useLowerArc = true;
+};
+class MortarFireBarrelWrapper final : public GravityAffectedBarrelWrapper {
+ protected:
+  ITargetPositionPredictor& CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) override;
+  std::optional<float> MinRangeToValidate() const override { return MinRangeInM(); }
+};
+
+// Raises its barrels to one angle, whatever the target.
+class StaticBarrelWrapper : public BarrelWrapper {
+ protected:
+  virtual float DesiredAngleInDegrees() const = 0;
+  IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats) override;
+  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
+};
+class MissileLauncherBarrelWrapper final : public StaticBarrelWrapper {
+ protected:
+  float DesiredAngleInDegrees() const override { return 80; }
+};
+class RocketLauncherBarrelWrapper final : public StaticBarrelWrapper {
+ protected:
+  float DesiredAngleInDegrees() const override { return 60; }
+};
+class StationaryBarrelWrapper final : public StaticBarrelWrapper {
+ protected:
+  float DesiredAngleInDegrees() const override { return Barrels().front()->BarrelAngleInDegrees(); }
+  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) override;
+};
+
+// Beside a wrapper: its barrels aim at the near end of wide targets.
+class ClosestPositionFinderWrapper final : public Component {};
+
+}  // namespace warfleet::battle

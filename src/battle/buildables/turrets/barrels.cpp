@@ -1,0 +1,228 @@
+#include "battle/buildables/turrets/barrels.h"
+
+#include "battle/combat/target_chain.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ShellTurretBarrelController, DeferredTurretBarrelController, BroadsidesTurretBarrelController,
+                                MissileBarrelController, RocketBarrelController, SamSiteBarrelController,
+                                SmartMissileBarrelController, LaserBarrelController, LightningBarrelController>
+    registered;
+
+void BarrelController::AddFields(Fields& fields) {
+  fields.Add("stats", _baseTurretStats).Child(".");
+  fields.Add("projectileStats", _projectileStats).Child(".");
+  fields.Add("muzzleFlash", _muzzleFlash).Child("MuzzleFlash").Optional();
+}
+
+void BarrelController::StaticInitialise() {
+  _renderers = GameObject().FindAllBelow<SpriteRenderer>();
+  _baseTurretStats->Initialise();
+  _turretStats = std::make_unique<TurretStatsWrapper>(*_baseTurretStats);
+  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerS(), _baseTurretStats->attackCapabilities);
+}
+
+float BarrelController::FindDamagePerS() const {
+  return _projectileStats->Damage() * NumOfBarrels() * _baseTurretStats->MeanFireRatePerS();
+}
+
+void BarrelController::Initialise(const BarrelControllerArgs& args) {
+  _args.emplace(args);
+  _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
+      *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
+  // A laser's pause follows its own numbers, which no boost shortens.
+  IDurationProvider& pauses = FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
+  _fireIntervalManager = std::make_unique<FireIntervalManager>(pauses, FiringDurationInS());
+  OnInitialised(args);
+  _tick = args.Updater.Updated().Subscribe([this] { OnTick(); });
+}
+
+void BarrelController::ApplyVariantStats(const StatVariant& variant) {
+  _baseTurretStats->ApplyVariantStats(variant);
+  _projectileStats->ApplyVariantStats(variant);
+}
+
+void BarrelController::CleanUp() {
+  _target = nullptr;
+  _baseTurretStats->Initialise();
+  _tick.End();
+}
+
+ProjectileSpawnerArgs BarrelController::SpawnerArgs() const {
+  return {_args->Parent, *_projectileStats, _turretStats->BurstSize(), _args->FactoryProvider, _args->EnemyCruiser};
+}
+
+void BarrelController::OnTick() {
+  _fireIntervalManager->ProcessTimeInterval(_args->Updater.DeltaTime());
+  if (!TryFire(AdjustTurretBarrel())) CeaseFire();
+}
+
+// A barrel turns as far as it can, but is only on target where it really points at it.
+BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
+  if (!_target || _target->IsDestroyed()) return {};
+  const Vector2 source = ProjectileSpawnerPosition();
+  const Vector2 aim = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, *_target);
+  const Vector2 predicted = _args->TargetPositionPredictor.PredictTargetPosition(
+      source, aim, *_target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
+  const bool isMirrored = IsSourceMirrored();
+  if (_args->MinRangeInM && (Distance(source, predicted) < *_args->MinRangeInM || !IsFacingTarget(predicted, source, isMirrored))) return {};
+  const float desired = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
+  const float limited = _args->AngleLimiter.LimitAngle(desired);
+  _args->RotationMovementController.AdjustRotation(limited);
+  if (!_args->RotationMovementController.IsOnTarget(desired)) return {};
+  return {true, limited, predicted};
+}
+
+bool BarrelController::TryFire(const Adjustment& adjustment) {
+  if (!_fireIntervalManager->ShouldFire()) return false;
+  const bool finishesBurst = _turretStats->IsInBurst() && (_target || CanFireWithoutTarget());
+  if (!adjustment.isOnTarget && !finishesBurst) return false;
+  // The rest of a burst whose target has gone flies where the barrel points.
+  const float angle = adjustment.isOnTarget
+                          ? _args->AccuracyAdjuster.FindAngleInDegrees(finishesBurst ? BarrelAngleInDegrees() : adjustment.angleInDegrees,
+                                                                       ProjectileSpawnerPosition(), adjustment.predictedPosition,
+                                                                       IsSourceMirrored())
+                          : BarrelAngleInDegrees();
+  if (DelayInS() > 0) {
+    GetScene().Defer(*this, DelayInS(), [this, angle] { FireNow(angle); });
+  } else {
+    FireNow(angle);
+  }
+  _fireIntervalManager->OnFired();
+  return true;
+}
+
+void BarrelController::FireNow(float angleInDegrees) {
+  Fire(angleInDegrees);
+  ShowShot();
+}
+
+void BarrelController::ShowShot() {
+  if (_args->BarrelFiringAnimation) _args->BarrelFiringAnimation->Play();
+  if (_muzzleFlash) _muzzleFlash->Play();
+}
+
+template <class T>
+static T* Middle(const std::vector<T*>& items) { return items[items.size() / 2]; }
+
+template <class T>
+static std::vector<T*> FindSpawners(const SceneObject& object) {
+  std::vector<T*> spawners = object.FindAllBelow<T>();
+  if (spawners.empty()) throw std::runtime_error(object.name + " has nothing to fire with");
+  return spawners;
+}
+
+void ShellTurretBarrelController::StaticInitialise() {
+  _shellSpawners = FindSpawners<ShellSpawner>(GameObject());
+  BarrelController::StaticInitialise();
+}
+Vector2 ShellTurretBarrelController::ProjectileSpawnerPosition() const { return Middle(_shellSpawners)->GameObject().WorldPosition(); }
+void ShellTurretBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  for (ShellSpawner* spawner : _shellSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey, &args.TargetFilter);
+}
+void ShellTurretBarrelController::Fire(float angleInDegrees) {
+  for (ShellSpawner* spawner : _shellSpawners) spawner->SpawnShell(angleInDegrees, IsSourceMirrored());
+}
+
+void DeferredTurretBarrelController::AddFields(Fields& fields) {
+  ShellTurretBarrelController::AddFields(fields);
+  fields.Add("delayInS", delayInS).Within(0, 10);
+}
+
+void MissileBarrelController::StaticInitialise() {
+  _missileSpawners = FindSpawners<MissileSpawner>(GameObject());
+  BarrelController::StaticInitialise();
+}
+Vector2 MissileBarrelController::ProjectileSpawnerPosition() const { return Middle(_missileSpawners)->GameObject().WorldPosition(); }
+void MissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  for (MissileSpawner* spawner : _missileSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
+}
+void MissileBarrelController::Fire(float angleInDegrees) {
+  MissileSpawner& spawner = *_missileSpawners[_next];
+  _next = (_next + 1) % _missileSpawners.size();
+  if (CurrentTarget()) spawner.SpawnMissile(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
+}
+
+void RocketBarrelController::StaticInitialise() {
+  _rocketSpawners = FindSpawners<RocketSpawner>(GameObject());
+  BarrelController::StaticInitialise();
+}
+Vector2 RocketBarrelController::ProjectileSpawnerPosition() const { return Middle(_rocketSpawners)->GameObject().WorldPosition(); }
+void RocketBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  for (RocketSpawner* spawner : _rocketSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
+}
+void RocketBarrelController::Fire(float angleInDegrees) {
+  RocketSpawner& spawner = *_rocketSpawners[_next];
+  _next = (_next + 1) % _rocketSpawners.size();
+  if (CurrentTarget()) spawner.SpawnRocket(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
+}
+
+void SamSiteBarrelController::StaticInitialise() {
+  _missileSpawner = FindSpawners<MissileSpawner>(GameObject()).front();
+  BarrelController::StaticInitialise();
+}
+void SamSiteBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  _missileSpawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
+}
+void SamSiteBarrelController::Fire(float angleInDegrees) {
+  if (!CurrentTarget()) return;
+  // The wrapper gives it a filter that accepts one target.
+  dynamic_cast<IExactMatchTargetFilter&>(Args().TargetFilter).SetTarget(CurrentTarget());
+  _missileSpawner->SpawnMissile(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
+}
+
+void SmartMissileBarrelController::StaticInitialise() {
+  _smartMissileSpawner = FindSpawners<SmartMissileSpawner>(GameObject()).front();
+  BarrelController::StaticInitialise();
+}
+void SmartMissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  const auto& stats = dynamic_cast<const ISmartProjectileStats&>(GetProjectileStats());
+  _filter = &args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(args.EnemyCruiser.GetFaction(), stats.AttackCapabilities());
+  _smartMissileSpawner->Initialise(SpawnerArgs(), &data::SoundKeys::Firing::Missile);
+}
+void SmartMissileBarrelController::Fire(float) {
+  constexpr float upwards = 90;
+  _smartMissileSpawner->SpawnMissile(upwards, IsSourceMirrored(), *_filter);
+}
+
+void LaserBarrelController::StaticInitialise() {
+  _laserEmitter = FindSpawners<LaserEmitter>(GameObject()).front();
+  _laserStats = &GameObject().Get<LaserTurretStats>();
+  BarrelController::StaticInitialise();
+}
+void LaserBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  _laserEmitter->Initialise(args.TargetFilter, _laserStats->damagePerS, args.Parent);
+  if (LaserCooldownEffect* const effect = GameObject().FindBelow<LaserCooldownEffect>()) effect->Initialise(*_laserEmitter);
+}
+void LaserBarrelController::Fire(float angleInDegrees) { _laserEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
+// The beam's damage, times the share of the cycle in which it burns.
+float LaserBarrelController::FindDamagePerS() const {
+  const float duration = _laserStats->laserDurationInS;
+  return duration * _laserStats->damagePerS / (duration + 1 / _laserStats->fireRatePerS);
+}
+void LaserBarrelController::CleanUp() {
+  BarrelController::CleanUp();
+  _laserEmitter->DisposeManagedState();
+}
+
+void LightningBarrelController::AddFields(Fields& fields) {
+  BarrelController::AddFields(fields);
+  fields.Add("lightningEmitter", lightningEmitter).Child("LightningEmitter");
+}
+void LightningBarrelController::OnInitialised(const BarrelControllerArgs& args) {
+  lightningEmitter->Initialise(args.TargetFilter, GetProjectileStats().Damage(), args.Parent);
+}
+void LightningBarrelController::Fire(float angleInDegrees) { lightningEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
+void LightningBarrelController::CleanUp() {
+  BarrelController::CleanUp();
+  lightningEmitter->DisposeManagedState();
+}
+
+}  // namespace warfleet::battle

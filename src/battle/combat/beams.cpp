@@ -1,0 +1,138 @@
+#include "battle/combat/beams.h"
+
+#include "battle/combat/i_targeting.h"
+#include "engine/animation.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<LightningEmitter, LaserEmitter, LaserCooldownEffect> registered;
+
+void BeamEmitter::AddFields(Fields& fields) {
+  fields.Add("unitsLayers", unitsLayers);
+  fields.Add("shieldsLayers", shieldsLayers);
+  fields.Add("constantSparks", constantSparks).Child("ConstantSparks").Optional();
+  fields.Add("audioSource", _audioSource).Child(".");
+}
+
+void BeamEmitter::Initialise(ITargetFilter& targetFilter, ITarget& parent) {
+  _targetFilter = &targetFilter;
+  _parent = &parent;
+  _mask = 0;
+  for (const int layer : unitsLayers) _mask |= MaskOf(layer);
+  for (const int layer : shieldsLayers) _mask |= MaskOf(layer);
+  if (constantSparks) constantSparks->Play();
+}
+
+void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
+  constexpr float farthest = 1000;
+  const Vector2 source = GameObject().WorldPosition();
+  const Vector2 direction = UnitVector(angleInDegrees);
+  _hits.clear();
+  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask, _hits);
+  for (const RayHit& hit : _hits) {
+    const ITargetProxy* const proxy = hit.collider->GameObject().Find<ITargetProxy>();
+    ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+    if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
+    HandleCollision({*target, hit.point});
+    return;
+  }
+}
+
+void BeamEmitter::DisposeManagedState() {
+  if (constantSparks) constantSparks->Stop();
+}
+
+void LightningEmitter::AddFields(Fields& fields) {
+  BeamEmitter::AddFields(fields);
+  fields.Add("bolt", _bolt).Child(".");
+}
+
+void LightningEmitter::Initialise(ITargetFilter& targetFilter, float damage, ITarget& parent) {
+  BeamEmitter::Initialise(targetFilter, parent);
+  _damage = damage;
+}
+
+void LightningEmitter::ShowBolt(Vector2 from, Vector2 to) {
+  _bolt->Trigger(from, to);
+  Sound().Play();
+}
+
+void LightningEmitter::HandleCollision(const Collision& collision) {
+  ShowBolt(GameObject().WorldPosition(), collision.point);
+  collision.target.TakeDamage(_damage, &Parent());
+}
+
+void LaserEmitter::AddFields(Fields& fields) {
+  BeamEmitter::AddFields(fields);
+  fields.Add("line", _line).Child(".");
+  fields.Add("impact", _impact).Child("LaserImpact");
+  fields.Add("muzzleEffect", _muzzleEffect).Child("LaserMuzzleEffect");
+}
+
+void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent) {
+  BeamEmitter::Initialise(targetFilter, parent);
+  _damagePerS = damagePerS;
+  _line->SetEnabled(false);
+}
+
+void LaserEmitter::ShowLaser(Vector2 from, Vector2 to) {
+  _line->points = {from, to};
+  _impact->GameObject().SetWorldPosition(to);
+  if (_line->Enabled()) return;
+  _line->SetEnabled(true);
+  _impact->Play();
+  _muzzleEffect->Play();
+  Sound().looping = true;
+  Sound().Play();
+}
+
+void LaserEmitter::HandleCollision(const Collision& collision) {
+  ShowLaser(GameObject().WorldPosition(), collision.point);
+  _isLaserFiring.SetValue(true);
+  collision.target.TakeDamage(GetScene().GetClock().DeltaTime() * _damagePerS, &Parent());
+}
+
+void LaserEmitter::StopLaser() {
+  if (!_line->Enabled()) return;
+  _line->SetEnabled(false);
+  _impact->Stop();
+  _muzzleEffect->Stop();
+  Sound().Stop();
+  _isLaserFiring.SetValue(false);
+}
+
+void LaserEmitter::DisposeManagedState() {
+  StopLaser();
+  BeamEmitter::DisposeManagedState();
+}
+
+void LaserCooldownEffect::AddFields(Fields& fields) {
+  fields.Add("laserStoppedDebounceTimeInS", laserStoppedDebounceTimeInS);
+  fields.Add("flap", _flap).Child("Flap").Optional();
+  fields.Add("overheatingSmoke", _overheatingSmoke).Child("SmokeDischarge");
+}
+
+void LaserCooldownEffect::Initialise(LaserEmitter& laserEmitter) {
+  StopListening();
+  Listen(laserEmitter.IsLaserFiring().ValueChanged(), [this, &laserEmitter] {
+    const double now = GetScene().GetClock().Time();
+    if (laserEmitter.IsLaserFiring().Value()) {
+      if (!_laserIsActive) SetLaserIsActive(true);
+    } else if (_laserIsActive && now - _lastStop >= laserStoppedDebounceTimeInS) {
+      _lastStop = now;
+      SetLaserIsActive(false);
+    }
+  });
+}
+
+void LaserCooldownEffect::SetLaserIsActive(bool isActive) {
+  _laserIsActive = isActive;
+  if (_flap) _flap->Play(isActive ? "ClosedFlap" : "OpenedFlap");
+  if (!isActive) _overheatingSmoke->Play();
+}
+
+}  // namespace warfleet::battle

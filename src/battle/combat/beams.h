@@ -1,0 +1,97 @@
+// Lasers and lightning: they hit at once, whatever comes first along a ray.
+#pragma once
+
+#include "battle/combat/effects.h"
+#include "core/observable.h"
+#include "engine/physics.h"
+
+namespace warfleet {
+class AudioSource;
+class BoltRenderer;
+class LineRenderer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class ITargetFilter;
+
+class BeamEmitter : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ITargetFilter& targetFilter, ITarget& parent);
+  // Through one's own units and shields, to the first target that it may hit.
+  void FireBeam(float angleInDegrees, bool isSourceMirrored);
+  virtual void DisposeManagedState();
+
+ protected:
+  struct Collision {
+    ITarget& target;
+    Vector2 point;
+  };
+  virtual void HandleCollision(const Collision& collision) = 0;
+  AudioSource& Sound() const { return *_audioSource; }
+  ITarget& Parent() const { return *_parent; }
+
+ private:
+  std::vector<int> unitsLayers;    // none: all
+  std::vector<int> shieldsLayers;
+  ParticleSystemGroup* constantSparks = nullptr;
+  AudioSource* _audioSource = nullptr;
+  ITargetFilter* _targetFilter = nullptr;
+  ITarget* _parent = nullptr;
+  LayerMask _mask = 0;
+  std::vector<RayHit> _hits;  // kept, so that firing allocates nothing
+};
+
+// A bolt for each shot.
+class LightningEmitter final : public BeamEmitter {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ITargetFilter& targetFilter, float damage, ITarget& parent);
+  void ShowBolt(Vector2 from, Vector2 to);
+
+ protected:
+  void HandleCollision(const Collision& collision) override;
+
+ private:
+  BoltRenderer* _bolt = nullptr;
+  float _damage = 0;
+};
+
+// A beam that stands for as long as it is fired.
+class LaserEmitter final : public BeamEmitter {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent);
+  void StopLaser();
+  void ShowLaser(Vector2 from, Vector2 to);
+  const ObservableValue<bool>& IsLaserFiring() const { return _isLaserFiring; }
+  void DisposeManagedState() override;
+
+ protected:
+  void HandleCollision(const Collision& collision) override;
+
+ private:
+  LineRenderer* _line = nullptr;
+  ParticleSystemGroup* _impact = nullptr;
+  ParticleSystemGroup* _muzzleEffect = nullptr;
+  float _damagePerS = 0;
+  ObservableValue<bool> _isLaserFiring;
+};
+
+// A flap that opens over the hot barrel, and its steam.
+class LaserCooldownEffect final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(LaserEmitter& laserEmitter);
+
+ private:
+  void SetLaserIsActive(bool isActive);
+  float laserStoppedDebounceTimeInS = 0.5f;
+  Animator* _flap = nullptr;
+  ParticleSystemGroup* _overheatingSmoke = nullptr;
+  bool _laserIsActive = false;
+  double _lastStop = std::numeric_limits<double>::lowest();
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,70 @@
+#include "battle/combat/damage.h"
+
+#include "battle/assembly.h"
+#include "battle/combat/target_chain.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
+                             const ITargetFilter* filter, LayerMask mask) {
+  // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
+  struct Lists {
+    std::vector<Collider*> colliders;
+    std::vector<ITarget*> targets;
+  };
+  static std::vector<std::unique_ptr<Lists>> lists;
+  static size_t depth = 0;
+  if (lists.size() <= depth) lists.push_back(std::make_unique<Lists>());
+  Lists& own = *lists[depth];
+  const struct Deeper {
+    Deeper() { ++depth; }
+    ~Deeper() { --depth; }
+  } deeper;
+
+  own.targets.clear();
+  const auto gather = [&](float radius) {
+    own.colliders.clear();
+    if (radius > 0) physics.FindInCircle(collisionPoint, radius, mask, own.colliders);
+    for (const Collider* collider : own.colliders) {
+      const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
+      ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+      if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
+      if (std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
+    }
+  };
+  gather(stats.DamageRadiusInM());
+  const size_t numOfPrimary = own.targets.size();
+  gather(stats.SecondaryRadiusInM());
+  for (size_t i = 0; i < own.targets.size(); ++i) {
+    if (own.targets[i]->IsDestroyed()) continue;
+    own.targets[i]->TakeDamage(i < numOfPrimary ? stats.Damage() : stats.SecondaryDamage(), damageSource);
+  }
+}
+
+namespace {
+
+class DamageApplierFactory final : public IDamageApplierFactory {
+ public:
+  DamageApplierFactory(Scene& scene, ITargetFilterFactory& filterFactory) : _scene(scene), _filterFactory(filterFactory) {}
+  IDamageStats& CreateDamageStats(float damage, float radius) override { return _scene.Make<DamageStats>(damage, radius); }
+  IDamageApplier& CreateSingleDamageApplier(const IDamageStats& stats) override { return _scene.Make<SingleDamageApplier>(stats); }
+  IDamageApplier& CreateAreaOfDamageApplier(const IDamageStats& stats) override {
+    return _scene.Make<AreaOfEffectDamageApplier>(_scene.GetPhysics(), stats, nullptr);
+  }
+  IDamageApplier& CreateFactionSpecificAreaOfDamageApplier(const IDamageStats& stats, Faction enemyFaction) override {
+    return _scene.Make<AreaOfEffectDamageApplier>(_scene.GetPhysics(), stats, &_filterFactory.CreateTargetFilter(enemyFaction));
+  }
+
+ private:
+  Scene& _scene;
+  ITargetFilterFactory& _filterFactory;
+};
+
+}  // namespace
+
+IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesProvider& targets) {
+  return &scene.Make<DamageApplierFactory>(scene, targets.FilterFactory());
+}
+
+}  // namespace warfleet::battle

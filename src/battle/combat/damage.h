@@ -1,0 +1,50 @@
+// What a hit does: to one target, or to all within two radii.
+#pragma once
+
+#include "battle/combat/i_projectiles.h"
+#include "engine/physics.h"
+
+namespace warfleet::battle {
+
+struct DamageStats final : public IDamageStats {
+  DamageStats(float damage, float damageRadiusInM, float secondaryDamage = 0, float secondaryRadiusInM = 0)
+      : _damage(damage), _damageRadiusInM(damageRadiusInM), _secondaryDamage(secondaryDamage), _secondaryRadiusInM(secondaryRadiusInM) {}
+  float Damage() const override { return _damage; }
+  float DamageRadiusInM() const override { return _damageRadiusInM; }
+  float SecondaryDamage() const override { return _secondaryDamage; }
+  float SecondaryRadiusInM() const override { return _secondaryRadiusInM; }
+
+ private:
+  const float _damage, _damageRadiusInM, _secondaryDamage, _secondaryRadiusInM;
+};
+
+// Everyone within the inner radius takes the full damage, those only within the outer one the lesser; each target once,
+// whichever side it is on unless a filter says otherwise.
+void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
+                             const ITargetFilter* filter = nullptr, LayerMask mask = 0);
+
+class SingleDamageApplier final : public IDamageApplier {
+ public:
+  explicit SingleDamageApplier(const IDamageStats& stats) : _damage(stats.Damage()) {}
+  void ApplyDamage(ITarget& target, Vector2, ITarget* damageSource) override { target.TakeDamage(_damage, damageSource); }
+
+ private:
+  const float _damage;
+};
+
+class AreaOfEffectDamageApplier final : public IDamageApplier {
+ public:
+  AreaOfEffectDamageApplier(Physics& physics, const IDamageStats& stats, const ITargetFilter* filter, LayerMask mask = 0)
+      : _physics(physics), _stats(stats), _filter(filter), _mask(mask) {}
+  void ApplyDamage(ITarget&, Vector2 collisionPoint, ITarget* damageSource) override {
+    ApplyAreaOfEffectDamage(_physics, _stats, collisionPoint, damageSource, _filter, _mask);
+  }
+
+ private:
+  Physics& _physics;
+  const IDamageStats& _stats;
+  const ITargetFilter* _filter;
+  const LayerMask _mask;
+};
+
+}  // namespace warfleet::battle

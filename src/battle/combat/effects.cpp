@@ -1,0 +1,217 @@
+#include "battle/combat/effects.h"
+
+#include "battle/assembly.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/animation.h"
+#include "engine/fields.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController, ProjectileTrail,
+                                SmokeInitialiser, BarrelAnimation, BroadcastingAnimationController, MovementEffect>
+    registered;
+
+void ParticleSystemGroup::OnLoaded() {
+  for (ParticleSystem* system : GameObject().FindAllBelow<ParticleSystem>()) system->playOnAwake = false;
+}
+
+void ParticleSystemGroup::OnCreated() { Systems(); }
+
+const std::vector<ParticleSystem*>& ParticleSystemGroup::Systems() {
+  if (std::exchange(_isGathered, true)) return _systems;
+  _systems = GameObject().FindAllBelow<ParticleSystem>();
+  for (const auto* controller : GameObject().FindAllBelow<SynchronizedParticleSystemsController>()) {
+    for (ParticleSystem* system : controller->GameObject().FindAllBelow<ParticleSystem>()) _synchronized.push_back(system);
+  }
+  return _systems;
+}
+
+void ParticleSystemGroup::Play() {
+  const std::vector<ParticleSystem*>& systems = Systems();
+  if (!_synchronized.empty()) {
+    const uint32_t seed = static_cast<uint32_t>(Random::Shared().Int(1, std::numeric_limits<int>::max()));
+    for (ParticleSystem* system : _synchronized) system->SetSeed(seed);
+  }
+  for (ParticleSystem* system : systems) system->Play();
+}
+
+void ParticleSystemGroup::Stop() {
+  for (ParticleSystem* system : Systems()) system->Stop();
+}
+
+void ExplosionController::Initialise() {
+  for (const ParticleSystem* system : Systems()) {
+    Listen(system->Stopped(), [this] {
+      if (++_systemsCompletedCount < Systems().size()) return;
+      _systemsCompletedCount = 0;
+      GameObject().SetActive(false);
+      _deactivated.Raise();
+    });
+  }
+  GameObject().SetActive(false);
+}
+
+void ExplosionController::Activate(const Vector2& position) {
+  GameObject().SetWorldPosition(position);
+  GameObject().SetActive(true);
+  _systemsCompletedCount = 0;
+  Play();
+}
+
+Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
+  using Keys = data::StaticPrefabKeys::Explosions;
+  static const data::ExplosionKey* const keys[] = {
+      &Keys::BulletImpact,  &Keys::HighCalibreBulletImpact, &Keys::TinyBulletImpact, &Keys::Explosion75,
+      &Keys::FlakExplosion, &Keys::BombExplosion,           &Keys::Explosion100,     &Keys::Explosion150,
+      &Keys::NovaShellImpact, &Keys::RocketShellImpact,     &Keys::Explosion500,
+  };
+  auto& pool = _pools[static_cast<size_t>(kind)];
+  if (!pool) {
+    const data::ExplosionKey& key = *keys[static_cast<size_t>(kind)];
+    pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
+      ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
+      explosion.Initialise();
+      return explosion;
+    });
+  }
+  return *pool;
+}
+
+ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory) {
+  return &scene.Make<ExplosionPoolProvider>(prefabFactory);
+}
+
+void ProjectileTrail::AddFields(Fields& fields) {
+  fields.Add("bodies", bodies);
+  fields.Add("particles", particles);
+  fields.Add("trail", trail).Child("Trail").Optional();
+}
+
+void ProjectileTrail::ShowAllEffects() {
+  for (SceneObject* body : bodies) body->SetActive(true);
+  for (ParticleSystem* system : particles) system->Play();
+  if (!trail) return;
+  trail->Clear();
+  trail->emitting = true;
+}
+
+void ProjectileTrail::HideEffects() {
+  for (SceneObject* body : bodies) body->SetActive(false);
+  for (ParticleSystem* system : particles) system->Stop();
+  if (trail) trail->emitting = false;
+}
+
+namespace {
+
+// What a strength changes of its particle system; a negative number leaves it as the template has it.
+struct SmokeStatistics {
+  FloatRange startLifetime;
+  float startSpeed, startSize, rateOverTime, rateOverDistance;
+  int burstsCount;
+  float edgeRadius, noiseStrength, velocityOverLifetimeY;
+};
+
+constexpr float Same = -1;
+constexpr SmokeStatistics StaticSmokeStats[3][3] = {
+    // Building
+    {{{2.5f, 3}, 0.05f, 0.05f, Same, Same, -1, Same, 0.01f, 0.8f},
+     {{3.5f, 4.5f}, 0.1f, 0.1f, Same, Same, -1, Same, 0.02f, 1},
+     {{3.5f, 5}, 0.02f, 0.25f, Same, Same, -1, Same, 0.03f, 1.2f}},
+    // Ship
+    {{{3, 4}, 0.85f, 0.1f, 6, 16, 0, 0.001f, 0.01f, Same},
+     {{3, 4}, 1, 0.2f, 6, 16, 4, 0.1f, 0.05f, Same},
+     {{4, 6}, 1, 0.25f, 4, 12, 8, 0.2f, 0.1f, Same}},
+    // Aircraft: they smoke only while they move
+    {{{1.1f, 1.3f}, Same, 0.05f, 0, 39, -1, Same, Same, Same},
+     {{1.7f, 1.9f}, Same, 0.07f, 0, 35, -1, Same, Same, Same},
+     {{2, 2.3f}, Same, 0.09f, 0, 31, -1, Same, Same, Same}},
+};
+
+void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {
+  const auto set = [](float& value, float wanted) {
+    if (wanted >= 0) value = wanted;
+  };
+  system.startLifetime = stats.startLifetime;
+  if (stats.startSpeed >= 0) system.startSpeed = {stats.startSpeed, stats.startSpeed};
+  set(system.startSizeMultiplier, stats.startSize);
+  set(system.rateOverTime, stats.rateOverTime);
+  set(system.rateOverDistance, stats.rateOverDistance);
+  if (stats.burstsCount >= 0) system.burstCount = stats.burstsCount;
+  set(system.shapeRadius, stats.edgeRadius);
+  set(system.noiseStrength, stats.noiseStrength);
+  set(system.velocityYFactor, stats.velocityOverLifetimeY);
+}
+
+}  // namespace
+
+void SmokeInitialiser::AddFields(Fields& fields) {
+  fields.Add("kind", kind);
+  fields.Add("particleSystem", _particleSystem).Child(".");
+}
+
+void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) {
+  _showSmokeWhenDestroyed = showSmokeWhenDestroyed;
+  _smokeStrength = SmokeStrength::None;  // a unit that comes back from its pool does not smoke
+  _particleSystem->playOnAwake = false;
+  _particleSystem->looping = true;
+  _particleSystem->upright = true;
+  _particleSystem->Stop();
+  StopListening();
+  const auto update = [this](float proportion) {
+    SetSmokeStrength(static_cast<SmokeStrength>(HealthStateMonitor::FindHealthState(proportion)));
+  };
+  Listen(parentDamagable.HealthChanged(), [&parentDamagable, update] { update(parentDamagable.Health() / parentDamagable.MaxHealth()); });
+  Listen(parentDamagable.Destroyed(), [this] {
+    SetSmokeStrength(_showSmokeWhenDestroyed ? SmokeStrength::Strong : SmokeStrength::None);
+    StopListening();
+  });
+  update(parentDamagable.Health() / parentDamagable.MaxHealth());
+}
+
+void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
+  if (strength == _smokeStrength) return;
+  _smokeStrength = strength;
+  if (strength == SmokeStrength::None) {
+    _particleSystem->Stop();
+    return;
+  }
+  ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(strength) - 1]);
+  _particleSystem->Play();
+}
+
+void BarrelAnimation::AddFields(Fields& fields) { fields.Add("animator", _animator).Child("."); }
+void BarrelAnimation::Play() { _animator->Play("BarrelAnimation"); }
+
+void BroadcastingAnimationController::AddFields(Fields& fields) {
+  fields.Add("animator", _animator).Child(".").Optional();
+  fields.Operation("Started", [this] { _started.Raise(); });
+  fields.Operation("Done", [this] { _done.Raise(); });
+}
+void BroadcastingAnimationController::Play() {
+  if (_animator && !_animator->states.empty()) _animator->Play(_animator->states.front().name);
+}
+
+void MovementEffect::AddFields(Fields& fields) {
+  fields.Add("animator", _animator).Child(".").Optional();
+  fields.Add("particleSystem", _particleSystem).Child("Wake").Optional();
+}
+
+void MovementEffect::StartEffects() {
+  if (_animator) _animator->SetSpeed(1);
+  if (_particleSystem) _particleSystem->Play();
+}
+
+void MovementEffect::StopEffects() {
+  if (_animator) _animator->SetSpeed(0);
+  if (_particleSystem) _particleSystem->Stop();
+}
+
+void MovementEffect::ResetAndHide() {
+  if (_animator) _animator->Play("MovementAnimation");
+  StopEffects();
+  GameObject().SetActive(false);
+}
+
+}  // namespace warfleet::battle

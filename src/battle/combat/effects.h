@@ -1,0 +1,134 @@
+// What is seen of a fight: groups of particles, explosions, trails, smoke, recoil, glowing muzzles.
+#pragma once
+
+#include "battle/combat/i_effects.h"
+#include "battle/hulls/monitors.h"
+#include "core/pool.h"
+#include "engine/particles.h"
+
+namespace warfleet {
+class Animator;
+class TrailRenderer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class IPrefabFactory;
+
+// All particle systems below play and stop together. Those below a SynchronizedParticleSystemsController look alike.
+class ParticleSystemGroup : public Component, public virtual IParticleSystemGroup {
+ public:
+  void OnLoaded() override;
+  void OnCreated() override;
+  void Play() override;
+  void Stop() override;
+
+ protected:
+  const std::vector<ParticleSystem*>& Systems();
+
+ private:
+  bool _isGathered = false;
+  std::vector<ParticleSystem*> _systems;
+  std::vector<ParticleSystem*> _synchronized;
+};
+
+class SynchronizedParticleSystemsController final : public Component {};
+
+enum class ExplosionKind {
+  BulletImpact, HighCalibreBulletImpact, TinyBulletImpact, Small, Flak, Bomb, Medium, Large, NovaShellImpact, RocketShellImpact, Huge,
+};
+inline const char* NamesOf(ExplosionKind) {
+  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact RocketShellImpact Huge";
+}
+
+// Complete in one call: placed, shown, and back in its pool once the last particle has gone.
+class ExplosionController : public ParticleSystemGroup, public IExplosion {
+ public:
+  void Initialise();
+  void Activate(const Vector2& position) override;
+  const Event<>& Deactivated() const override { return _deactivated; }
+
+ private:
+  size_t _systemsCompletedCount = 0;
+  Event<> _deactivated;
+};
+
+class ExplosionPoolProvider final {
+ public:
+  explicit ExplosionPoolProvider(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
+  Pool<ExplosionController, Vector2>& GetPool(ExplosionKind kind);
+
+ private:
+  IPrefabFactory& _prefabFactory;
+  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 11> _pools;
+};
+
+// The body and glow of a projectile vanish when it hits; its trail fades by itself.
+class ProjectileTrail final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowAllEffects();
+  void HideEffects();
+
+ private:
+  std::vector<SceneObject*> bodies;            // glow, flare, the missile itself
+  std::vector<ParticleSystem*> particles;      // exhaust, flame, smoke
+  TrailRenderer* trail = nullptr;
+};
+
+enum class SmokeStrength { None, Weak, Normal, Strong };
+enum class SmokeKind { Building, Ship, Aircraft };
+inline const char* NamesOf(SmokeKind) { return "Building Ship Aircraft"; }
+
+// Damage smoke, stronger with each third of the health that is lost. The particle system beside it is the smoke.
+class SmokeInitialiser final : public Component, public virtual ISmokeInitialiser {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) override;
+
+ private:
+  void SetSmokeStrength(SmokeStrength strength);
+  SmokeKind kind = SmokeKind::Building;
+  ParticleSystem* _particleSystem = nullptr;
+  SmokeStrength _smokeStrength = SmokeStrength::None;
+  bool _showSmokeWhenDestroyed = false;
+};
+
+// The recoil of a barrel, from its start with each shot.
+class BarrelAnimation final : public Component, public virtual IAnimation {
+ public:
+  void AddFields(Fields& fields) override;
+  void Play() override;
+
+ private:
+  Animator* _animator = nullptr;
+};
+
+// An animation that tells when it begins and ends: sinking ships, unfolding wings.
+class BroadcastingAnimationController final : public Component, public virtual IAnimation {
+ public:
+  void AddFields(Fields& fields) override;
+  void Play() override;
+  const Event<>& AnimationStarted() const { return _started; }
+  const Event<>& AnimationDone() const { return _done; }
+
+ private:
+  Animator* _animator = nullptr;
+  Event<> _started, _done;
+};
+
+// Wheels, pistons and the wake of a moving ship.
+class MovementEffect final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show() { GameObject().SetActive(true); }
+  void StartEffects();
+  void StopEffects();
+  void ResetAndHide();
+
+ private:
+  Animator* _animator = nullptr;
+  ParticleSystem* _particleSystem = nullptr;
+};
+
+}  // namespace warfleet::battle

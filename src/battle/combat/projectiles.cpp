@@ -1,0 +1,246 @@
+#include "battle/combat/projectiles.h"
+
+#include "battle/assembly.h"
+#include "battle/combat/damage.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
+#include "core/i_sound_players.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ProjectileController, BombController, RocketController, MissileController, SmartMissileController,
+                                NukeController, RocketTarget>
+    registered;
+
+void ProjectileController::AddFields(Fields& fields) {
+  fields.Add("explosion", explosion);
+  fields.Add("autoDetonationTimer", autoDetonationTimer).Within(0, 100);
+  fields.Add("trailLifetimeInS", trailLifetimeInS).Within(0, 30);
+  fields.Add("rigidBody", _rigidBody).Child(".");
+  fields.Add("collider", _collider).Child(".");
+  fields.Add("trail", _trail).Child(".").Optional();
+  fields.Add("rocketTarget", _rocketTarget).Child("RocketTarget").Optional();
+}
+
+void ProjectileController::Initialise(IFactoryProvider& factoryProvider) {
+  _factoryProvider = &factoryProvider;
+  if (_rocketTarget) _rocketTarget->StaticInitialise(*_commonStrings);
+  GameObject().SetActive(false);
+}
+
+void ProjectileController::Activate(const ProjectileActivationArgs& args) {
+  _args = args;
+  _target = args.Target;
+  _targetToDamage = nullptr;
+  _movementController = nullptr;
+  _isFlying = true;
+  GameObject().SetWorldPosition(args.Position);
+  _rigidBody->velocity = args.InitialVelocityInMPerS;
+  _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
+  TurnAlongVelocity();
+  GameObject().SetActive(true);
+  _collider->SetEnabled(true);
+  if (_trail) _trail->ShowAllEffects();
+  if (_rocketTarget) _rocketTarget->Initialise(*this, args.Parent->GetFaction());
+  if (autoDetonationTimer > 0) {
+    const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
+    GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
+  }
+  OnActivated(args);
+}
+
+void ProjectileController::OnTriggerEnter(Collider& other) {
+  if (!_isFlying || _targetToDamage) return;
+  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
+  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  if (target && !target->IsDestroyed() && _args.TargetFilter->IsMatch(*target)) _targetToDamage = target;
+}
+
+void ProjectileController::SimulateStep(float) {
+  if (!_isFlying) return;
+  if (_targetToDamage) {
+    // The record is copied: who is hit may fire back with this very projectile.
+    const ProjectileActivationArgs args = _args;
+    ITarget& target = *_targetToDamage;
+    const Vector2 position = GameObject().WorldPosition();
+    Physics& physics = GetScene().GetPhysics();
+    EndFlight(FlightEnd::Hit);
+    if (args.ProjectileStats->HasAreaOfEffectDamage()) {
+      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent);
+    } else {
+      target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
+    }
+    return;
+  }
+  if (_movementController) _movementController->AdjustVelocity();
+  TurnAlongVelocity();
+  _positionChanged.Raise();
+}
+
+// Nose first, and never upside down.
+void ProjectileController::TurnAlongVelocity() {
+  const Vector2 velocity = _rigidBody->velocity;
+  if (velocity.SquaredLength() < 1e-10f) return;
+  const bool isLeft = velocity.x < 0;
+  GameObject().SetWorldRotation(isLeft, AngleOf({isLeft ? -velocity.x : velocity.x, velocity.y}));
+}
+
+void ProjectileController::EndFlight(FlightEnd reason) {
+  if (!std::exchange(_isFlying, false)) return;
+  EndTasks();
+  OnFlightEnded();
+  _movementController = nullptr;
+  const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
+  if (explodes) ShowExplosion();
+  _rigidBody->velocity = {};
+  _rigidBody->gravityScale = 0;
+  _collider->SetEnabled(false);
+  if (_rocketTarget) _rocketTarget->GameObject().SetActive(false);
+  _destroyed.Raise();
+  if (explodes && _trail && trailLifetimeInS > 0) {
+    _trail->HideEffects();
+    GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
+  } else {
+    ReturnToPool();
+  }
+}
+
+void ProjectileController::ShowExplosion() {
+  const Vector2 position = GameObject().WorldPosition();
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
+  if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
+}
+
+void ProjectileController::ReturnToPool() {
+  GameObject().SetActive(false);
+  _deactivated.Raise();
+}
+
+void RocketController::Initialise(IFactoryProvider& factoryProvider) {
+  ProjectileController::Initialise(factoryProvider);
+  _steering.emplace(Body(), _maxVelocity, *this);
+}
+
+void RocketController::OnActivated(const ProjectileActivationArgs& args) {
+  const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
+  IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
+  FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider() : factory.InaccurateRocketFlightPointsProvider());
+}
+
+void RocketController::FlyBy(IFlightPointsProvider& flightPointsProvider) {
+  const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(Args().ProjectileStats);
+  if (!stats || !GetTarget()) return;
+  _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
+  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(), stats->CruisingAltitudeInM(),
+                                        _steering->FlightPoints());
+  _steering->StartFlight(stats->CruisingAltitudeInM());
+  SetMovementController(&*_steering);
+}
+
+void MissileController::Initialise(IFactoryProvider& factoryProvider) {
+  ProjectileController::Initialise(factoryProvider);
+  _steering.emplace(Body(), _maxVelocity, *this);
+}
+
+void MissileController::OnActivated(const ProjectileActivationArgs& args) {
+  _maxVelocity = StaticVelocityProvider(args.ProjectileStats->MaxVelocityInMPerS());
+  SetMovementController(&*_steering);
+  if (args.Target) Hunt(*args.Target);
+}
+
+void MissileController::Hunt(ITarget& target) {
+  SetTarget(&target);
+  _targetDestroyed = target.Destroyed().Subscribe([this] { OnTargetDestroyed(); });
+}
+
+void MissileController::OnTargetDestroyed() {
+  constexpr float missilePostTargetDestroyedLifetimeInS = 2;
+  FlyOnUnsteered(missilePostTargetDestroyedLifetimeInS);
+}
+
+void MissileController::FlyOnUnsteered(float secondsToLive) {
+  _targetDestroyed.End();
+  SetTarget(nullptr);
+  SetMovementController(nullptr);
+  GetScene().Defer(*this, secondsToLive, [this] { EndFlight(FlightEnd::Detonated); });
+}
+
+void SmartMissileController::OnActivated(const ProjectileActivationArgs& args) {
+  MissileController::OnActivated(args);
+  Hunt(*args.EnemyCruiser);
+  LookForTarget();
+}
+
+void SmartMissileController::LookForTarget() {
+  _looking = FactoryProvider().UpdaterProvider().VerySlowUpdater().Updated().Subscribe([this] {
+    const auto* const stats = dynamic_cast<const ISmartProjectileStats*>(Args().ProjectileStats);
+    const std::vector<TargetType>& types = stats->AttackCapabilities();
+    const Vector2 position = GameObject().WorldPosition();
+    for (ITarget* target : Args().EnemyCruiser->UnitTargets().ShipsAndAircraft()) {
+      if (target->IsDestroyed() || std::find(types.begin(), types.end(), target->GetTargetType()) == types.end()) continue;
+      if (Distance(position, target->Position()) > stats->DetectionRangeM()) continue;
+      _looking.End();
+      Hunt(*target);
+      return;
+    }
+  });
+}
+
+void SmartMissileController::OnTargetDestroyed() {
+  constexpr float missilePostTargetDestroyedLifetimeInS = 0.5f;
+  ICruiser* const enemyCruiser = Args().EnemyCruiser;
+  if (enemyCruiser->IsDestroyed()) {
+    FlyOnUnsteered(missilePostTargetDestroyedLifetimeInS);
+    return;
+  }
+  Hunt(*enemyCruiser);
+  LookForTarget();
+}
+
+void SmartMissileController::OnFlightEnded() {
+  _looking.End();
+  MissileController::OnFlightEnded();
+}
+
+void NukeController::Launch() { FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider()); }
+
+void RocketTarget::Initialise(ProjectileController& projectile, Faction faction) {
+  _projectile = &projectile;
+  SetFaction(faction);
+  SetHealthToMax();
+  GameObject().SetActive(true);
+}
+
+Vector2 RocketTarget::Velocity() const { return _projectile->GameObject().Get<Rigidbody>().velocity; }
+Vector2 RocketTarget::Size() const { return GameObject().Get<Collider>().WorldBounds().Size(); }
+void RocketTarget::InternalDestroy() { _projectile->EndFlight(FlightEnd::ShotDown); }
+
+ProjectilePool& ProjectilePoolProvider::GetPool(ProjectileKind kind) {
+  using Keys = data::StaticPrefabKeys::Projectiles;
+  static const data::ProjectileKey* const keys[] = {
+      &Keys::Bullet,    &Keys::HighCalibreBullet, &Keys::TinyBullet, &Keys::FlakBullet,   &Keys::ShellLarge,  &Keys::NovaShell,
+      &Keys::RocketShell, &Keys::ShellSmall,      &Keys::Bomb,       &Keys::StratBomb,    &Keys::Rocket,      &Keys::MissileSmall,
+      &Keys::RocketSmall, &Keys::MissileMedium,   &Keys::MissileLarge, &Keys::MissileSmart,
+  };
+  std::unique_ptr<ProjectilePool>& pool = _pools[static_cast<size_t>(kind)];
+  if (!pool) {
+    const data::ProjectileKey& key = *keys[static_cast<size_t>(kind)];
+    pool = std::make_unique<ProjectilePool>([this, &key]() -> ProjectileController& {
+      auto& projectile = _factoryProvider.PrefabFactory().Create(key).GetBelow<ProjectileController>();
+      projectile.Initialise(_factoryProvider);
+      return projectile;
+    });
+  }
+  return *pool;
+}
+
+ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider) {
+  return &scene.Make<ProjectilePoolProvider>(factoryProvider);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,72 @@
+#include "battle/combat/spawners.h"
+
+#include "battle/factories.h"
+#include "core/fetchers.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ShortSoundPlayer, LongSoundPlayer, ShellSpawner, BombSpawner, RocketSpawner, MissileSpawner, SmartMissileSpawner>
+    registered;
+
+void ShortSoundPlayer::AddFields(Fields& fields) { fields.Add("audioSource", _audioSource).Child("."); }
+void ShortSoundPlayer::Initialise(const AudioClip* firingSound, int) { _audioSource->clip = firingSound; }
+void ShortSoundPlayer::OnProjectileFired() { _audioSource->Play(); }
+
+void LongSoundPlayer::AddFields(Fields& fields) {
+  fields.Add("burstEndDelayInS", burstEndDelayInS);
+  fields.Add("audioSource", _audioSource).Child(".");
+}
+
+void LongSoundPlayer::Initialise(const AudioClip* firingSound, int burstSize) {
+  constexpr int minBurstSize = 2;
+  _audioSource->clip = firingSound;
+  _burstSize = std::max(minBurstSize, burstSize);
+  _burstIndex = 0;
+}
+
+void LongSoundPlayer::OnProjectileFired() {
+  const bool isFirst = _burstIndex++ == 0;
+  if (isFirst) {
+    _audioSource->Play();
+  } else if (_burstIndex == _burstSize) {
+    _burstIndex = 0;
+    GetScene().Defer(*this, burstEndDelayInS, [this] { _audioSource->Stop(); });
+  }
+}
+
+void ProjectileSpawner::AddFields(Fields& fields) {
+  fields.Add("projectile", projectile).Main();
+  fields.Add("impactSound", impactSound);
+}
+
+void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const SoundKey* firingSound, ITargetFilter* targetFilter) {
+  _args.emplace(args);
+  _targetFilter = targetFilter;
+  _pool = &args.FactoryProvider.PoolProviders().ProjectilePoolProvider().GetPool(projectile);
+  _soundPlayer = firingSound ? GameObject().Find<IProjectileSpawnerSoundPlayer>() : nullptr;
+  if (!_soundPlayer) return;
+  _soundPlayer->Initialise(args.FactoryProvider.Sound().SoundFetcher().GetSoundAsync(*firingSound), args.BurstSize);
+}
+
+ProjectileController* ProjectileSpawner::Spawn(Vector2 velocity, ITarget* target, ITargetFilter* targetFilter) {
+  ProjectileController* const spawned = _pool->GetItem({.Position = GameObject().WorldPosition(),
+                                                        .InitialVelocityInMPerS = velocity,
+                                                        .ProjectileStats = &_args->ProjectileStats,
+                                                        .TargetFilter = targetFilter ? targetFilter : _targetFilter,
+                                                        .Parent = &_args->Parent,
+                                                        .ImpactSound = impactSound,
+                                                        .Target = target,
+                                                        .EnemyCruiser = &_args->EnemyCruiser});
+  if (spawned && _soundPlayer) _soundPlayer->OnProjectileFired();
+  return spawned;
+}
+
+Vector2 ProjectileSpawner::FindProjectileVelocity(float angleInDegrees, bool isSourceMirrored, float velocityInMPerS) {
+  const Vector2 direction = UnitVector(angleInDegrees);
+  return Vector2{isSourceMirrored ? -direction.x : direction.x, direction.y} * velocityInMPerS;
+}
+
+}  // namespace warfleet::battle

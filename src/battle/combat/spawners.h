@@ -1,0 +1,107 @@
+// Where projectiles leave a barrel, with their sound.
+#pragma once
+
+#include "battle/combat/projectiles.h"
+#include "core/sound_keys.h"
+
+namespace warfleet {
+class AudioSource;
+}
+
+namespace warfleet::battle {
+
+class IProjectileSpawnerSoundPlayer {
+ public:
+  virtual ~IProjectileSpawnerSoundPlayer() = default;
+  virtual void Initialise(const AudioClip* firingSound, int burstSize) = 0;
+  virtual void OnProjectileFired() = 0;
+};
+
+// Each shot from the start of the clip.
+class ShortSoundPlayer final : public Component, public IProjectileSpawnerSoundPlayer {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const AudioClip* firingSound, int burstSize) override;
+  void OnProjectileFired() override;
+
+ private:
+  AudioSource* _audioSource = nullptr;
+};
+
+// One clip for a whole burst, cut off a moment after its last shot.
+class LongSoundPlayer final : public Component, public IProjectileSpawnerSoundPlayer {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const AudioClip* firingSound, int burstSize) override;
+  void OnProjectileFired() override;
+
+ private:
+  float burstEndDelayInS = 0.2f;
+  AudioSource* _audioSource = nullptr;
+  int _burstSize = 2;
+  int _burstIndex = 0;
+};
+
+struct ProjectileSpawnerArgs {
+  ITarget& Parent;
+  const IProjectileStats& ProjectileStats;
+  int BurstSize;
+  IFactoryProvider& FactoryProvider;
+  ICruiser& EnemyCruiser;
+};
+
+class ProjectileSpawner : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const ProjectileSpawnerArgs& args, const SoundKey* firingSound, ITargetFilter* targetFilter = nullptr);
+
+ protected:
+  // None when so many are in flight that this shot is left out.
+  ProjectileController* Spawn(Vector2 velocity, ITarget* target = nullptr, ITargetFilter* targetFilter = nullptr);
+  static Vector2 FindProjectileVelocity(float angleInDegrees, bool isSourceMirrored, float velocityInMPerS);
+  const IProjectileStats& Stats() const { return _args->ProjectileStats; }
+
+ private:
+  ProjectileKind projectile = ProjectileKind::Bullet;
+  const AudioClip* impactSound = nullptr;
+  IProjectileSpawnerSoundPlayer* _soundPlayer = nullptr;
+  std::optional<ProjectileSpawnerArgs> _args;
+  ProjectilePool* _pool = nullptr;
+  ITargetFilter* _targetFilter = nullptr;
+};
+
+class ShellSpawner final : public ProjectileSpawner {
+ public:
+  ProjectileController* SpawnShell(float angleInDegrees, bool isSourceMirrored) {
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().MaxVelocityInMPerS()));
+  }
+};
+
+class BombSpawner final : public ProjectileSpawner {
+ public:
+  ProjectileController* SpawnShell(float currentXVelocityInMPers) { return Spawn({currentXVelocityInMPers, 0}); }
+};
+
+// Rockets and missiles leave slowly and gather speed.
+class RocketSpawner final : public ProjectileSpawner {
+ public:
+  ProjectileController* SpawnRocket(float angleInDegrees, bool isSourceMirrored, ITarget& target, ITargetFilter& targetFilter) {
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target, &targetFilter);
+  }
+};
+
+class MissileSpawner final : public ProjectileSpawner {
+ public:
+  ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITarget& target, ITargetFilter& targetFilter) {
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target, &targetFilter);
+  }
+};
+
+class SmartMissileSpawner final : public ProjectileSpawner {
+ public:
+  ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITargetFilter& targetFilter) {
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), nullptr, &targetFilter);
+  }
+};
+
+}  // namespace warfleet::battle
