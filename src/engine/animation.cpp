@@ -36,9 +36,20 @@ void Animator::AddFields(Fields& fields) {
   fields.Add("realTime", realTime);
 }
 
+void Animator::OnLoaded() {
+  for (const AnimationState& state : states) {
+    for (const Curve& curve : state.curves) {
+      if (!curve.of.empty()) GameObject().Child(curve.of);
+    }
+  }
+}
+
 void Animator::OnSwitchedOn() {
+  if (std::exchange(_keepsPose, false)) return;
   if (startsByItself && !states.empty()) Play(states.front().name);
 }
+
+void Animator::OnSwitchedOff() { _keepsPose = GameObject().IsActiveInScene() && _current; }
 
 static const AnimationState* FindState(const std::vector<AnimationState>& states, std::string_view name) {
   for (const AnimationState& state : states) {
@@ -62,6 +73,9 @@ void Animator::SetFloat(std::string_view parameter, float value) {
 }
 
 void Animator::SetTrigger(std::string_view trigger) { Play(trigger); }
+void Animator::SetBool(std::string_view parameter, bool value) {
+  if (value && Current() != parameter) Play(parameter);
+}
 
 bool Animator::Play(std::string_view name, float normalisedTime) {
   const AnimationState* const state = FindState(states, name);
@@ -75,7 +89,8 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
   _rest.clear();
   for (const Curve& curve : state->curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
-    _rest.push_back({&object, object.at, object.scale, object.turn});
+    _rest.push_back({&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), {}});
+    if (curve.track == Track::Alpha) _rest.back().fadable = object.FindAllBelow<IFadable>();
   }
   _current = state;
   _time = normalisedTime * state->length;
@@ -111,51 +126,52 @@ void Animator::Apply() {
       case Track::Scale: object.scale = rest.scale * value; break;
       case Track::Active: object.SetActive(value > 0.5f); break;
       case Track::Alpha:
-        for (SpriteRenderer* renderer : object.FindAllBelow<SpriteRenderer>()) renderer->paint.colour.a = value;
+        for (IFadable* fadable : rest.fadable) fadable->SetAlpha(value);
         break;
       case Track::Built:
-        if (SpriteRenderer* const renderer = object.Find<SpriteRenderer>()) renderer->built = value;
+        if (rest.renderer) rest.renderer->built = value;
         break;
       case Track::Picture:
-        if (SpriteRenderer* const renderer = object.Find<SpriteRenderer>(); renderer && !curve.pictures.empty()) {
+        if (rest.renderer && !curve.pictures.empty()) {
           const float share = Clamp(_time / _current->length, 0, 0.9999f);
-          renderer->sprite = curve.pictures[static_cast<size_t>(share * curve.pictures.size())];
+          rest.renderer->sprite = curve.pictures[static_cast<size_t>(share * curve.pictures.size())];
         }
         break;
     }
   }
 }
 
+void Animator::Call(const AnimationEvent& event) {
+  bool isCalled = false;
+  for (Component* component : GameObject().FindAllBelow<Component>()) {
+    Fields fields;
+    component->AddFields(fields);
+    for (const auto& operation : fields.Operations()) {
+      if (operation.name != event.call) continue;
+      operation.call();
+      isCalled = true;
+    }
+  }
+  if (!isCalled) log::Warning(GameObject().name + " has no operation \"" + event.call + "\"");
+}
+
 void Animator::ShowFrame(float deltaTime) {
   if (!_current) return;
   float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
   // A long frame may pass several ends of a looping state; every event is called each time that it is passed.
-  while (left > 0 && _current) {
+  while (left > 0 && _time < _current->length) {
     const AnimationState& state = *_current;
-    const float from = _time;
-    const float to = std::min(state.length, from + left);
-    left -= to - from;
+    const float from = _time, to = std::min(state.length, from + left);
+    const bool ends = to >= state.length;
+    left = ends ? left - (to - from) : 0;
     _time = to;
     for (const AnimationEvent& event : state.events) {
-      if (event.at < from || event.at >= to) {
-        if (!(event.at >= state.length && to >= state.length && from < state.length)) continue;
-      }
-      bool called = false;
-      for (Component* component : GameObject().FindAllBelow<Component>()) {
-        Fields fields;
-        component->AddFields(fields);
-        for (const auto& operation : fields.Operations()) {
-          if (operation.name != event.call) continue;
-          operation.call();
-          called = true;
-        }
-      }
-      if (!called) log::Warning(GameObject().name + " has no operation \"" + event.call + "\"");
-      if (_current != &state || !IsActiveAndEnabled()) return;  // the event played something else
+      const bool isPassed = event.at >= from && (event.at < to || ends);
+      if (!isPassed) continue;
+      Call(event);
+      if (_current != &state || _time != to || !IsActiveAndEnabled()) return;  // the event played something else
     }
-    if (_time < state.length) break;
-    if (!state.looping) break;
-    _time = 0;
+    if (ends && state.looping) _time = 0;
   }
   Apply();
 }

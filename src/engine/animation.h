@@ -8,7 +8,9 @@
 
 namespace warfleet {
 
+class IFadable;
 class Picture;
+class SpriteRenderer;
 
 // What a curve moves.
 enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Picture, Built };
@@ -41,7 +43,11 @@ struct AnimationState {
 class Animator final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override;  // starts the first state, unless startsByItself is off
+  void OnLoaded() override;      // throws when a curve moves a child that is not there
+  // With its object it starts the first state anew, unless startsByItself is off; switched off and on by itself it
+  // keeps its pose and goes on.
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
   void ShowFrame(float deltaTime) override;
 
   // On any layer; normalisedTime 0 to 1. False when there is no such state.
@@ -54,6 +60,7 @@ class Animator final : public Component {
   void SetSpeed(float speed) { _speed = speed; }  // 0 freezes
   void SetFloat(std::string_view parameter, float value);  // "SpeedMultiplier" multiplies the speed
   void SetTrigger(std::string_view trigger);  // plays the state of that name
+  void SetBool(std::string_view parameter, bool value);  // the same, when it becomes true
 
   std::vector<AnimationState> states;
   bool startsByItself = true;
@@ -64,13 +71,17 @@ class Animator final : public Component {
     SceneObject* object;
     Vector2 at, scale;
     float turn;
+    SpriteRenderer* renderer;
+    std::vector<IFadable*> fadable;
   };
+  void Call(const AnimationEvent& event);
   void Apply();
   const AnimationState* _current = nullptr;
   float _time = 0;
   float _speed = 1;
   float _multiplier = 1;
-  std::vector<Rest> _rest;
+  std::vector<Rest> _rest;  // one a curve of the present state
+  bool _keepsPose = false;
 };
 
 }  // namespace warfleet

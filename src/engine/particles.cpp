@@ -20,6 +20,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("light", light);
   fields.Add("playOnAwake", playOnAwake);
   fields.Add("looping", looping);
+  fields.Add("prewarm", prewarm);
   fields.Add("duration", duration).Within(0, 1000);
   fields.Add("startLifetime", startLifetime);
   fields.Add("startSpeed", startSpeed);
@@ -43,10 +44,13 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("upright", upright);
 }
 
+constexpr size_t MostParticles = 4000;  // of one system
+
 void ParticleSystem::OnSwitchedOn() {
   if (playOnAwake) Play();
 }
 
+// Hidden in mid-play it forgets everything, and tells nobody.
 void ParticleSystem::OnSwitchedOff() {
   _particles.clear();
   _state = State::Stopped;
@@ -60,9 +64,12 @@ void ParticleSystem::Play() {
   _state = State::Playing;
   _time = 0;
   _owed = 0;
-  _chance = _seed ? _seed : Random::Shared().Int(1, 1 << 30);
+  _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
-  Emit(burstCount);
+  Emit(burstCount, _lastAt, 0);
+  if (!prewarm) return;
+  constexpr float step = 0.05f;
+  for (float before = startLifetime.max; before > 0; before -= step) Advance(step);
 }
 
 void ParticleSystem::Pause() {
@@ -75,54 +82,64 @@ void ParticleSystem::Stop() {
 
 void ParticleSystem::StopAndClear() {
   _particles.clear();
-  if (_state != State::Stopped) _state = State::Ending;
+  Stop();
 }
 
-void ParticleSystem::Emit(int count) {
+void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   if (count <= 0) return;
   const auto chance = [this](const FloatRange& range) {
     _chance = _chance * 1664525u + 1013904223u;
-    return Lerp(range.min, range.max, (_chance >> 8) / 16777216.0f);
+    return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
   };
-  const SceneObject& object = GameObject();
-  const Affine frame = object.ToWorld();
+  const Affine frame = GameObject().ToWorld();
+  const Vector2 to = frame.Point({});
+  const float scale = std::sqrt(std::abs(frame.Determinant()));
+  const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
+  count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
   for (int i = 0; i < count; ++i) {
-    const float angle = direction + chance({-spread, spread});
-    const Vector2 heading = upright ? UnitVector(angle) : frame.Vector(UnitVector(angle)).Normalised();
-    const Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * std::sqrt(chance({0, 1})));
-    _particles.push_back({frame.Point({}) + offset, heading * chance(startSpeed), 0, std::max(0.01f, chance(startLifetime)),
-                          chance(startSize) * startSizeMultiplier, chance(startTurn), chance(spin)});
+    const float share = static_cast<float>(i + 1) / static_cast<float>(count);
+    const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));
+    const Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
+    Particle particle{Lerp(from, to, share) + offset, heading * (chance(startSpeed) * scale), 0, std::max(0.01f, chance(startLifetime)),
+                      chance(startSize) * startSizeMultiplier * scale, inWorld(chance(startTurn)), chance(spin)};
+    Move(particle, duringSeconds * (1 - share));
+    _particles.push_back(particle);
   }
+}
+
+void ParticleSystem::Move(Particle& particle, float seconds) const {
+  particle.age += seconds;
+  particle.velocity.y -= Gravity * gravityScale * seconds;
+  if (drag > 0) particle.velocity *= std::max(0.0f, 1 - drag * seconds);
+  if (noiseStrength > 0) {
+    const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
+    particle.velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * (noiseStrength * seconds);
+  }
+  particle.at += Vector2{particle.velocity.x, particle.velocity.y * velocityYFactor} * seconds;
+  particle.turn += particle.spin * seconds;
+}
+
+void ParticleSystem::Advance(float seconds) {
+  for (Particle& particle : _particles) Move(particle, seconds);
+  std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
+  if (_state != State::Playing) return;
+  const Vector2 at = GameObject().WorldPosition();
+  const float emitting = looping ? seconds : std::min(seconds, duration - _time);
+  _time += seconds;
+  _owed += rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
+  const int due = static_cast<int>(_owed);
+  _owed -= static_cast<float>(due);
+  Emit(due, _lastAt, seconds);
+  _lastAt = at;
+  if (!looping && _time >= duration) _state = State::Ending;
 }
 
 void ParticleSystem::ShowLate(float deltaTime) {
   if (_state == State::Stopped || _state == State::Paused) return;
-  for (Particle& particle : _particles) {
-    particle.age += deltaTime;
-    particle.velocity.y -= Gravity * gravityScale * deltaTime;
-    particle.velocity *= std::max(0.0f, 1 - drag * deltaTime);
-    if (noiseStrength > 0) {
-      const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
-      particle.velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * (noiseStrength * deltaTime);
-    }
-    particle.at += Vector2{particle.velocity.x, particle.velocity.y * velocityYFactor} * deltaTime;
-    particle.turn += particle.spin * deltaTime;
-  }
-  std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
-
-  if (_state == State::Playing) {
-    const Vector2 at = GameObject().WorldPosition();
-    _time += deltaTime;
-    _owed += rateOverTime * deltaTime + rateOverDistance * Distance(at, _lastAt);
-    _lastAt = at;
-    const int due = static_cast<int>(_owed);
-    _owed -= due;
-    Emit(due);
-    if (!looping && _time >= duration) _state = State::Ending;
-  }
+  Advance(deltaTime);
   if (_state == State::Ending && _particles.empty()) {
     _state = State::Stopped;
-    _stopped.Raise();
+    _stopped.Raise();  // whoever hears it may hide the object, or play again
   }
 }
 

@@ -38,12 +38,13 @@ class ParticleSystem final : public Component {
   Light light = Light::Sky;
   bool playOnAwake = true;
   bool looping = false;
+  bool prewarm = false;              // starts as if it had been playing for long
   float duration = 1;                // of the emission, when it does not loop
   FloatRange startLifetime{1, 1};
   FloatRange startSpeed{1, 1};
   FloatRange startSize{1, 1};        // metres
-  float startSizeMultiplier = 1;
-  FloatRange startTurn{0, 0};
+  float startSizeMultiplier = 1;     // sizes and speeds grow with the object's scale
+  FloatRange startTurn{0, 0};        // degrees, in the object's frame: 0 lies along it
   FloatRange spin{0, 0};             // degrees a second
   float rateOverTime = 0;
   float rateOverDistance = 0;        // a metre moved
@@ -58,7 +59,7 @@ class ParticleSystem final : public Component {
   float endSize = 1;                 // share of the starting size at the end of a life
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  bool upright = false;              // emits upwards whatever its parents do
+  bool upright = false;              // directions and turns are those of the world, whatever its parents do
 
   struct Particle {
     Vector2 at, velocity;
@@ -68,7 +69,10 @@ class ParticleSystem final : public Component {
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
-  void Emit(int count);
+  // New particles are spread over the time and way since the last ones.
+  void Emit(int count, Vector2 from, float duringSeconds);
+  void Move(Particle& particle, float seconds) const;
+  void Advance(float seconds);
   State _state = State::Stopped;
   std::vector<Particle> _particles;
   float _time = 0;

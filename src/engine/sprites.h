@@ -36,11 +36,20 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
-class SpriteRenderer final : public Component, public virtual IPictured {
+// Something that animations can make appear and vanish.
+class IFadable {
+ public:
+  virtual ~IFadable() = default;
+  virtual void SetAlpha(float alpha) = 0;
+};
+
+class SpriteRenderer final : public Component, public virtual IPictured, public virtual IFadable {
  public:
   void AddFields(Fields& fields) override;
   const Picture* ShownPicture() const override { return sprite; }
   void Draw(Painter& painter) const override;
+
+  void SetAlpha(float alpha) override { paint.colour.a = alpha; }
 
   const Picture* sprite = nullptr;
   Paint paint;
