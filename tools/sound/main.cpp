@@ -27,6 +27,7 @@ struct Product {
   bool music = false, loops = false;
   float loudness = 0;
   std::string text;  // all that shapes it
+  std::set<std::string> remarks;
   std::function<std::vector<Clip>()> render;
 };
 
@@ -51,10 +52,11 @@ std::vector<Product> ReadRecipes(const fs::path& folder) {
       for (const Voice& voice : song.voices)
         if (const auto found = library->instruments.find(voice.instrument); found != library->instruments.end())
           product.text += fmt::format("{} {}", found->second.tail, TextOf(found->second.note) + "room\n" + TextOf(found->second.room));
+      product.remarks = song.rubs;
       product.render = [song, library] { return Render(song, *library); };
     } else if (file.extension() == ".sounds") {
       for (const Sound& sound : ReadSounds(ReadLines(file), file.stem(), *library))
-        products.push_back({{sound.folder + "/" + sound.name}, sound.stereo, sound.loops, sound.loudness, TextOf(sound),
+        products.push_back({{sound.folder + "/" + sound.name}, sound.stereo, sound.loops, sound.loudness, TextOf(sound), {},
                             [sound] { return std::vector<Clip>{{Render(sound)}}; }});
     }
   }
@@ -152,6 +154,8 @@ int Check(const std::vector<Product>& products, const fs::path& target, bool tel
     ++faults;
   };
   for (const Product& product : products) {
+    if (tells)
+      for (const std::string& remark : product.remarks) fmt::print("{}\n", remark);
     std::vector<Clip> clips;
     for (const std::string& name : product.names) {
       const fs::path file = target / (name + ".ogg");

@@ -51,7 +51,8 @@ struct Part {
 
 class Section {
  public:
-  Section(const Song& song, const std::map<std::string, std::vector<std::string>>& riffs) : _song(song), _riffs(riffs) {}
+  Section(const Song& song, const std::map<std::string, std::vector<std::string>>& riffs, int up)
+      : _song(song), _riffs(riffs), _up(up) {}
 
   void AddChords(const Line& line) {
     for (size_t i = 1; i < line.words.size(); ++i) {
@@ -60,7 +61,8 @@ class Section {
       std::vector<Chord> chords;
       for (size_t at = 0; at <= line.words[i].size();) {
         const size_t comma = std::min(line.words[i].find(',', at), line.words[i].size());
-        chords.push_back(ReadChord(line, line.words[i].substr(at, comma - at)));
+        Chord& chord = chords.emplace_back(ReadChord(line, line.words[i].substr(at, comma - at)));
+        chord.root = (chord.root + _up + 12) % 12, chord.bass = (chord.bass + _up + 12) % 12;
         at = comma + 1;
       }
       for (int step = 0; step < _song.bar; ++step)
@@ -70,13 +72,33 @@ class Section {
 
   int Steps() const { return static_cast<int>(_chords.size()); }
 
-  void Play(const Line& line, const Voice& voice, int start, std::vector<Note>& notes) const {
+  // Long notes that rub against the chord under them: meant as a suspension, or a slip of the pen.
+  void Proofread(const Line& line, const std::vector<Note>& notes, std::set<std::string>& rubs) const {
+    for (const Note& note : notes) {
+      if (note.length < 6) continue;  // shorter ones are on their way somewhere
+      const int step = static_cast<int>(note.start);
+      for (int at = step; at < step + static_cast<int>(note.length) && at < Steps(); at += 4)
+        for (const int tone : _chords[at].tones) {
+          const int apart = ((static_cast<int>(note.key) - _chords[at].root - tone) % 12 + 12) % 12;
+          const bool own = std::any_of(_chords[at].tones.begin(), _chords[at].tones.end(), [&](int other) {
+            return (static_cast<int>(note.key) - _chords[at].root - other) % 12 == 0;
+          });
+          if (!own && (apart == 1 || apart == 11))
+            rubs.insert(line.place + ": " + line.words[0] + " rubs in bar " + std::to_string(at / _song.bar + 1) +
+                        ", step " + std::to_string(at % _song.bar));
+        }
+    }
+  }
+
+  void Play(const Line& line, const Voice& voice, int start, std::vector<Note>& notes,
+            std::set<std::string>& rubs) const {
     const Part part = ReadPart(line);
     const auto riff = _riffs.find(part.words.at(0));
     std::vector<Note> played;
     if (riff != _riffs.end()) PlayMelody(line, riff->second, part, played);
     else if (part.words[0] == "|") PlayMelody(line, part.words, part, played);
     else PlayPattern(line, voice, part, played);
+    if (part.up % 12 == 0) Proofread(line, played, rubs);
     for (Note note : played) {
       const int step = static_cast<int>(note.start);
       if (step / _song.bar < part.from || step / _song.bar >= part.to) continue;
@@ -131,7 +153,7 @@ class Section {
         if (ties && !notes.empty()) notes.back().length += static_cast<float>(length);
         else if (!rests && at < end)
           notes.push_back({static_cast<float>(at), static_cast<float>(std::min(length, end - at)),
-                           static_cast<float>(12 * (octave + 1) + tone), accent});
+                           static_cast<float>(12 * (octave + 1) + tone + _up), accent});
         at += length;
       }
       if (at == before) break;
@@ -145,14 +167,18 @@ class Section {
     for (const std::string& word : part.words) pattern += word == "|" ? "" : word;
     for (const std::string& word : part.fill) fill += word;
     size_t struck = 0;
+    char last = '.';
     for (int step = 0; step < Steps(); ++step) {
       const int left = Steps() - step;
-      const char sign = !fill.empty() && left <= static_cast<int>(fill.size()) ? fill[fill.size() - left]
+      char sign = !fill.empty() && left <= static_cast<int>(fill.size()) ? fill[fill.size() - left]
                                                                                : pattern[step % pattern.size()];
       const Chord& chord = _chords[step];
       const auto strike = [&](int key, float velocity) {
         notes.push_back({static_cast<float>(step), 1, static_cast<float>(key), velocity});
       };
+      // What is held moves on with the chord.
+      if (sign != '-') last = sign;
+      else if (step > 0 && _chords[step - 1] != chord && last != 'x' && last != 'X' && last != 'o') sign = last;
       if (sign == '.') {
         struck = notes.size();
       } else if (sign == '-') {
@@ -202,6 +228,7 @@ class Section {
 
   const Song& _song;
   const std::map<std::string, std::vector<std::string>>& _riffs;
+  const int _up;  // semitones: the whole section in another key
   std::vector<Chord> _chords;
 };
 
@@ -260,10 +287,15 @@ bool Song::IsLayered() const {
 Song ReadSong(const std::vector<Line>& lines) {
   Song song;
   std::map<std::string, std::vector<std::string>> riffs;
-  std::map<std::string, std::vector<Line>> sections;
+  struct Draft {
+    std::vector<Line> lines;
+    int up = 0;
+  };
+  std::map<std::string, Draft> sections;
   std::vector<Line>* section = nullptr;
   std::vector<std::string>* riff = nullptr;
   const Line* form = nullptr;
+  size_t inherited = 0;
   for (const Line& line : lines) {
     const std::string& word = line.words[0];
     if (word == "|" && riff) {
@@ -293,9 +325,22 @@ Song ReadSong(const std::vector<Line>& lines) {
     } else if (word == "riff") {
       riff = &riffs[line.Word(1)];
       riff->assign(line.words.begin() + 2, line.words.end());
-    } else if (word == "section") section = &sections[line.Word(1)];
+    } else if (word == "section") {
+      // "like A": the same, but for those voices that have a line of their own here.
+      Draft& draft = sections[line.Word(1)];
+      if (const std::string like = line.Text("like", ""); !like.empty()) draft = sections.at(like);
+      draft.up += static_cast<int>(line.Named("up", 0));
+      section = &draft.lines;
+      inherited = section->size();
+    }
     else if (word == "form") form = &line;
-    else if (section) section->push_back(line);
+    else if (section) {
+      const auto end = section->begin() + static_cast<long>(inherited);
+      const auto kept = std::remove_if(section->begin(), end, [&](const Line& old) { return old.words[0] == word; });
+      inherited -= static_cast<size_t>(end - kept);
+      section->erase(kept, end);
+      section->push_back(line);
+    }
     else line.Complain("belongs to no section");
   }
   song.notes.resize(song.voices.size());
@@ -303,15 +348,15 @@ Song ReadSong(const std::vector<Line>& lines) {
   for (size_t i = 1; i < form->words.size(); ++i) {
     const auto found = sections.find(form->words[i]);
     if (found == sections.end()) form->Complain("there is no section " + form->words[i]);
-    Section play(song, riffs);
-    for (const Line& line : found->second)
+    Section play(song, riffs, found->second.up);
+    for (const Line& line : found->second.lines)
       if (line.words[0] == "chords") play.AddChords(line);
-    for (const Line& line : found->second) {
+    for (const Line& line : found->second.lines) {
       if (line.words[0] == "chords") continue;
       const auto voice = std::find_if(song.voices.begin(), song.voices.end(),
                                       [&](const Voice& candidate) { return candidate.name == line.words[0]; });
       if (voice == song.voices.end()) line.Complain("nobody is called " + line.words[0]);
-      play.Play(line, *voice, song.steps, song.notes[voice - song.voices.begin()]);
+      play.Play(line, *voice, song.steps, song.notes[voice - song.voices.begin()], song.rubs);
     }
     song.steps += play.Steps();
   }
@@ -333,7 +378,8 @@ std::vector<Clip> Render(const Song& song, const Library& library) {
       if (instrument == library.instruments.end())
         throw std::runtime_error(song.name + ": there is no instrument " + voice.instrument);
       const std::vector<Signal> played = Perform(song, voice, song.notes[i], instrument->second, size);
-      const float gain = Amplitude(voice.gain);
+      // Every voice is first brought to the same loudness: its gain then says how far in front it stands.
+      const float gain = Amplitude(voice.gain - 20 - LoudnessOf({played}, true));
       for (int channel = 0; channel < 2; ++channel)
         for (int at = 0; at < size; ++at) {
           clip.channels[channel][at] += gain * played[channel][at];

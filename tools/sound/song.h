@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "clip.h"
 
 // Music: chords, melodies and patterns, played by the instruments of the library.
@@ -8,6 +10,7 @@ namespace warfleet::sound {
 struct Chord {
   int root = 0, bass = 0;  // semitones above C
   std::vector<int> tones;  // semitones above the root
+  bool operator==(const Chord&) const = default;
 };
 
 struct Voice {
@@ -31,6 +34,7 @@ struct Song {
   std::vector<std::vector<Note>> notes;  // of each voice
   std::vector<Line> hall, all;
   int steps = 0;
+  std::set<std::string> rubs;  // places where a melody rubs against its chord
 
   bool IsLayered() const;
 };
