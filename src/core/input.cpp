@@ -4,6 +4,27 @@
 
 namespace warfleet {
 
+std::string keys::NameOf(KeyCode key) {
+  if (key >= A && key <= Z) return std::string(1, static_cast<char>('A' + key - A));
+  if (key >= Alpha0 && key <= Alpha9) return "Alpha" + std::to_string(key - Alpha0);
+  if (key >= Keypad0 && key <= Keypad9) return "Keypad" + std::to_string(key - Keypad0);
+  if (key >= F1 && key <= F15) return "F" + std::to_string(key - F1 + 1);
+  static constexpr std::pair<KeyCode, const char*> names[] = {
+      {None, "None"}, {Backspace, "Backspace"}, {Tab, "Tab"}, {Clear, "Clear"}, {Return, "Return"}, {Pause, "Pause"},
+      {Escape, "Escape"}, {Space, "Space"}, {Exclaim, "Exclaim"}, {DoubleQuote, "DoubleQuote"}, {Hash, "Hash"},
+      {Dollar, "Dollar"}, {Percent, "Percent"}, {Ampersand, "Ampersand"}, {Quote, "Quote"}, {LeftParen, "LeftParen"},
+      {RightParen, "RightParen"}, {Asterisk, "Asterisk"}, {Plus, "Plus"}, {Comma, "Comma"}, {Minus, "Minus"},
+      {Period, "Period"}, {Slash, "Slash"}, {Semicolon, "Semicolon"}, {Less, "Less"}, {Equals, "Equals"},
+      {Greater, "Greater"}, {Question, "Question"}, {At, "At"}, {LeftBracket, "LeftBracket"}, {Backslash, "Backslash"},
+      {RightBracket, "RightBracket"}, {Caret, "Caret"}, {Underscore, "Underscore"}, {BackQuote, "BackQuote"},
+      {Delete, "Delete"}, {UpArrow, "UpArrow"}, {DownArrow, "DownArrow"}, {RightArrow, "RightArrow"},
+      {LeftArrow, "LeftArrow"}, {Insert, "Insert"}, {Home, "Home"}, {End, "End"}, {PageUp, "PageUp"}, {PageDown, "PageDown"}};
+  for (const auto& [code, name] : names) {
+    if (code == key) return name;
+  }
+  return std::to_string(key);
+}
+
 std::span<const KeyCode> InputWF::ValidHotkeys() {
   static const std::vector<KeyCode> hotkeys = [] {
     using namespace keys;

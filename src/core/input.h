@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "engine/input.h"
 
@@ -19,6 +20,8 @@ enum : KeyCode {
   UpArrow = 273, DownArrow, RightArrow, LeftArrow, Insert, Home, End, PageUp, PageDown,
   F1 = 282, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, F13, F14, F15,
 };
+// "Alpha1", "UpArrow": as the player sees it beside a binding.
+std::string NameOf(KeyCode key);
 }  // namespace keys
 
 class IInput {

@@ -16,6 +16,8 @@ TEST(InputTest, TheFirstOfTheListedKeysCounts) {
   Input input;
   const InputWF wrapped(input);
   EXPECT_EQ(103u, InputWF::ValidHotkeys().size());
+  for (const KeyCode key : InputWF::ValidHotkeys()) EXPECT_TRUE(std::isupper(keys::NameOf(key)[0])) << key;
+  EXPECT_EQ("Alpha1 Keypad9 F15 Q", keys::NameOf(49) + " " + keys::NameOf(265) + " " + keys::NameOf(296) + " " + keys::NameOf(113));
   input.Press(keys::Escape);
   EXPECT_EQ(keys::None, wrapped.GetFirstKeyDown());
   input.Press(keys::Alpha1);
