@@ -6,6 +6,7 @@
 #include "engine/document.h"
 #include "engine/files.h"
 #include "engine/log.h"
+#include "engine/texts.h"
 
 namespace warfleet {
 
@@ -95,6 +96,18 @@ void LocTableFactory::ChooseLocale() {
     if (locale.name == language) Locales::Select(locale);
   }
 }
+
+// The interface asks for texts by name.
+static const bool isSourceSet = [] {
+  texts::Tables() = {
+      [](std::string_view table, std::string_view key) { return LocTableFactory::Instance().LoadTable(table).GetString(key); },
+      [] {
+        const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
+        const size_t start = name.rfind('(');
+        return start == std::string::npos ? std::string("en") : name.substr(start + 1, name.size() - start - 2);
+      }};
+  return true;
+}();
 
 std::string EnumKeyCreator::CreateKey(std::string_view type, std::string_view names, int64_t value) {
   std::string member = std::to_string(value);

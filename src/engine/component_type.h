@@ -15,6 +15,8 @@ enum Callback : unsigned {
   CallsBeforeDraw = 32,
   CallsDraw = 64,
   CallsOnTrigger = 128,
+  CallsOnPointer = 256,
+  HidesWhenOff = 512,  // switched off by itself it hides all below it: T::HidesWhenOff
 };
 
 namespace detail {
@@ -50,6 +52,9 @@ constexpr unsigned CallbacksOf() {
                 }) {
     callbacks |= CallsOnTrigger;
   }
+  using Pointed = bool (Component::*)(const PointerEvent&);
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::OnPointer), Pointed>; }) callbacks |= CallsOnPointer;
+  if constexpr (requires { T::HidesWhenOff; }) callbacks |= HidesWhenOff;
   return callbacks;
 }
 

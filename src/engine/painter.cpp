@@ -56,6 +56,7 @@ void Painter::Contents(const SceneObject& object) {
   unsigned callbacks = 0;
   for (const Component* component : object.Components()) {
     const unsigned own = component->Type().callbacks;
+    if (own & HidesWhenOff && !component->Enabled() && !component->IsRemoved()) return;
     if (!(own & (CallsDraw | CallsBeforeDraw)) || !component->Enabled() || component->IsRemoved()) continue;
     callbacks |= own;
     if (own & CallsBeforeDraw) component->BeforeDraw(*this);

@@ -118,6 +118,7 @@ class Painter {
   void Begin(int width, int height);
   void Flush();
   bool isOverlay = false;
+  const Component* overlay = nullptr;  // the canvas that is being drawn
   const std::vector<const SceneObject*>* elsewhere = nullptr;  // branches that cameras of their own show
   const SceneObject* shown = nullptr;                          // the one that is being shown
   const SceneObject* watched = nullptr;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "engine/action.h"
 #include "engine/audio_clip.h"
 #include "engine/document.h"
 #include "engine/fields.h"
@@ -141,6 +142,7 @@ class Builder {
     std::string text;
     std::string where;
     int line;
+    const Action* action = nullptr;
   };
 
   void Fault(int line, const std::string& where, const std::string& what) {
@@ -399,6 +401,15 @@ class Builder {
         }
         break;
       case Kind::Type::Record: {
+        if (isText && kind.className == "Action") {  // "/Window.Hide"
+          Action& action = *static_cast<Action*>(target);
+          const size_t dot = value.text.rfind('.');
+          if (dot == std::string::npos) return wrong("an operation, as in \"/.Hide\"");
+          action.operation = value.text.substr(dot + 1);
+          const std::string path = dot == 0 ? "." : value.text.substr(0, dot);
+          _references.push_back({&action.target, &KindOf<SceneObject*>(), &object, path, where + ": " + name, value.line, &action});
+          return;
+        }
         if (!value.Is(Node::Kind::Object)) return wrong("an object");
         Fields fields;
         kind.addFields(target, fields);
@@ -478,7 +489,12 @@ class Builder {
   void Resolve(SceneObject&) {
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
-      if (Refer(*reference.kind, reference.value, object)) continue;
+      if (Refer(*reference.kind, reference.value, object)) {
+        if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
+          Fault(reference.line, reference.where, object->name + " has no operation \"" + reference.action->operation + "\"");
+        }
+        continue;
+      }
       Fault(reference.line, reference.where,
             object ? "\"" + reference.text + "\" has no " + std::string(reference.kind->className)
                    : "there is no object \"" + reference.text + "\"");

@@ -37,6 +37,24 @@ void Append(std::string& text, char32_t c) {
 
 }  // namespace
 
+Source& Tables() {
+  static Source source;
+  return source;
+}
+
+std::string Find(std::string_view name) {
+  const size_t slash = name.find('/');
+  if (slash == std::string_view::npos || !Tables().find) return std::string(name);
+  return Tables().find(name.substr(0, slash), name.substr(slash + 1));
+}
+
+std::string Language() { return Tables().language ? Tables().language() : "en"; }
+
+bool IsRightToLeft() {
+  const std::string language = Language();
+  return language == "ar" || language == "he" || language == "fa" || language == "ur";
+}
+
 std::string Capitals(std::string_view text, std::string_view language) {
   static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   const bool dotted = language == "tr" || language == "az";

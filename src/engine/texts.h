@@ -2,12 +2,24 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace warfleet::texts {
+
+// What the interface shows in the player's language: "BattleScene/Paused" is the text Paused of the table BattleScene.
+// The keeper of the tables sets both functions.
+struct Source {
+  std::function<std::string(std::string_view table, std::string_view key)> find;
+  std::function<std::string()> language;  // "en", "ar"
+};
+Source& Tables();
+std::string Find(std::string_view name);
+std::string Language();
+bool IsRightToLeft();  // of the player's language
 
 // In capitals, by the rules of a language ("tr" turns i into İ).
 std::string Capitals(std::string_view text, std::string_view language = {});

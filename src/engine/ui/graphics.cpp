@@ -1,0 +1,321 @@
+#include "engine/ui/graphics.h"
+
+#include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
+#include "engine/screen.h"
+#include "engine/texts.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<Image, Text, LocalisedText, ObjectView, RenderImage, Mask> registered;
+
+void Graphic::OnLoaded() { Rect::Of(GameObject()); }
+
+void Graphic::OnSwitchedOn() {
+  _rect = &Rect::Of(GameObject());
+  _rect->Add(*this);
+  const SceneObject* const parent = GameObject().Parent();
+  _look = parent ? parent->FindAbove<ButtonLook>() : nullptr;
+}
+
+// ---------------------------------------------------------------- pictures
+
+void Image::AddFields(Fields& fields) {
+  fields.Add("sprite", _sprite).Optional().Main();
+  fields.Add("colour", colour);
+  fields.Add("fill", fill);
+  fields.Add("fillAmount", fillAmount).Within(0, 1);
+  fields.Add("keepsShape", keepsShape);
+  fields.Add("isNeverMirrored", isNeverMirrored);
+  fields.Add("takesPointer", takesPointer);
+}
+
+void Image::SetSprite(const Picture* sprite) {
+  if (sprite == _sprite) return;
+  const Vector2 before = _sprite ? _sprite->box.Size() : Vector2{};
+  _sprite = sprite;
+  if ((sprite ? sprite->box.Size() : Vector2{}) != before) ContentChanged();
+}
+
+float Image::NaturalWidth() const { return _sprite && !_sprite->isView ? _sprite->box.Size().x : -1; }
+float Image::NaturalHeight(float width) const {
+  if (!_sprite || _sprite->isView) return -1;
+  const Vector2 size = _sprite->box.Size();
+  return keepsShape && size.x > 0 ? width * size.y / size.x : size.y;
+}
+
+// Icons are drawn in cream; what they are multiplied with to get another colour.
+static Colour OverCream(const Colour& colour) {
+  return {std::min(1.0f, colour.r / Cream.r), std::min(1.0f, colour.g / Cream.g), std::min(1.0f, colour.b / Cream.b), colour.a};
+}
+
+void Image::Draw(Painter& painter) const {
+  if (!_rect) return;
+  Bounds box = _rect->Box();
+  if (!_sprite) {
+    if (fill == Fill::Radial) return painter.Pie(nullptr, box, fillAmount, {.colour = colour});
+    if (fill == Fill::Right) box.max.x = Lerp(box.min.x, box.max.x, fillAmount);
+    if (fill == Fill::Left) box.min.x = Lerp(box.max.x, box.min.x, fillAmount);
+    if (fill == Fill::Up) box.max.y = Lerp(box.min.y, box.max.y, fillAmount);
+    return painter.Area(box, colour);
+  }
+  PictureStyle style{.colour = colour};
+  if (_sprite->name.starts_with("i-")) {
+    style.colour = colour == Colour{} ? colour : OverCream(colour);
+    if (_look && colour.r == 1 && colour.g == 1 && colour.b == 1) style.colour = _look->OfIcons() * Colour{1, 1, 1, colour.a};
+  }
+  if (keepsShape) {
+    const Vector2 own = _sprite->box.Size(), size = box.Size();
+    if (own.x > 0 && own.y > 0) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
+  }
+  const Affine before = painter.state.frame;
+  if (_rect->IsMirrored() && !isNeverMirrored) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  switch (fill) {
+    case Fill::None: painter.Plate(*_sprite, box, style); break;
+    case Fill::Radial: painter.Pie(_sprite, box, fillAmount, style); break;
+    case Fill::Right: style.part.max.x = fillAmount; break;
+    case Fill::Left: style.part.min.x = 1 - fillAmount; break;
+    case Fill::Up: style.part.max.y = fillAmount; break;
+  }
+  if (fill == Fill::Right || fill == Fill::Left || fill == Fill::Up) painter.Picture(*_sprite, box, style);
+  painter.state.frame = before;
+}
+
+// ---------------------------------------------------------------- texts
+
+Text::Text() {
+  colour = Cream;
+  takesPointer = false;
+}
+
+void Text::AddFields(Fields& fields) {
+  fields.Add("text", _text).Main();
+  fields.Add("font", _font);
+  fields.Add("size", _size).Within(4, 400);
+  fields.Add("smallest", _smallest);
+  fields.Add("lineHeight", _lineHeight);
+  fields.Add("wraps", _wraps);
+  fields.Add("capitals", _capitals);
+  fields.Add("align", _align);
+  fields.Add("vertical", _vertical);
+  fields.Add("colour", colour);
+  fields.Add("takesPointer", takesPointer);
+}
+
+void Text::OnSwitchedOn() {
+  Graphic::OnSwitchedOn();
+  Forget();
+}
+
+void Text::Forget() {
+  _fittedTo = {-1, -1};
+  _naturalWidth = -1;
+}
+
+void Text::SetText(std::string_view text) {
+  if (text == _text) return;
+  _text = text;
+  Forget();
+  ContentChanged();
+}
+
+void Text::SetSize(float size) {
+  if (size == _size) return;
+  _size = size;
+  Forget();
+  ContentChanged();
+}
+
+void Text::SetAlign(Align align) {
+  _align = align;
+  Forget();
+}
+
+TextBlock Text::Set(float size, float width, float pixelsPerUnit) const {
+  // What is read from the right begins there.
+  const bool isTurned = _rect && (_rect->IsMirrored() != _rect->IsRightToLeft());
+  const Align align = !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
+  const TextStyle style{.font = _font,
+                        .size = size,
+                        .width = _wraps ? width : 0,
+                        .align = align == Align::Start ? TextStyle::Align::Left : align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right,
+                        .lineHeight = _lineHeight};
+  return TextBlock(_capitals ? texts::Capitals(_text, texts::Language()) : _text, style, pixelsPerUnit);
+}
+
+float Text::NaturalWidth() const {
+  if (_naturalWidth < 0) _naturalWidth = _text.empty() ? 0 : std::ceil(Set(_size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
+  return _naturalWidth;
+}
+
+float Text::NaturalHeight(float width) const {
+  const int lines = _wraps && NaturalWidth() > width && width > 0 ? Set(_size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines() : 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
+  return std::ceil(_size * _lineHeight * static_cast<float>(lines));
+}
+
+// The text as large as it was meant to be, or as it fits.
+const TextBlock& Text::Fitted(float pixelsPerUnit) const {
+  const Vector2 room = _rect->Size();
+  // While something grows or shrinks, its text is stretched; it is set anew when that has ended.
+  const bool isSharp = std::abs(pixelsPerUnit * _fittedSize - _block.PixelsPerUnit() * _fittedSize) < 0.5f || pixelsPerUnit != _lastPixels;
+  _lastPixels = pixelsPerUnit;
+  if (_fittedTo == room && isSharp) return _block;
+  _fittedTo = room;
+  const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
+  float size = _size;
+  _block = Set(size, room.x, pixelsPerUnit);
+  while (size > smallest && room.x > 0 && (_block.Size().x > room.x + 1 || (_wraps && _block.Size().y > room.y + 0.3f * size))) {
+    const float tooWide = _block.Size().x > room.x + 1 ? room.x / _block.Size().x : 0.94f;
+    size = std::max(smallest, std::min(size - 1, size * std::max(0.5f, tooWide)));
+    _block = Set(size, room.x, pixelsPerUnit);
+  }
+  _fittedSize = size;
+  return _block;
+}
+
+void Text::Draw(Painter& painter) const {
+  if (_text.empty() || !_rect) return;
+  const Affine before = painter.state.frame;
+  // Letters are never seen in a mirror.
+  const Bounds box = _rect->Box();
+  if (!painter.Sees(box)) return;
+  const TextBlock& block = Fitted(painter.PixelsPerUnit());
+  const float size = _fittedSize;
+  const bool isTurned = _rect->IsMirrored() != _rect->IsRightToLeft();
+  const Align align = !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
+  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  // Without a width of its own the block's lines already stand about its start.
+  const float x = _wraps ? box.min.x : Lerp(box.min.x, box.max.x, share);
+  constexpr float capital = 0.714f;  // the height of capitals and digits, in sizes
+  const float height = (capital + static_cast<float>(block.Lines() - 1) * _lineHeight) * size;
+  const float lead = (_lineHeight - capital) * 0.5f * size;
+  const float top = _vertical == Vertical::Top      ? box.max.y - lead
+                    : _vertical == Vertical::Bottom ? box.min.y + lead + height
+                                                    : box.Centre().y + height / 2;
+  Colour paint = colour;
+  if (_look && colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
+  painter.Text(block, {x, top - capital * size}, paint);
+  painter.state.frame = before;
+}
+
+float Text::CaretAt(size_t byte) const {
+  const Bounds box = _rect->Box();
+  const float whole = _fittedSize > 0 ? _fittedSize : _size;
+  const TextStyle style{.font = _font, .size = whole, .lineHeight = _lineHeight};
+  const float width = TextBlock(_text.substr(0, byte), style, _rect->PixelsPerUnit()).Size().x;
+  return _rect->IsRightToLeft() ? box.max.x - width : box.min.x + width;
+}
+
+void LocalisedText::AddFields(Fields& fields) {
+  fields.Add("key", _key).Main();
+  fields.Add("text", _text).Child(".");
+}
+
+void LocalisedText::OnCreated() {
+  if (!_text) _text = GameObject().Find<Text>();
+  if (_text && !_key.empty()) _text->SetText(texts::Find(_key));
+}
+
+void LocalisedText::SetKey(std::string key) {
+  _key = std::move(key);
+  OnCreated();
+}
+
+// ---------------------------------------------------------------- objects of the game
+
+void ObjectView::AddFields(Fields& fields) {
+  fields.Add("object", _object).Optional().Main();
+  fields.Add("look", look);
+  fields.Add("scale", scale);
+  fields.Add("most", most);
+  fields.Add("vertical", vertical);
+  fields.Add("colour", colour);
+  fields.Add("takesPointer", takesPointer);
+}
+
+void ObjectView::OnCreated() {
+  if (!shows) shows = _object.root;
+}
+
+static void Measure(const SceneObject& object, const Affine& frame, std::optional<Bounds>& all) {
+  for (const Component* component : object.Components()) {
+    const SpriteRenderer* const renderer = component->IsRemoved() || !component->Enabled() ? nullptr : dynamic_cast<const SpriteRenderer*>(component);
+    if (!renderer || !renderer->sprite) continue;
+    Bounds box = renderer->sprite->box;
+    if (renderer->size.x > 0) box = Bounds::Around(box.Centre(), renderer->size);
+    for (const Vector2 corner : {box.min, box.max, Vector2{box.min.x, box.max.y}, Vector2{box.max.x, box.min.y}}) {
+      const Vector2 at = frame.Point(corner);
+      if (!all) all = Bounds{at, at};
+      all->Include(at);
+    }
+  }
+  for (const SceneObject* child : object.Children()) {
+    if (child->IsActive() && !child->IsRemoved()) Measure(*child, frame * child->ToParent(), all);
+  }
+}
+
+void ObjectView::Draw(Painter& painter) const {
+  if (!shows || !_rect) return;
+  if (shows != _measured) {
+    _measured = shows;
+    std::optional<Bounds> all;
+    Measure(*shows, {}, all);
+    _bounds = all.value_or(Bounds{{-1, -1}, {1, 1}});
+  }
+  const Bounds box = _rect->Box();
+  if (!painter.Sees(box)) return;
+  const Vector2 size = _bounds.Size(), room = box.Size();
+  float factor = scale;
+  if (factor <= 0) factor = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
+  if (scale <= 0 && most > 0) factor = std::min(factor, most);
+  const float y = vertical == Align::End ? box.min.y - _bounds.min.y * factor : vertical == Align::Start ? box.max.y - _bounds.max.y * factor : box.Centre().y - _bounds.Centre().y * factor;
+  const Vector2 at{box.Centre().x - _bounds.Centre().x * factor, y};
+  const Painter::State before = painter.state;
+  painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
+  painter.state.colour = before.colour * colour;
+  painter.state.look = look;
+  if (_look) painter.state.colour.a *= _look->OfIcons().a;
+  painter.BranchAtOrigin(*shows);
+  painter.state = before;
+}
+
+void RenderImage::AddFields(Fields& fields) {
+  fields.Add("camera", camera).Main();
+  fields.Add("colour", colour);
+  fields.Add("takesPointer", takesPointer);
+}
+
+void RenderImage::Draw(Painter& painter) const {
+  if (const Picture* const view = pictures::Find("view-" + camera); view && _rect) painter.Picture(*view, _rect->Box(), {.colour = colour});
+}
+
+// ---------------------------------------------------------------- masks
+
+void Mask::AddFields(Fields& fields) {
+  fields.Add("inverted", inverted).Main();
+  fields.Add("colour", colour);
+}
+
+void Mask::OnSwitchedOn() {
+  Graphic::OnSwitchedOn();
+  _rect->clipping = this;
+}
+
+void Mask::BeforeDraw(Painter& painter) const {
+  if (!inverted && _rect) painter.Clip(_rect->Box());
+}
+
+void Mask::Draw(Painter& painter) const {
+  if (inverted && _rect) painter.AreaAround(_rect->Box(), hole, colour);
+}
+
+void Mask::SetHoleOnScreen(const Bounds& pixels) {
+  const Bounds own = _rect->OnScreen();
+  const float scale = own.Size().x > 0 ? _rect->Size().x / own.Size().x : 1;
+  const Vector2 start = _rect->Box().min;
+  hole = {start + (pixels.min - own.min) * scale, start + (pixels.max - own.min) * scale};
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,343 @@
+#include "engine/ui/pointer.h"
+
+#include "engine/camera.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/physics.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<PointerBackground> registered;
+
+using Kind = PointerEvent::Kind;
+
+static std::vector<PointerBackground*>& Backgrounds() {
+  static std::vector<PointerBackground*> backgrounds;
+  return backgrounds;
+}
+void PointerBackground::OnSwitchedOn() { Backgrounds().push_back(this); }
+void PointerBackground::OnSwitchedOff() { std::erase(Backgrounds(), this); }
+
+// ---------------------------------------------------------------- telling
+
+static bool Hears(const Component& component) { return component.Type().callbacks & CallsOnPointer; }
+
+static bool Tell(Component& component, const PointerEvent& event) {
+  try {
+    return component.OnPointer(event);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, component.GameObject().name + " under the pointer");
+    return true;
+  }
+}
+
+// All components of the object hear it.
+static bool TellObject(SceneObject& object, const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+  if (!object.IsActiveInScene()) return false;
+  if (told) told->clear();
+  bool isTaken = false;
+  for (Component* component : std::vector(object.Components())) {
+    if (!component->IsActiveAndEnabled() || !Hears(*component)) continue;
+    if (told) told->push_back(component);
+    isTaken |= Tell(*component, event);
+  }
+  return isTaken;
+}
+
+// The object that took it: this one or the nearest parent that did.
+static SceneObject* TellUpwards(SceneObject* object, const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+  for (; object; object = object->Parent()) {
+    if (TellObject(*object, event, told)) return object;
+  }
+  return nullptr;
+}
+
+static SceneObject* TellBackground(const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+  const std::vector<PointerBackground*> backgrounds = Backgrounds();
+  for (auto at = backgrounds.rbegin(); at != backgrounds.rend(); ++at) {
+    if (TellObject((*at)->GameObject(), event, told)) return &(*at)->GameObject();
+  }
+  return nullptr;
+}
+
+static bool IsWithin(const SceneObject* object, const SceneObject* above) {
+  for (; object; object = object->Parent()) {
+    if (object == above) return true;
+  }
+  return false;
+}
+
+PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vector2 delta) const {
+  return {kind, pointer.position, delta, id, pointer.press.button, pointer.dragged.Get()};
+}
+
+void Click(SceneObject& object) {
+  const Bounds area = Rect::Of(object).OnScreen();
+  PointerEvent event{Kind::Down, area.Centre(), {}, 0, 0, nullptr};
+  for (const Kind kind : {Kind::Down, Kind::Up, Kind::Click}) {
+    event.kind = kind;
+    for (SceneObject* at = &object; at; at = at->Parent()) {
+      bool isTaken = false;
+      for (Component* component : std::vector(at->Components())) {
+        if (!component->IsRemoved() && Hears(*component)) isTaken |= Tell(*component, event);
+      }
+      if (isTaken) break;
+    }
+  }
+}
+
+// ---------------------------------------------------------------- hitting
+
+// The foremost element at a point that is given in the frame of the element's parent.
+static SceneObject* HitElement(const Rect& rect, Vector2 point) {
+  if (rect.group && !rect.group->blocksPointer) return nullptr;
+  if (rect.GetCanvas() && &rect.GetCanvas()->GetRect() == &rect && !rect.GetCanvas()->Enabled()) return nullptr;
+  point = rect.GameObject().ToParent().Inverse().Point(point);
+  if (rect.clipping && !rect.clipping->LetsThrough(point)) return nullptr;
+  const std::vector<Rect*>& children = rect.Children();
+  size_t i = children.size();
+  for (; i > 0 && children[i - 1]->GameObject().order >= 0; --i) {
+    const Canvas* const own = children[i - 1]->GetCanvas();
+    if (own && own->sortOrder != 0 && own->IsNested() && &own->GetRect() == children[i - 1]) continue;  // by itself
+    if (SceneObject* const hit = HitElement(*children[i - 1], point)) return hit;
+  }
+  if (rect.Box().Contains(point)) {
+    for (const Graphic* graphic : rect.Graphics()) {
+      if (graphic->IsActiveAndEnabled() && graphic->IsHit(point)) return &rect.GameObject();
+    }
+  }
+  for (; i > 0; --i) {
+    if (SceneObject* const hit = HitElement(*children[i - 1], point)) return hit;
+  }
+  return nullptr;
+}
+
+// Whether one thing is drawn over another.
+static bool IsInFront(const SceneObject& object, const SceneObject& other) {
+  const auto pathOf = [](const SceneObject& from) {
+    std::vector<const SceneObject*> path;
+    for (const SceneObject* at = &from; at; at = at->Parent()) path.insert(path.begin(), at);
+    return path;
+  };
+  const auto one = pathOf(object), two = pathOf(other);
+  size_t i = 0;
+  while (i < one.size() && i < two.size() && one[i] == two[i]) ++i;
+  if (i == one.size()) return two[i]->order < 0;
+  if (i == two.size()) return one[i]->order >= 0;
+  if (one[i]->order != two[i]->order) return one[i]->order > two[i]->order;
+  const std::vector<SceneObject*>& siblings = i > 0 ? one[i - 1]->Children() : object.GetScene().Roots();
+  return std::find(siblings.begin(), siblings.end(), one[i]) > std::find(siblings.begin(), siblings.end(), two[i]);
+}
+
+static SceneObject* HitWorld(Vector2 position) {
+  const std::vector<Scene*>& scenes = Scenes::Current().All();
+  static std::vector<Collider*> found;
+  for (auto scene = scenes.rbegin(); scene != scenes.rend(); ++scene) {
+    const Camera* const camera = Camera::Main(**scene);
+    if (!camera) continue;
+    (*scene)->GetPhysics().FindAt(camera->ScreenToWorld(position), 0, found);
+    SceneObject* foremost = nullptr;
+    for (const Collider* collider : found) {
+      // Ranges of guns and the like are no surfaces: only what itself hears the pointer is hit.
+      const std::vector<Component*>& components = collider->GameObject().Components();
+      const bool hears = std::any_of(components.begin(), components.end(), [](const Component* c) { return c->IsActiveAndEnabled() && Hears(*c); });
+      if (hears && (!foremost || IsInFront(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
+    }
+    if (foremost) return foremost;
+  }
+  return nullptr;
+}
+
+static SceneObject* HitInterface(Vector2 position) {
+  const std::vector<Canvas*> canvases = Canvas::Overlays();
+  for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
+    (*canvas)->Layout();
+    if (!(*canvas)->IsActiveAndEnabled()) continue;
+    // Its frame's parent is the window, or for one within another whatever lies between.
+    const Affine toParent = (*canvas)->GameObject().ToParent();
+    const Vector2 own = (*canvas)->ToWindow().Inverse().Point(position);
+    if (SceneObject* const hit = HitElement((*canvas)->GetRect(), toParent.Point(own))) return hit;
+  }
+  return nullptr;
+}
+
+SceneObject* PointerRouter::Hit(Vector2 position) const {
+  if (SceneObject* const hit = HitInterface(position)) return hit;
+  return HitWorld(position);
+}
+
+// Nothing below a group that is out of reach hears the pointer.
+static SceneObject* InReach(SceneObject* object) {
+  for (SceneObject* at = object; at; at = at->Parent()) {
+    const CanvasGroup* const group = at->Find<CanvasGroup>();
+    if (group && !group->interactable) object = at->Parent();
+  }
+  return object;
+}
+
+// ---------------------------------------------------------------- routing
+
+PointerRouter& PointerRouter::Instance() {
+  static PointerRouter router;
+  return router;
+}
+
+static const bool isRouterSet = [] {
+  Input::Current().router = &PointerRouter::Instance();
+  return true;
+}();
+
+void PointerRouter::Route(const std::vector<PointerChange>& changes) {
+  for (const PointerChange& change : changes) {
+    Pointer& pointer = _pointers[change.pointer];
+    pointer.isSeen = true;
+    switch (change.kind) {
+      case PointerChange::Kind::Move: Move(change.pointer, pointer, change.position); break;
+      case PointerChange::Kind::Down: Down(change.pointer, pointer, change); break;
+      case PointerChange::Kind::Up: Up(change.pointer, pointer, change); break;
+      case PointerChange::Kind::Cancel:
+        pointer.press.isClick = false;
+        Leave(change.pointer, pointer, nullptr);
+        Release(change.pointer, pointer);
+        break;
+      case PointerChange::Kind::Wheel: {
+        pointer.position = change.position;
+        const PointerEvent event{Kind::Wheel, change.position, change.wheel, change.pointer, 0, nullptr};
+        if (!TellUpwards(InReach(Hit(change.position)), event)) TellBackground(event);
+        break;
+      }
+    }
+    // A finger that has left the glass points at nothing.
+    if (change.pointer != 0 && !pointer.press.isDown) {
+      Leave(change.pointer, pointer, nullptr);
+      _pointers.erase(change.pointer);
+    }
+  }
+  for (auto& [id, pointer] : _pointers) Hover(id, pointer);
+}
+
+void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
+  std::vector<SceneObject*> left;
+  for (size_t i = 0; i < pointer.entered.size();) {
+    SceneObject* const object = pointer.entered[i].Get();
+    if (object && hit && IsWithin(hit, object)) {
+      ++i;
+      continue;
+    }
+    if (object) left.push_back(object);
+    pointer.entered.erase(pointer.entered.begin() + static_cast<ptrdiff_t>(i));
+  }
+  for (SceneObject* object : left) TellObject(*object, Make(Kind::Exit, id, pointer));
+}
+
+void PointerRouter::Hover(int id, Pointer& pointer) {
+  if (!pointer.isSeen) return;
+  SceneObject* const hit = InReach(Hit(pointer.position));
+  Leave(id, pointer, hit);
+  std::vector<Ref<SceneObject>> entered;
+  for (SceneObject* object = hit; object; object = object->Parent()) {
+    const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(), [&](const Ref<SceneObject>& e) { return e.Get() == object; });
+    if (known != pointer.entered.end()) break;  // it and those above have heard of it
+    entered.emplace_back(*object);
+    if (TellObject(*object, Make(Kind::Enter, id, pointer))) break;
+  }
+  pointer.entered.insert(pointer.entered.begin(), entered.begin(), entered.end());
+}
+
+void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) {
+  if (pointer.press.isDown) return;  // a second button of the mouse
+  pointer.position = change.position;
+  pointer.press.button = change.button;
+  Hover(id, pointer);
+  SceneObject* const onInterface = HitInterface(change.position);
+  SceneObject* const hit = onInterface ? InReach(onInterface) : HitWorld(change.position);
+  pointer.press = {.isDown = true, .button = change.button, .start = change.position, .hit = hit, .isOnInterface = onInterface != nullptr, .isOnBackground = !hit && !onInterface, .isClick = true};
+  const PointerEvent event = Make(Kind::Down, id, pointer);
+  std::vector<Component*> told;
+  SceneObject* holder = TellUpwards(hit, event, &told);
+  if (!holder && !onInterface) holder = TellBackground(event, &told);
+  if (!holder) return;
+  pointer.press.holder = holder;
+  pointer.press.held = std::move(told);
+  pointer.press.sceneLives = holder->GetScene().TasksLive();
+}
+
+// The release: whatever has become of those that took the press.
+void PointerRouter::Release(int id, Pointer& pointer) {
+  const PointerEvent event = Make(Kind::Up, id, pointer);
+  const std::vector<Component*> held = std::exchange(pointer.press.held, {});
+  const std::shared_ptr<bool> sceneLives = std::exchange(pointer.press.sceneLives, nullptr);
+  for (Component* component : held) {
+    if (*sceneLives) Tell(*component, event);
+  }
+  if (pointer.press.isDragging && pointer.dragged) {
+    SceneObject* const dragged = pointer.dragged.Get();
+    TellObject(*dragged, Make(Kind::EndDrag, id, pointer));
+  }
+  pointer.dragged = nullptr;
+  pointer.press = {};
+}
+
+void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
+  const Vector2 delta = position - pointer.position;
+  pointer.position = position;
+  Press& press = pointer.press;
+  if (!press.isDown) return;
+  const float threshold = std::max(6.0f, static_cast<float>(Screen::Current().height) * 0.01f);
+  if (!press.isDragging && (position - press.start).Length() >= threshold) {
+    press.isDragging = true;
+    PointerEvent event = Make(Kind::BeginDrag, id, pointer, position - press.start);
+    event.position = press.start;
+    SceneObject* taker = TellUpwards(press.hit.Get(), event);
+    const bool isButtonHeld = press.isOnInterface && press.holder;
+    if (!taker && !isButtonHeld) taker = TellBackground(event);
+    pointer.dragged = taker;
+    if (taker && taker != press.holder.Get()) {
+      // A swipe is no press: what lay under it is let go, and does not count as clicked.
+      press.isClick = false;
+      const std::vector<Component*> held = std::exchange(press.held, {});
+      PointerEvent up = Make(Kind::Up, id, pointer);
+      for (Component* component : held) {
+        if (*press.sceneLives) Tell(*component, up);
+      }
+    }
+  }
+  if (press.isDragging && pointer.dragged) {
+    Hover(id, pointer);
+    if (SceneObject* const dragged = pointer.dragged.Get()) TellObject(*dragged, Make(Kind::Drag, id, pointer, delta));
+  }
+}
+
+void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
+  if (!pointer.press.isDown || change.button != pointer.press.button) return;
+  pointer.position = change.position;
+  const Press press = pointer.press;
+  SceneObject* const under = HitInterface(change.position);
+  SceneObject* const hit = under ? InReach(under) : HitWorld(change.position);
+  if (press.isDragging && pointer.dragged) {
+    Hover(id, pointer);
+    PointerEvent drop = Make(Kind::Drop, id, pointer);
+    if (hit != pointer.dragged.Get()) TellUpwards(hit, drop);
+    Leave(id, pointer, nullptr);  // those who pass it by have seen a drag, which is over
+  }
+  Release(id, pointer);
+  if (!press.isClick) return;
+  PointerEvent click = Make(Kind::Click, id, pointer);
+  click.button = press.button;
+  SceneObject* const pressed = press.hit.Get();
+  if (press.isOnBackground) {
+    if (!hit && !under) TellBackground(click);
+    return;
+  }
+  // From the innermost object that was under both ends of the press.
+  SceneObject* common = pressed;
+  while (common && !IsWithin(hit, common)) common = common->Parent();
+  if (!common || (press.holder && !IsWithin(common, press.holder.Get()))) return;
+  if (!TellUpwards(common, click) && !press.isOnInterface) TellBackground(click);
+}
+
+}  // namespace warfleet::ui

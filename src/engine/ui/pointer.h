@@ -1,0 +1,75 @@
+// Tells elements of the interface, things in the world and the background what the pointer does to them. All hear it
+// through Component::OnPointer; see PointerEvent in engine/input.h.
+//
+// One thing is hit: the foremost element that takes the pointer, else the foremost collider whose own object hears the
+// pointer, else the PointerBackground. An event that it does not take goes on to its parent.
+// - Enter and Exit follow the pointer, also while something is dragged; then `dragged` says what.
+// - Up goes to whoever took the Down, wherever the pointer is by then and whatever has become of the element.
+// - Click comes after the Up when the pointer is still on what was pressed, and no drag began that something else took.
+// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, the background gets
+//   it, unless a button is being held: so swiping the view may begin on a ship.
+// - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "engine/input.h"
+#include "engine/scene_object.h"
+
+namespace warfleet::ui {
+
+class Rect;
+
+// Hears whatever nothing else took: clicks beside everything, drags, the wheel. Several are asked in turn, the last first.
+class PointerBackground final : public Component {
+ public:
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+};
+
+// A press and click as if the player had done it, also of what is hidden or out of reach.
+void Click(SceneObject& object);
+
+class PointerRouter final : public IPointerRouter {
+ public:
+  void Route(const std::vector<PointerChange>& changes) override;
+  // What the pointer would hit there; nothing when only the background is left.
+  SceneObject* Hit(Vector2 position) const;
+  static PointerRouter& Instance();
+
+ private:
+  struct Press {
+    bool isDown = false;
+    int button = 0;
+    Vector2 start;
+    Ref<SceneObject> hit;                 // what lay under it
+    std::vector<Component*> held;         // who took the Down, or were on its object
+    std::shared_ptr<bool> sceneLives;     // of those
+    Ref<SceneObject> holder;
+    bool isOnInterface = false;
+    bool isOnBackground = false;
+    bool isDragging = false;              // the threshold has been passed
+    bool isClick = false;                 // as long as it may still become one
+  };
+  struct Pointer {
+    Vector2 position;
+    std::vector<Ref<SceneObject>> entered;  // the innermost first
+    Press press;
+    Ref<SceneObject> dragged;
+    bool isSeen = false;
+  };
+
+  void Move(int id, Pointer& pointer, Vector2 position);
+  void Down(int id, Pointer& pointer, const PointerChange& change);
+  void Up(int id, Pointer& pointer, const PointerChange& change);
+  void Release(int id, Pointer& pointer);
+  void Hover(int id, Pointer& pointer);
+  void Leave(int id, Pointer& pointer, const SceneObject* hit);
+  PointerEvent Make(PointerEvent::Kind kind, int id, const Pointer& pointer, Vector2 delta = {}) const;
+
+  std::map<int, Pointer> _pointers;
+};
+
+}  // namespace warfleet::ui

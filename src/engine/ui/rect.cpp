@@ -1,0 +1,551 @@
+#include "engine/ui/rect.h"
+
+#include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/renderer.h"
+#include "engine/screen.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<Rect, Canvas, CanvasGroup, Row, Column, Grid> registered;
+
+int Rect::refreshed = 0;
+
+// ---------------------------------------------------------------- elements
+
+void Rect::AddFields(Fields& fields) {
+  fields.Add("margin", margin).Main();
+  fields.Add("left", left);
+  fields.Add("right", right);
+  fields.Add("top", top);
+  fields.Add("bottom", bottom);
+  fields.Add("width", width);
+  fields.Add("height", height);
+  fields.Add("grow", grow).Within(0, 1000);
+  fields.Add("apart", apart);
+  fields.Add("mirrored", mirrored);
+  fields.Add("bleeds", bleeds);
+  fields.Add("pivot", pivot);
+}
+
+Rect& Rect::Of(SceneObject& object) {
+  if (Rect* const rect = object.Find<Rect>()) return *rect;
+  return object.Add<Rect>();
+}
+
+void Rect::OnSwitchedOn() {
+  SceneObject* const parent = GameObject().Parent();
+  const Canvas* const own = GameObject().Find<Canvas>();
+  if (!parent || (own && !parent->FindAbove<Canvas>())) return;
+  Rect& above = Rect::Of(*parent);
+  above._hasNewChildren = true;
+  above.Changed();
+}
+
+void Rect::OnSwitchedOff() {
+  if (!_parent) return;
+  _parent->_hasNewChildren = true;
+  _parent->Changed();
+}
+
+void Rect::Add(Graphic& graphic) {
+  if (std::find(_graphics.begin(), _graphics.end(), &graphic) != _graphics.end()) return;
+  _graphics.push_back(&graphic);
+  Changed();
+}
+
+void Rect::SetLayout(Layout& layout) {
+  _layout = &layout;
+  Changed();
+}
+
+void Rect::Invalidate() {
+  _naturalWidth = _naturalHeight = _heightForWidth = None;
+  _isChanged = true;
+}
+
+void Rect::MarkBelow() {
+  for (Rect* above = _parent; above && !above->_isChangedBelow; above = above->_parent) above->_isChangedBelow = true;
+}
+
+// A parent places its children anew, and has another size itself when that comes from them.
+void Rect::Changed() {
+  SceneObject* const parent = GameObject().Parent();
+  if (_parent && &_parent->GameObject() != parent) {
+    _parent->_hasNewChildren = true;
+    _parent->Changed();
+    _parent = nullptr;
+    if (parent) {
+      _parent = &Rect::Of(*parent);
+      _parent->_hasNewChildren = true;
+    }
+  }
+  Invalidate();
+  _hasNewChildren = true;
+  for (Rect* above = _parent; above; above = above->_parent) {
+    above->Invalidate();
+    if (!above->_layout || (IsSet(above->width) && IsSet(above->height))) {
+      above->MarkBelow();
+      return;
+    }
+  }
+}
+
+void Rect::ContentChanged() {
+  const bool isWidthGiven = IsSet(width) || IsSet(margin) || (IsSet(left) && IsSet(right));
+  const bool isHeightGiven = IsSet(height) || IsSet(margin) || (IsSet(top) && IsSet(bottom));
+  if (!isWidthGiven || !isHeightGiven || (_parent && _parent->_layout)) Changed();
+}
+
+void Rect::SetSize(Vector2 size) {
+  const auto equal = [](float a, float b) { return a == b || (!IsSet(a) && !IsSet(b)); };
+  if (equal(size.x, width) && equal(size.y, height)) return;
+  width = size.x;
+  height = size.y;
+  Changed();
+}
+
+void Rect::SetOffset(Vector2 offset) {
+  GameObject().at += offset - _offset;
+  _offset = offset;
+}
+
+void Rect::SetContentOffset(Vector2 offset) {
+  if (offset == _contentOffset) return;
+  const Vector2 difference = offset - _contentOffset;
+  _contentOffset = offset;
+  for (const Rect* child : _children) child->GameObject().at += difference;
+}
+
+Bounds Rect::OnScreen() {
+  const Canvas* const canvas = GameObject().FindAbove<Canvas>();
+  if (!canvas) return {};
+  Canvas* top = const_cast<Canvas*>(canvas);
+  top->Layout();
+  Affine frame;
+  for (const SceneObject* object = &GameObject(); object != &canvas->GameObject(); object = object->Parent()) {
+    frame = object->ToParent() * frame;
+  }
+  frame = canvas->ToWindow() * frame;
+  const Bounds box = Box();
+  Bounds all{frame.Point(box.min), frame.Point(box.min)};
+  for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}}) all.Include(frame.Point(corner));
+  return all;
+}
+
+float Rect::NaturalWidth() const {
+  if (IsSet(width)) return width;
+  if (!IsSet(_naturalWidth)) {
+    _naturalWidth = -1;
+    if (_layout) {
+      const_cast<Rect*>(this)->FindChildren();
+      _naturalWidth = _layout->NaturalWidth(*this);
+    } else {
+      for (const Graphic* graphic : _graphics) _naturalWidth = std::max(_naturalWidth, graphic->NaturalWidth());
+    }
+  }
+  return _naturalWidth;
+}
+
+float Rect::NaturalHeight(float forWidth) const {
+  if (IsSet(height)) return height;
+  if (!IsSet(_naturalHeight) || _heightForWidth != forWidth) {
+    _heightForWidth = forWidth;
+    _naturalHeight = -1;
+    if (_layout) {
+      const_cast<Rect*>(this)->FindChildren();
+      _naturalHeight = _layout->NaturalHeight(*this, forWidth);
+    } else {
+      for (const Graphic* graphic : _graphics) _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
+    }
+  }
+  return _naturalHeight;
+}
+
+void Rect::Enter(Canvas& canvas, Rect* parent) {
+  const bool isRightToLeft = parent ? parent->_isRightToLeft : canvas.turnsWithLanguage && texts::IsRightToLeft();
+  const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
+  const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas.inWorld ? 1 : canvas.ToWindow().a;
+  if (_parent == parent && _canvas == &canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit) return;
+  _parent = parent;
+  _canvas = &canvas;
+  _isRightToLeft = isRightToLeft;
+  _isMirrored = isMirrored;
+  _pixelsPerUnit = pixelsPerUnit;
+  Invalidate();
+  _hasNewChildren = true;
+}
+
+// Children that draw something of the world themselves, smoke or sprites, stand where their file puts them.
+static bool IsOfTheWorld(const SceneObject& object) {
+  bool draws = false;
+  for (const Component* component : object.Components()) {
+    draws |= !component->IsRemoved() && (component->Type().callbacks & CallsDraw) && !dynamic_cast<const Graphic*>(component);
+  }
+  return draws;
+}
+
+void Rect::FindChildren() {
+  if (!_hasNewChildren) return;
+  _hasNewChildren = false;
+  _children.clear();
+  bool inOrder = true;
+  for (SceneObject* child : std::vector(GameObject().Children())) {
+    if (!child->IsActive() || child->IsRemoved()) continue;
+    Rect* rect = child->Find<Rect>();
+    if (!rect) {
+      if (IsOfTheWorld(*child)) continue;
+      rect = &child->Add<Rect>();
+    }
+    inOrder &= child->order == 0;
+    _children.push_back(rect);
+  }
+  _hasNewChildren = false;  // those that were just made have told of it
+  if (!inOrder) {
+    std::stable_sort(_children.begin(), _children.end(), [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
+  }
+  for (Rect* child : _children) {
+    const Canvas* const own = child->GameObject().Find<Canvas>();
+    child->Enter(own ? const_cast<Canvas&>(*own) : *_canvas, this);
+  }
+}
+
+void Rect::Refresh() {
+  if (_isChanged) {
+    ++refreshed;
+    FindChildren();
+    _isChanged = false;
+    if (_layout) {
+      _layout->Place(*this);
+    } else {
+      Bounds safe{{0, 0}, _size};
+      if (_canvas && !_parent && !_canvas->inWorld) {
+        const Screen& screen = Screen::Current();
+        safe.min += Vector2{screen.safeLeft, screen.safeBottom} / _pixelsPerUnit;
+        safe.max += Vector2{-screen.safeRight, -screen.safeTop} / _pixelsPerUnit;
+      }
+      for (Rect* child : _children) child->PlaceIn(child->bleeds ? Bounds{{0, 0}, _size} : safe);
+    }
+    _isChangedBelow = true;
+  }
+  if (!_isChangedBelow) return;
+  _isChangedBelow = false;
+  for (size_t i = 0; i < _children.size(); ++i) {
+    if (_children[i]->_isChanged || _children[i]->_isChangedBelow) _children[i]->Refresh();
+  }
+}
+
+// The place and length along one axis. `natural` below 0: it has no length of its own and covers the room.
+static std::pair<float, float> Hold(float low, float high, float natural, float room, bool shrinks) {
+  const float free = room - (IsSet(low) ? low : 0) - (IsSet(high) ? high : 0);
+  if (IsSet(low) && IsSet(high)) return {low, free};
+  float length = natural < 0 ? free : natural;
+  if (shrinks) length = std::min(length, free);
+  if (IsSet(low)) return {low, length};
+  if (IsSet(high)) return {room - high - length, length};
+  return {(room - length) / 2, length};
+}
+
+void Rect::PlaceIn(Bounds area) {
+  const auto side = [this](float own) { return IsSet(own) ? own : margin; };
+  const Vector2 room = area.Size();
+  const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
+  auto [x, ownWidth] = Hold(side(left), side(right), NaturalWidth(), room.x, shrinks);
+  const auto [y, ownHeight] = Hold(side(bottom), side(top), NaturalHeight(ownWidth), room.y, false);
+  if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
+  PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
+}
+
+void Rect::PutAt(Vector2 corner, Vector2 size) {
+  // Plates and letters are sharp only on whole pixels.
+  const float pixels = _pixelsPerUnit;
+  if (!_canvas || !_canvas->inWorld) corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
+  const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
+  GameObject().at = start + corner + Vector2{pivot.x * size.x, pivot.y * size.y} + _offset;
+  _corner = corner;
+  if (size == _size) return;
+  _size = size;
+  _isChanged = true;
+}
+
+// ---------------------------------------------------------------- canvases
+
+static std::vector<Canvas*>& Live() {
+  static std::vector<Canvas*> live;
+  return live;
+}
+
+std::vector<Canvas*> Canvas::Overlays() {
+  std::vector<Canvas*> overlays;
+  for (Canvas* canvas : Live()) {
+    if (canvas->IsOverlay()) overlays.push_back(canvas);
+  }
+  std::sort(overlays.begin(), overlays.end(), [](const Canvas* a, const Canvas* b) {
+    return a->sortOrder != b->sortOrder ? a->sortOrder < b->sortOrder : a->_number < b->_number;
+  });
+  return overlays;
+}
+
+void Canvas::AddFields(Fields& fields) {
+  fields.Add("sortOrder", sortOrder);
+  fields.Add("inWorld", inWorld);
+  fields.Add("turnsWithLanguage", turnsWithLanguage);
+  fields.Add("takesKeys", takesKeys);
+  fields.Add("reference", reference);
+}
+
+void Canvas::OnCreated() {
+  static unsigned made = 0;
+  _number = ++made;
+}
+
+void Canvas::OnSwitchedOn() {
+  _rect = &Rect::Of(GameObject());
+  const SceneObject* const parent = GameObject().Parent();
+  _above = parent ? parent->FindAbove<Canvas>() : nullptr;
+  if (!_above) _rect->Enter(*this, nullptr);
+  Live().push_back(this);
+  _width = 0;
+}
+
+void Canvas::OnSwitchedOff() { std::erase(Live(), this); }
+
+// One within another is drawn in its place, unless it is to be in front of others.
+bool Canvas::IsOverlay() const { return !inWorld && (!_above || (sortOrder != 0 && _above->IsOverlay())); }
+
+Affine Canvas::ToWindow() const {
+  if (!_above) return GameObject().ToParent();
+  Affine frame;
+  for (const SceneObject* object = &GameObject(); object != &_above->GameObject(); object = object->Parent()) frame = object->ToParent() * frame;
+  return _above->ToWindow() * frame;
+}
+
+void Canvas::Layout() {
+  if (_above) return _above->Layout();
+  if (!_rect) return;
+  const Screen& screen = Screen::Current();
+  if (inWorld) {
+    const Vector2 size{std::max(0.0f, _rect->NaturalWidth()), std::max(0.0f, _rect->NaturalHeight(_rect->NaturalWidth()))};
+    if (size != _lastSize) {
+      const Vector2 at = GameObject().at;
+      _rect->PutAt({}, size);
+      GameObject().at = at;
+      _lastSize = size;
+    }
+  } else if (screen.width != _width || screen.height != _height) {
+    _width = screen.width;
+    _height = screen.height;
+    const Vector2 window{static_cast<float>(_width), static_cast<float>(_height)};
+    const float scale = std::max(0.01f, std::min(window.x / reference.x, window.y / reference.y));
+    GameObject().scale = {scale, scale};
+    _rect->pivot = {0.5f, 0.5f};
+    _rect->Enter(*this, nullptr);
+    _rect->PutAt({}, window / scale);
+    GameObject().at = window * 0.5f;
+  }
+  _rect->Refresh();
+}
+
+void Canvas::ShowLate(float) { Layout(); }
+
+void Canvas::BeforeDraw(Painter& painter) const {
+  if (inWorld) return;
+  if (!painter.IsOverlay() || (_above && sortOrder != 0 && painter.overlay != this)) painter.state.hidden = true;
+}
+
+static const bool isOverlaySet = [] {
+  Renderer::Overlay() = [](Painter& painter, const std::vector<Scene*>&) {
+    for (Canvas* canvas : Canvas::Overlays()) {
+      canvas->Layout();
+      const Painter::State before = painter.state;
+      if (canvas->IsNested()) painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
+      painter.overlay = canvas;
+      painter.Branch(canvas->GameObject());
+      painter.overlay = nullptr;
+      painter.state = before;
+    }
+  };
+  return true;
+}();
+
+void CanvasGroup::AddFields(Fields& fields) {
+  fields.Add("alpha", alpha).Within(0, 1);
+  fields.Add("interactable", interactable);
+  fields.Add("blocksPointer", blocksPointer);
+}
+
+void CanvasGroup::OnSwitchedOn() { Rect::Of(GameObject()).group = this; }
+
+void CanvasGroup::BeforeDraw(Painter& painter) const {
+  painter.state.colour.a *= alpha;
+  if (alpha <= 0) painter.state.hidden = true;
+}
+
+// ---------------------------------------------------------------- layouts
+
+void Layout::OnSwitchedOn() { Rect::Of(GameObject()).SetLayout(*this); }
+
+void Line::AddFields(Fields& fields) {
+  fields.Add("gap", gap).Main();
+  fields.Add("padding", padding);
+  fields.Add("paddingTop", paddingTop);
+  fields.Add("align", align);
+  fields.Add("stretches", stretches);
+}
+
+static float Positive(float length) { return std::max(0.0f, length); }
+
+float Line::NaturalWidth(const Rect& rect) const {
+  float sum = 0, most = 0;
+  int count = 0;
+  for (const Rect* child : rect.Children()) {
+    if (child->apart) continue;
+    const float width = Positive(child->NaturalWidth());
+    sum += width;
+    most = std::max(most, width);
+    ++count;
+  }
+  return 2 * padding + (_isRow ? sum + gap * static_cast<float>(std::max(0, count - 1)) : most);
+}
+
+// Of the children along the line; what is left over goes to those that grow.
+std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
+  std::vector<float> lengths;
+  float sum = 0, parts = 0;
+  for (const Rect* child : rect.Children()) {
+    if (child->apart) continue;
+    float across = Positive(child->NaturalWidth());
+    if (!_isRow && (stretches || child->NaturalWidth() < 0 || (IsSet(child->left) && IsSet(child->right)) || IsSet(child->margin))) {
+      across = inner.x - (IsSet(child->left) ? child->left : 0) - (IsSet(child->right) ? child->right : 0);
+    }
+    if (!_isRow) across = std::min(across, inner.x);
+    lengths.push_back(_isRow ? across : Positive(child->NaturalHeight(across)));
+    sum += lengths.back();
+    parts += child->grow;
+  }
+  const float length = _isRow ? inner.x : inner.y;
+  const float over = length - sum - gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
+  if (parts > 0 && over > 0) {
+    size_t i = 0;
+    for (const Rect* child : rect.Children()) {
+      if (!child->apart) lengths[i++] += over * child->grow / parts;
+    }
+  }
+  return lengths;
+}
+
+float Line::NaturalHeight(const Rect& rect, float width) const {
+  const std::vector<float> lengths = Lengths(rect, {width - 2 * padding, 0});
+  float sum = 0, most = 0;
+  size_t i = 0;
+  for (const Rect* child : rect.Children()) {
+    if (child->apart) continue;
+    sum += lengths[i];
+    if (_isRow) most = std::max(most, child->NaturalHeight(lengths[i]));
+    ++i;
+  }
+  return padding + Top() + (_isRow ? most : sum + gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1));
+}
+
+void Line::Place(Rect& rect) {
+  const Vector2 size = rect.Size();
+  const Vector2 inner{size.x - 2 * padding, size.y - padding - Top()};
+  const std::vector<float> lengths = Lengths(rect, inner);
+  float sum = gap * static_cast<float>(std::max<size_t>(1, lengths.size()) - 1);
+  for (const float length : lengths) sum += length;
+  const float over = (_isRow ? inner.x : inner.y) - sum;
+  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
+  float place = over * share;
+  size_t i = 0;
+  for (Rect* child : rect.Children()) {
+    if (child->apart) {
+      child->PlaceIn({{0, 0}, size});
+      continue;
+    }
+    const float length = lengths[i++];
+    Bounds cell;
+    if (_isRow) {
+      const float x = isTurned ? size.x - padding - place - length : padding + place;
+      cell = {{x, padding}, {x + length, padding + inner.y}};
+    } else {
+      const float y = size.y - Top() - place;
+      cell = {{padding, y - length}, {padding + inner.x, y}};
+    }
+    // Along the line it fills its cell; across it, its own sides say where it stands.
+    const float before[] = {child->left, child->right, child->top, child->bottom, child->width, child->height};
+    if (_isRow) {
+      child->left = child->right = 0;
+      if (stretches) child->top = child->bottom = 0;
+    } else {
+      child->top = child->bottom = 0;
+      if (stretches) child->left = child->right = 0;
+    }
+    child->PlaceIn(cell);
+    child->left = before[0];
+    child->right = before[1];
+    child->top = before[2];
+    child->bottom = before[3];
+    place += length + gap;
+  }
+}
+
+void Grid::AddFields(Fields& fields) {
+  fields.Add("columns", columns).Within(0, 100).Main();
+  fields.Add("gap", gap);
+  fields.Add("padding", padding);
+  fields.Add("cell", cell);
+}
+
+Vector2 Grid::Cell(const Rect& rect) const {
+  Vector2 most = cell;
+  for (const Rect* child : rect.Children()) {
+    if (child->apart) continue;
+    if (cell.x <= 0) most.x = std::max(most.x, child->NaturalWidth());
+    if (cell.y <= 0) most.y = std::max(most.y, child->NaturalHeight(most.x));
+  }
+  return most;
+}
+
+static int CountOf(const Rect& rect) {
+  return static_cast<int>(std::count_if(rect.Children().begin(), rect.Children().end(), [](const Rect* child) { return !child->apart; }));
+}
+
+int Grid::Columns(float width, float cellWidth, int count) const {
+  if (columns > 0) return columns;
+  const float step = std::max(1.0f, cellWidth + gap);
+  return std::clamp(static_cast<int>((width - 2 * padding + gap + 0.01f) / step), 1, std::max(1, count));
+}
+
+float Grid::NaturalWidth(const Rect& rect) const {
+  const int across = columns > 0 ? columns : std::max(1, CountOf(rect));
+  return 2 * padding + static_cast<float>(across) * (Cell(rect).x + gap) - gap;
+}
+
+float Grid::NaturalHeight(const Rect& rect, float width) const {
+  const Vector2 size = Cell(rect);
+  const int count = CountOf(rect), across = Columns(width, size.x, count);
+  return 2 * padding + static_cast<float>((count + across - 1) / across) * (size.y + gap) - (count > 0 ? gap : 0);
+}
+
+void Grid::Place(Rect& rect) {
+  const Vector2 size = Cell(rect);
+  const int across = Columns(rect.Size().x, size.x, CountOf(rect));
+  const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
+  int i = 0;
+  for (Rect* child : rect.Children()) {
+    if (child->apart) {
+      child->PlaceIn({{0, 0}, rect.Size()});
+      continue;
+    }
+    float x = padding + static_cast<float>(i % across) * (size.x + gap);
+    if (isTurned) x = rect.Size().x - x - size.x;
+    const float top = rect.Size().y - padding - static_cast<float>(i / across) * (size.y + gap);
+    child->PlaceIn({{x, top - size.y}, {x + size.x, top}});
+    ++i;
+  }
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,239 @@
+// The interface: where things stand, and who hears the pointer.
+#include <gtest/gtest.h>
+
+#include "engine/camera.h"
+#include "engine/component_type.h"
+#include "engine/input.h"
+#include "engine/physics.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::ui {
+namespace {
+
+using Kind = PointerEvent::Kind;
+
+// Writes down what it hears, and takes the kinds it is told to.
+class Ear final : public Component {
+ public:
+  bool OnPointer(const PointerEvent& event) override {
+    static constexpr const char* names[] = {"Enter", "Exit", "Down", "Up", "Click", "BeginDrag", "Drag", "EndDrag", "Drop", "Wheel"};
+    const std::string name = names[static_cast<int>(event.kind)];
+    if (heard != name + " " && !heard.ends_with(" " + name + " ")) heard += name + " ";
+    if (event.kind == Kind::Down && onDown) onDown();
+    return takes.find(name) != std::string::npos;
+  }
+  std::string takes = "Down Up Click";
+  std::string heard;
+  std::function<void()> onDown;
+};
+
+// Writes down what is dragged over it.
+class Place final : public Component {
+ public:
+  bool OnPointer(const PointerEvent& event) override {
+    seen += event.dragged ? event.dragged->name + " " : "nothing ";
+    return true;
+  }
+  std::string seen;
+};
+
+class InterfaceTest : public testing::Test {
+ protected:
+  InterfaceTest() : scene(Scenes::Current().Make("Interface")) {
+    Screen::Current() = {};
+    canvas = &scene.AddObject("Canvas");
+    canvas->Add<Canvas>();
+  }
+  ~InterfaceTest() override { Scenes::Current().RemoveAll(); }
+
+  Rect& Add(SceneObject& parent, std::string name, float left, float bottom, float width, float height) {
+    SceneObject& object = parent.AddChild(std::move(name));
+    object.Add<Image>();
+    Rect& rect = Rect::Of(object);
+    rect.left = left;
+    rect.bottom = bottom;
+    rect.width = width;
+    rect.height = height;
+    rect.Changed();
+    return rect;
+  }
+  Ear& AddEar(Rect& rect) { return rect.GameObject().Add<Ear>(); }
+
+  void Route(PointerChange::Kind kind, Vector2 at, Vector2 wheel = {}) { PointerRouter::Instance().Route({{kind, at, 0, 0, wheel}}); }
+  void Move(Vector2 at) { Route(PointerChange::Kind::Move, at); }
+  void Down(Vector2 at) { Move(at), Route(PointerChange::Kind::Down, at); }
+  void Up(Vector2 at) { Route(PointerChange::Kind::Up, at); }
+  void Click(Vector2 at) { Down(at), Up(at); }
+
+  Scene& scene;
+  SceneObject* canvas;
+};
+
+TEST_F(InterfaceTest, ACanvasMeasuresAtLeastItsReference) {
+  Rect& corner = Add(*canvas, "Corner", 0, 0, 100, 100);
+  for (const auto& [width, height, pixels] : {std::tuple{1920, 1080, 100.0f}, {1440, 1080, 75.0f}, {2400, 1080, 100.0f}, {960, 540, 50.0f}}) {
+    Screen::Current().width = width;
+    Screen::Current().height = height;
+    EXPECT_NEAR(pixels, corner.OnScreen().Size().x, 0.01f) << width << "x" << height;
+    EXPECT_NEAR(0, corner.OnScreen().min.x, 0.01f);
+  }
+}
+
+TEST_F(InterfaceTest, ARowClosesTheGapOfWhatIsHidden) {
+  Rect& row = Add(*canvas, "Row", 10, 10, None, None);
+  row.GameObject().Add<Row>().gap = 5;
+  Rect* cells[3];
+  for (Rect*& cell : cells) cell = &Add(row.GameObject(), "Cell", None, None, 50, 20);
+  EXPECT_FLOAT_EQ(160, row.OnScreen().Size().x);
+  cells[1]->GameObject().SetActive(false);
+  EXPECT_FLOAT_EQ(105, row.OnScreen().Size().x);
+  EXPECT_FLOAT_EQ(65, cells[2]->OnScreen().min.x);
+  cells[0]->GameObject().Remove();
+  EXPECT_FLOAT_EQ(10, cells[2]->OnScreen().min.x);
+}
+
+TEST_F(InterfaceTest, OnlyWhatChangedIsLaidOutAgain) {
+  for (int i = 0; i < 20; ++i) Add(Add(*canvas, "Panel", 0, 0, 100, 100).GameObject(), "Cell", 0, 0, 10, 10);
+  Rect& last = Add(canvas->Children().back()->AddChild("Group"), "Last", 0, 0, 10, 10);
+  scene.Run(0.1);
+  const int before = Rect::refreshed;
+  scene.Run(1);
+  EXPECT_EQ(before, Rect::refreshed);
+  last.SetWidth(20);
+  scene.Run(1);
+  EXPECT_LE(Rect::refreshed - before, 2);
+}
+
+TEST_F(InterfaceTest, AMirroredPanelStandsOnTheOtherSide) {
+  Rect& panel = Add(*canvas, "Panel", 10, 0, 200, 100);
+  panel.mirrored = true;
+  Rect& icon = Add(panel.GameObject(), "Icon", 5, 0, 50, 50);
+  panel.Changed();
+  EXPECT_FLOAT_EQ(1710, panel.OnScreen().min.x);
+  EXPECT_FLOAT_EQ(1905, icon.OnScreen().max.x);
+}
+
+TEST_F(InterfaceTest, AClickIsDownAndUpOnTheSameButton) {
+  Rect& one = Add(*canvas, "One", 0, 0, 100, 100);
+  Rect& other = Add(*canvas, "Other", 200, 0, 100, 100);
+  Ear &ear = AddEar(one), &otherEar = AddEar(other);
+  Click({50, 50});
+  EXPECT_EQ("Enter Down Up Click ", ear.heard);
+  ear.heard.clear();
+  Down({50, 50});
+  Up({250, 50});
+  EXPECT_EQ("Down Up Exit ", ear.heard);
+  EXPECT_EQ("Enter ", otherEar.heard);
+}
+
+TEST_F(InterfaceTest, APressGetsItsUpWhateverBecomesOfTheButton) {
+  for (const int fate : {0, 1, 2, 3}) {
+    Rect& button = Add(*canvas, "Button", 0, 0, 100, 100);
+    Ear& ear = AddEar(button);
+    ear.onDown = [&] {
+      if (fate == 1) ear.SetEnabled(false);
+      if (fate == 2) button.GameObject().SetActive(false);
+      if (fate == 3) button.GameObject().Remove();
+    };
+    Down({50, 50});
+    scene.Run(0.1);
+    Up({50, 50});
+    EXPECT_NE(std::string::npos, ear.heard.find("Up ")) << fate;
+    EXPECT_EQ(fate == 0, ear.heard.find("Click") != std::string::npos) << fate;
+    button.GameObject().Remove();
+    scene.Run(0.1);
+  }
+}
+
+TEST_F(InterfaceTest, TheEventGoesOnToWhoeverTakesIt) {
+  Rect& panel = Add(*canvas, "Panel", 0, 0, 300, 300);
+  Rect& label = Add(panel.GameObject(), "Label", 0, 0, 100, 100);
+  Ear &outer = AddEar(panel), &inner = AddEar(label);
+  inner.takes = "";
+  Click({50, 50});
+  EXPECT_EQ("Enter Down Up Click ", outer.heard);
+}
+
+TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  SceneObject& ship = scene.AddObject("Ship");
+  ship.Add<BoxCollider>().size = {400, 400};
+  SceneObject& range = ship.AddChild("Range");
+  range.Add<CircleCollider>().radius = 5000;
+  Ear& shipEar = ship.Add<Ear>();
+  SceneObject& sea = scene.AddObject("Sea");
+  sea.Add<PointerBackground>();
+  Ear& seaEar = sea.Add<Ear>();
+  seaEar.takes += "BeginDrag Drag EndDrag Wheel";
+  Rect& button = Add(*canvas, "Button", 960, 540, 100, 100);
+  Ear& buttonEar = AddEar(button);
+
+  Click({1000, 600});
+  EXPECT_EQ("Enter Down Up Click ", buttonEar.heard);
+  EXPECT_EQ("", shipEar.heard);
+  Click({900, 500});
+  EXPECT_EQ("Enter Down Up Click ", shipEar.heard);
+  EXPECT_EQ("", seaEar.heard);
+  Click({100, 100});
+  EXPECT_EQ("Down Up Click ", seaEar.heard);
+
+  // A swipe begins on the ship, moves the view and does not count as a click.
+  seaEar.heard = shipEar.heard = "";
+  Down({900, 500});
+  Move({850, 500});
+  Move({800, 500});
+  Up({800, 500});
+  EXPECT_EQ("BeginDrag Drag EndDrag ", seaEar.heard);
+  EXPECT_EQ(std::string::npos, shipEar.heard.find("Click"));
+  // One that begins on a held button does not.
+  seaEar.heard = "";
+  Down({1000, 600});
+  Move({100, 100});
+  Up({100, 100});
+  EXPECT_EQ("", seaEar.heard);
+}
+
+TEST_F(InterfaceTest, WhatIsDraggedIsKnownToThoseItPassesAndDropsOn) {
+  Rect& card = Add(*canvas, "Card", 0, 0, 100, 100);
+  Rect& slot = Add(*canvas, "Slot", 500, 0, 100, 100);
+  AddEar(card).takes = "Down Up BeginDrag";
+  Place& place = slot.GameObject().Add<Place>();
+  Down({50, 50});
+  Move({80, 50});
+  Move({550, 50});
+  EXPECT_EQ("Card ", place.seen);
+  Up({550, 50});
+  EXPECT_EQ("Card Card Card nothing ", place.seen);  // Enter, Drop, Exit; then the bare pointer enters
+}
+
+TEST_F(InterfaceTest, AGroupCanLetThePointerThrough) {
+  Rect& behind = Add(*canvas, "Behind", 0, 0, 100, 100);
+  Rect& before = Add(*canvas, "Before", 0, 0, 100, 100);
+  Ear &lower = AddEar(behind), &upper = AddEar(before);
+  CanvasGroup& group = before.GameObject().Add<CanvasGroup>();
+  group.interactable = false;
+  Click({50, 50});
+  EXPECT_EQ("", lower.heard + upper.heard);
+  group.blocksPointer = false;
+  Click({50, 50});
+  EXPECT_EQ("Enter Down Up Click ", lower.heard);
+}
+
+TEST_F(InterfaceTest, CodeClicksLikeThePlayer) {
+  Rect& button = Add(*canvas, "Button", 0, 0, 100, 100);
+  Button& pressed = button.GameObject().Add<Button>();
+  int clicks = 0;
+  const Subscription subscription = pressed.Clicked().Subscribe([&] { ++clicks; });
+  pressed.Click();
+  Click({50, 50});
+  EXPECT_EQ(2, clicks);
+  pressed.SetInteractable(false);
+  Click({50, 50});
+  EXPECT_EQ(2, clicks);
+}
+
+}  // namespace
+}  // namespace warfleet::ui
