@@ -19,7 +19,7 @@ static const RegisterComponents<ShellTurretBarrelController, DeferredTurretBarre
 void BarrelController::AddFields(Fields& fields) {
   fields.Add("stats", _baseTurretStats).Child(".");
   fields.Add("projectileStats", _projectileStats).Child(".");
-  fields.Add("muzzleFlash", _muzzleFlash).Child("MuzzleFlash").Optional();
+  fields.Add("muzzleFlash", _muzzleFlash).Child("Tube/MuzzleFlash").Optional();
 }
 
 void BarrelController::StaticInitialise() {

@@ -1,0 +1,95 @@
+#include "sandbox/scripted_battle.h"
+
+#include "battle/factories.h"
+#include "core/i_prefab_key.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+static const RegisterComponents<ScriptedBattle> registered;
+
+void ScriptedBattle::AddFields(Fields& fields) {
+  fields.Add("playerHull", playerHull);
+  fields.Add("opponentHull", opponentHull);
+  fields.Add("playerBuildings", playerBuildings);
+  fields.Add("opponentBuildings", opponentBuildings);
+  fields.Add("playerShip", playerShip);
+  fields.Add("playerAircraft", playerAircraft);
+  fields.Add("opponentShip", opponentShip);
+  fields.Add("opponentAircraft", opponentAircraft);
+  fields.Add("buildSpeed", buildSpeed).Within(0.1, 100);
+  fields.Add("seed", seed);
+  fields.Add("isRich", isRich);
+}
+
+template <class Keys>
+static const IPrefabKey& KeyOf(const Keys& keys, const std::string& name) {
+  for (const auto& key : keys) {
+    if (key.PrefabName() == name) return key;
+  }
+  throw std::invalid_argument("There is no \"" + name + "\"");
+}
+
+static const IPrefabKey& BuildingKeyOf(const std::string& name) {
+  static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
+  return KeyOf(keys, name);
+}
+
+static const IPrefabKey& UnitKeyOf(const std::string& name) {
+  static const std::vector<data::UnitKey> keys = data::StaticPrefabKeys::Units::AllKeys();
+  return KeyOf(keys, name);
+}
+
+void ScriptedBattle::OnStart() {
+  BattleRules rules;
+  rules.isRich = isRich;
+  rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
+  const data::HullKey player(playerHull), opponent(opponentHull);
+  _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .playerHull = player, .opponentHull = opponent,
+                                                             .seed = static_cast<uint64_t>(seed)});
+  _sides = {{Faction::Blues, playerBuildings, playerShip, playerAircraft}, {Faction::Reds, opponentBuildings, opponentShip, opponentAircraft}};
+}
+
+void ScriptedBattle::SimulateFrame(float deltaTime) {
+  constexpr float interval = 0.5f;
+  _timeUntilNext -= deltaTime;
+  if (_timeUntilNext > 0 || IsOver()) return;
+  _timeUntilNext = interval;
+  for (Side& side : _sides) {
+    BuildNext(side);
+    StartFactories(side);
+  }
+}
+
+// One after the other, when the drones suffice and nothing else is under construction.
+void ScriptedBattle::BuildNext(Side& side) {
+  Cruiser& cruiser = _battle->Of(side.faction);
+  if (side.next >= side.buildings.size()) return;
+  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    if (building->GetBuildableState() != BuildableState::Completed) return;
+  }
+  const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(side.buildings[side.next]));
+  const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
+  if (!cruiser.SlotAccessor().IsSlotAvailable(slot)) {
+    ++side.next;
+    return;
+  }
+  if (!cruiser.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return;
+  cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(slot));
+  ++side.next;
+}
+
+void ScriptedBattle::StartFactories(const Side& side) {
+  for (IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {
+    IFactory* const factory = dynamic_cast<IFactory*>(building);
+    if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
+    const std::string& unit = factory->GetUnitCategory() == UnitCategory::Naval ? side.ship : side.aircraft;
+    if (!unit.empty()) factory->StartBuildingUnit(_battle->Factories().PrefabFactory().GetUnitWrapperPrefab(UnitKeyOf(unit)));
+  }
+}
+
+}  // namespace warfleet::sandbox

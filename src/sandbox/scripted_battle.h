@@ -1,0 +1,48 @@
+// A battle that plays itself: each side builds down its list. For looking at, balancing and testing battles.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "battle/battle.h"
+#include "engine/scene_object.h"
+
+namespace warfleet::sandbox {
+
+class ScriptedBattle final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void SimulateFrame(float deltaTime) override;
+
+  battle::Battle& GetBattle() const { return *_battle; }
+  bool IsOver() const { return _battle->Player().IsDestroyed() || _battle->Opponent().IsDestroyed(); }
+
+  std::string playerHull = "Longbow";
+  std::string opponentHull = "Rockjaw";
+  // Names of templates, in the order in which they are built; the last ones again and again while there is room.
+  std::vector<std::string> playerBuildings;
+  std::vector<std::string> opponentBuildings;
+  // The units that its factories make.
+  std::string playerShip, playerAircraft, opponentShip, opponentAircraft;
+  float buildSpeed = 2;
+  int seed = 1;
+  bool isRich = false;
+
+ private:
+  struct Side {
+    battle::Faction faction;
+    std::vector<std::string> buildings;
+    std::string ship, aircraft;
+    size_t next = 0;
+  };
+  void BuildNext(Side& side);
+  void StartFactories(const Side& side);
+
+  std::unique_ptr<battle::Battle> _battle;
+  std::vector<Side> _sides;
+  float _timeUntilNext = 0;
+};
+
+}  // namespace warfleet::sandbox
