@@ -40,5 +40,7 @@ bool Device::OpenAddress(const std::string& address) {
 }
 
 void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; }
+void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
 
 }  // namespace warfleet

@@ -18,6 +18,8 @@ struct Device {
   // In the browser: only what begins with https:// or http://. False when that fails.
   static bool OpenAddress(const std::string& address);
   static void CopyText(const std::string& text);  // to the clipboard
+  static bool IsCursorVisible();
+  static void SetCursorVisible(bool isVisible);
 };
 
 }  // namespace warfleet

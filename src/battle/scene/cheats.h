@@ -1,0 +1,107 @@
+// Aids for developers: they win, hurry and look behind the scenery. None of them acts during play, since each removes its
+// own object as soon as it wakes; take that line out of CheaterBase to use them.
+#pragma once
+
+#include "core/deferrers.h"
+#include "core/input.h"
+#include "engine/scene_object.h"
+
+namespace warfleet::battle {
+
+class Cruiser;
+class IFactoryProvider;
+enum class BuildSpeed;
+
+class CheaterBase : public Component {
+ public:
+  void OnCreated() override { GameObject().Remove(); }
+};
+
+class ICheater {
+ public:
+  virtual ~ICheater() = default;
+  virtual void AddBuilders() = 0;
+  virtual void Win() = 0;
+  virtual void Lose() = 0;
+  virtual void ShowNuke() = 0;
+  virtual void TogglePause() = 0;
+  virtual void ToggleUI() = 0;
+  virtual void SetSpeedNormal() = 0;
+  virtual void SetSpeedFast() = 0;
+  virtual void SetSpeedVeryFast() = 0;
+  virtual void ToggleCursor() = 0;
+};
+
+// The buttons of the battle's cheat panel call its operations.
+class Cheater final : public CheaterBase, public ICheater {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& aiCruiser);
+
+  void AddBuilders() override;
+  void Win() override;
+  void Lose() override;
+  void ShowNuke() override;
+  void TogglePause() override;
+  void ToggleUI() override;
+  void SetSpeedNormal() override;
+  void SetSpeedFast() override;
+  void SetSpeedVeryFast() override;
+  void ToggleCursor() override;
+  void ToggleEnemyGodMode();
+
+  int droneBoostNumber = 0;
+  SceneObject* hudCanvas = nullptr;
+
+ private:
+  IFactoryProvider* _factoryProvider = nullptr;
+  Cruiser* _playerCruiser = nullptr;
+  Cruiser* _aiCruiser = nullptr;
+  float _lastGameSpeed = 0;  // while paused by this
+  bool _isEnemyGodMode = false;
+};
+
+// F4 hides the interface and the pointer: for pictures.
+class KeyboardCheater final : public CheaterBase {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowFrame(float deltaTime) override;
+  Cheater* cheater = nullptr;
+};
+
+// Hurts all around the pointer.
+class AreaDamageApplier final : public CheaterBase {
+ public:
+  void AddFields(Fields& fields) override;
+  void SimulateFrame(float deltaTime) override;
+  float damage = 0;
+  float damageRadiusInM = 0;
+  KeyCode hotkey = keys::None;
+};
+
+// C tells what lies under the pointer.
+class RaycastFromCameraHelper final : public CheaterBase {
+ public:
+  void ShowFrame(float deltaTime) override;
+};
+
+// Four fingers at once, or F3, open the cheat panel. It removes the panel and itself when it starts.
+class CheaterButtonsPanelToggler final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+  void ToggleCheatersUI();
+
+  float debounceTimeInS = 1;
+  int numOfContactPoints = 4;
+  SceneObject* cheaterButtonsPanel = nullptr;
+
+ private:
+  std::unique_ptr<IDebouncer> _debouncer;
+};
+
+// Marks what only stands in a scene for those who build it.
+class EditorOnlyGameObject final : public Component {};
+
+}  // namespace warfleet::battle
