@@ -281,16 +281,32 @@ struct PhysicsState {
     if (!bounds.min.IsFinite() || !bounds.max.IsFinite()) return;
     slot.shape = shape;
     slot.bounds = bounds;
+  }
+
+  // Shows every collider on these layers as it stands now.
+  template <class Look>
+  void LookAtAll(LayerMask mask, Look look) {
+    for (Slot& slot : slots) {
+      if (slot.use != Slot::Use::On) continue;
+      if (mask && !(mask & MaskOf(slot.collider->GameObject().layer))) continue;
+      Place(slot);
+      if (slot.shape.count > 0) look(slot);
+    }
+  }
+
+  // After a step: with the way that it came.
+  static void PlaceMoved(Slot& slot) {
+    Place(slot);
+    const ColliderShape& shape = slot.shape;
     slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) / std::max(shape.count, 1);
     float farthest = 0;
     for (int i = 0; i < shape.count; ++i) farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
     slot.reach = std::sqrt(farthest) + shape.radius;
-  }
-
-  void PlaceAll() {
-    for (Slot& slot : slots) {
-      if (slot.use == Slot::Use::On) Place(slot);
-    }
+    slot.moved = slot.collider->GameObject().WorldPosition() - slot.start;
+    if (!slot.moved.IsFinite()) slot.moved = {};
+    const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
+    slot.bounds.Include(before.min);
+    slot.bounds.Include(before.max);
   }
 
   void Move(float deltaTime) {
@@ -437,12 +453,9 @@ struct PhysicsState {
   template <class Matches>
   void Find(const Bounds& area, LayerMask mask, std::vector<Collider*>& found, Matches matches) {
     found.clear();
-    PlaceAll();
-    for (const Slot& slot : slots) {
-      if (slot.use != Slot::Use::On || !slot.bounds.Overlaps(area)) continue;
-      if (mask && !(mask & MaskOf(slot.collider->GameObject().layer))) continue;
-      if (matches(slot.shape)) found.push_back(slot.collider);
-    }
+    LookAtAll(mask, [&](const Slot& slot) {
+      if (slot.bounds.Overlaps(area) && matches(slot.shape)) found.push_back(slot.collider);
+    });
   }
 };
 
@@ -464,12 +477,7 @@ void Physics::Step(float deltaTime) {
   for (Slot& slot : state.slots) {
     if (slot.use != Slot::Use::On) continue;
     PhysicsState::Inspect(slot);
-    PhysicsState::Place(slot);
-    slot.moved = slot.collider->GameObject().WorldPosition() - slot.start;
-    if (!slot.moved.IsFinite()) slot.moved = {};
-    const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
-    slot.bounds.Include(before.min);
-    slot.bounds.Include(before.max);
+    PhysicsState::PlaceMoved(slot);
   }
   state.FindMeetings();
   state.Compare();
@@ -492,13 +500,10 @@ void Physics::CastRay(Vector2 from, Vector2 direction, float length, LayerMask m
   hits.clear();
   direction = direction.Normalised();
   if (direction == Vector2{} || !direction.IsFinite() || !from.IsFinite()) return;
-  _state->PlaceAll();
-  for (const PhysicsState::Slot& slot : _state->slots) {
-    if (slot.use != PhysicsState::Slot::Use::On || slot.shape.count == 0) continue;
-    if (mask && !(mask & MaskOf(slot.collider->GameObject().layer))) continue;
+  _state->LookAtAll(mask, [&](const PhysicsState::Slot& slot) {
     const std::optional<float> distance = Hit(slot.shape, from, direction, length);
     if (distance) hits.push_back({slot.collider, from + direction * *distance, *distance});
-  }
+  });
   std::sort(hits.begin(), hits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
   if (hits.size() > static_cast<size_t>(most)) hits.resize(most);
 }
