@@ -35,7 +35,6 @@ UserChosenTargets MakeUserChosenTargets(IFactoryProvider& factoryProvider, ITarg
 ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext& context);
 ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);
 // Units and aircraft.
-ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene& scene);
 UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider);
 ISpriteChooserFactory* MakeSpriteChooserFactory(Scene& scene);
 IAircraftProvider* MakeAircraftProvider(BattleContext& context, Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition);

@@ -6,11 +6,8 @@
 
 namespace warfleet::battle {
 
-MISSING ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene&, IPrefabFactory&) { return nullptr; }
 MISSING ISoundPlayerFactory* MakeSoundPlayerFactory(Scene&, ISoundFetcher&) { return nullptr; }
 MISSING ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext&) { return nullptr; }
-MISSING ISpawnDeciderFactory* MakeSpawnDeciderFactory(Scene&) { return nullptr; }
-MISSING UnitPoolProvider* MakeUnitPoolProvider(Scene&, IUIManager&, IFactoryProvider&) { return nullptr; }
 MISSING ISpriteChooserFactory* MakeSpriteChooserFactory(Scene&) { return nullptr; }
 MISSING IAircraftProvider* MakeAircraftProvider(BattleContext&, Vector2, Vector2) { return nullptr; }
 

@@ -38,7 +38,6 @@ class IFlightPointsProviderFactory;
 class IMovementControllerFactory;
 class IShipDeath;
 class ISoundPlayerFactory;
-class ISpawnDeciderFactory;
 class ISpriteChooserFactory;
 class ITargetFactoriesProvider;
 class ITargetPositionPredictorFactory;
@@ -111,7 +110,6 @@ class IFactoryProvider {
   virtual IPoolProviders& PoolProviders() const = 0;
   virtual IPrefabFactory& PrefabFactory() const = 0;
   virtual ISoundFactoryProvider& Sound() const = 0;
-  virtual ISpawnDeciderFactory& SpawnDeciderFactory() const = 0;
   virtual ISpriteChooserFactory& SpriteChooserFactory() const = 0;
   virtual ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const = 0;
   virtual ITargetFactoriesProvider& Targets() const = 0;

@@ -23,7 +23,6 @@ FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabF
   _damageApplierFactory = MakeDamageApplierFactory(scene, *_targets);
   _spriteChooserFactory = MakeSpriteChooserFactory(scene);
   _deferrerProvider = &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
-  _spawnDeciderFactory = MakeSpawnDeciderFactory(scene);
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
   _turrets = MakeTurretFactoryProvider(context);
 }

@@ -26,7 +26,6 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IPoolProviders& PoolProviders() const override { return const_cast<FactoryProvider&>(*this); }
   IPrefabFactory& PrefabFactory() const override { return _prefabFactory; }
   ISoundFactoryProvider& Sound() const override { return const_cast<FactoryProvider&>(*this); }
-  ISpawnDeciderFactory& SpawnDeciderFactory() const override { return *_spawnDeciderFactory; }
   ISpriteChooserFactory& SpriteChooserFactory() const override { return *_spriteChooserFactory; }
   ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const override { return *_targetPositionPredictorFactory; }
   ITargetFactoriesProvider& Targets() const override { return *_targets; }
@@ -61,7 +60,6 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IDamageApplierFactory* _damageApplierFactory;
   ISpriteChooserFactory* _spriteChooserFactory;
   IDeferrerProvider* _deferrerProvider;
-  ISpawnDeciderFactory* _spawnDeciderFactory;
   IUpdaterProvider* _updaterProvider;
   ITurretFactoryProvider* _turrets;
 

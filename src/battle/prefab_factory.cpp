@@ -8,13 +8,16 @@
 
 namespace warfleet::battle {
 
+// What a copy makes for itself stays with the scene, whoever asked for it.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
+  const Scene::MakingIn making(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(Prefab(key), _scene);
   if (IPrefab* const root = object.Find<IPrefab>()) root->StaticInitialise(_commonStrings);
   return object;
 }
 
 SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  const Scene::MakingIn making(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);
   object.Get<IPrefab>().StaticInitialise(_commonStrings);

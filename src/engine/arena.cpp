@@ -23,11 +23,10 @@ void* Arena::Allocate(size_t size, size_t alignment) {
   return reinterpret_cast<void*>((start + alignment - 1) / alignment * alignment);
 #endif
 #endif
-  constexpr size_t blockSize = 256 * 1024;
   const auto place = reinterpret_cast<uintptr_t>(_free);
   const size_t padding = (alignment - place % alignment) % alignment;
   if (_left < size + padding) {
-    const size_t wanted = std::max(blockSize, size + alignment);
+    const size_t wanted = std::max(_blockSize, size + alignment);
     _blocks.push_back(std::unique_ptr<std::byte[]>(new std::byte[wanted]));
     _free = _blocks.back().get();
     _left = wanted;

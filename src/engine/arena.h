@@ -11,7 +11,8 @@ namespace warfleet {
 
 class Arena {
  public:
-  Arena() = default;
+  // Memory is taken in blocks of this size.
+  explicit Arena(size_t blockSize = 256 * 1024) : _blockSize(blockSize) {}
   Arena(const Arena&) = delete;
   ~Arena() { Clear(); }
 
@@ -33,6 +34,7 @@ class Arena {
   };
   void* Allocate(size_t size, size_t alignment);
 
+  const size_t _blockSize;
   std::vector<Made> _made;
   std::vector<std::unique_ptr<std::byte[]>> _blocks;
   std::byte* _free = nullptr;

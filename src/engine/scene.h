@@ -79,9 +79,22 @@ class Scene final : public TaskOwner {
   // A plain object that lives as long as the scene.
   template <class T, class... Arguments>
   T& Make(Arguments&&... arguments) {
-    return _arena.Make<T>(std::forward<Arguments>(arguments)...);
+    return _making->Make<T>(std::forward<Arguments>(arguments)...);
   }
   Arena& GetArena() { return _arena; }
+
+  // While it stands, plain objects are made in another arena, and go with that one: for all that a pooled object makes
+  // anew in each of its lives. Scene objects and components always stay with the scene.
+  class MakingIn {
+   public:
+    MakingIn(Scene& scene, Arena& arena) : _scene(scene), _before(std::exchange(scene._making, &arena)) {}
+    MakingIn(const MakingIn&) = delete;
+    ~MakingIn() { _scene._making = _before; }
+
+   private:
+    Scene& _scene;
+    Arena* const _before;
+  };
 
   // Active objects only.
   SceneObject* FindObject(std::string_view name) const;
@@ -132,6 +145,7 @@ class Scene final : public TaskOwner {
   Clock* _clock;
   double _timeForSteps = 0;
   Arena _arena;
+  Arena* _making = &_arena;
   std::unique_ptr<Physics> _physics;
   std::vector<SceneObject*> _roots;
   std::vector<Component*> _starting;

@@ -64,11 +64,24 @@ std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
   return building ? building->Name() : "";
 }
 
-const Variant* FindVariant(int index) {
+static const VariantPrefab* FindPrefab(int index) {
   const std::string name = "BattleScene/Variants/" + data::IndexedName("Variant", index);
-  if (index < 0 || !Templates::Exists(name)) return nullptr;
-  const VariantPrefab* const prefab = Templates::Load(name).Find<VariantPrefab>();
+  return index < 0 || !Templates::Exists(name) ? nullptr : Templates::Load(name).Find<VariantPrefab>();
+}
+
+const Variant* FindVariant(int index) {
+  const VariantPrefab* const prefab = FindPrefab(index);
   return prefab ? &prefab->variant : nullptr;
+}
+
+std::vector<int> FindVariantsOf(std::string_view prefabName) {
+  const int count = static_cast<int>(data::StaticPrefabKeys::Variants::AllKeys().size());
+  std::vector<int> indexes;
+  for (int i = 0; i < count; ++i) {
+    const VariantPrefab* const prefab = FindPrefab(i);
+    if (prefab && NameOf(prefab->parent) == prefabName) indexes.push_back(i);
+  }
+  return indexes;
 }
 
 }  // namespace warfleet::battle

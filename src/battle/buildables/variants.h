@@ -61,5 +61,7 @@ class VariantPrefab final : public Prefab {
 
 // None for an index that does not exist.
 const Variant* FindVariant(int index);
+// The indexes of all that belong to a building or unit, by the name of its template.
+std::vector<int> FindVariantsOf(std::string_view prefabName);
 
 }  // namespace warfleet::battle

@@ -9,6 +9,9 @@ namespace warfleet::battle {
 
 class CruiserDeathExplosion;
 
+// Where the sea begins.
+constexpr float WaterLine = -1.4f;
+
 struct BuildingStartedEventArgs {
   IBuilding& StartedBuilding;
 };

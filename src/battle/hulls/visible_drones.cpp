@@ -1,6 +1,7 @@
 #include "battle/hulls/visible_drones.h"
 
 #include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
 #include "core/deferrers.h"
 #include "core/i_sound_players.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -53,8 +54,6 @@ void DroneMonitor::Count(Faction faction, int change) {
 }
 
 namespace {
-
-constexpr float WaterLine = -1.4f;
 
 class DroneFeedback final : public IDroneFeedback {
  public:

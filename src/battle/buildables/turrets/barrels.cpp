@@ -52,6 +52,8 @@ void BarrelController::ApplyVariantStats(const StatVariant& variant) {
 void BarrelController::CleanUp() {
   _target = nullptr;
   _baseTurretStats->Initialise();
+  _turretStats->DisposeManagedState();
+  _turretStats->SetTurretStats(*_baseTurretStats);
   _tick.End();
 }
 

@@ -48,6 +48,7 @@ class ITurretStats : public virtual IBasicTurretStats {
   virtual float TurretRotateSpeedInDegrees() const = 0;
   virtual bool IsInBurst() const = 0;
   virtual int BurstSize() const = 0;
+  virtual void DisposeManagedState() {}  // listens to no boosts any more
 };
 
 class ITurretStatsFactory {

@@ -80,14 +80,16 @@ class BoostedTurretStats final : public ITurretStats {
  public:
   BoostedTurretStats(ITurretStats& baseStats, IBoostFactory& boostFactory, BoostProviders& localBoostProviders,
                      BoostProviders& globalFireRateBoostProviders, BoostProviders& accuracyBoostProviders)
-      : _baseStats(baseStats), _fireRate(boostFactory.CreateBoostable()), _accuracy(boostFactory.CreateBoostable()) {
-    IBoostableGroup& fireRateGroup = boostFactory.CreateBoostableGroup();
-    fireRateGroup.AddBoostable(_fireRate);
-    fireRateGroup.AddBoostProvidersList(globalFireRateBoostProviders);
-    fireRateGroup.AddBoostProvidersList(localBoostProviders);
-    IBoostableGroup& accuracyGroup = boostFactory.CreateBoostableGroup();
-    accuracyGroup.AddBoostable(_accuracy);
-    accuracyGroup.AddBoostProvidersList(accuracyBoostProviders);
+      : _baseStats(baseStats),
+        _fireRate(boostFactory.CreateBoostable()),
+        _accuracy(boostFactory.CreateBoostable()),
+        _fireRateGroup(boostFactory.CreateBoostableGroup()),
+        _accuracyGroup(boostFactory.CreateBoostableGroup()) {
+    _fireRateGroup.AddBoostable(_fireRate);
+    _fireRateGroup.AddBoostProvidersList(globalFireRateBoostProviders);
+    _fireRateGroup.AddBoostProvidersList(localBoostProviders);
+    _accuracyGroup.AddBoostable(_accuracy);
+    _accuracyGroup.AddBoostProvidersList(accuracyBoostProviders);
   }
   float FireRatePerS() const override { return _fireRate.BoostMultiplier() * _baseStats.FireRatePerS(); }
   float MeanFireRatePerS() const override { return _fireRate.BoostMultiplier() * _baseStats.MeanFireRatePerS(); }
@@ -100,11 +102,17 @@ class BoostedTurretStats final : public ITurretStats {
   float TurretRotateSpeedInDegrees() const override { return _baseStats.TurretRotateSpeedInDegrees(); }
   bool IsInBurst() const override { return _baseStats.IsInBurst(); }
   int BurstSize() const override { return _baseStats.BurstSize(); }
+  void DisposeManagedState() override {
+    _fireRateGroup.CleanUp();
+    _accuracyGroup.CleanUp();
+  }
 
  private:
   ITurretStats& _baseStats;
   IBoostable& _fireRate;
   IBoostable& _accuracy;
+  IBoostableGroup& _fireRateGroup;
+  IBoostableGroup& _accuracyGroup;
 };
 
 class TurretStatsFactory final : public ITurretStatsFactory {

@@ -96,6 +96,7 @@ class TurretStatsWrapper final : public ITurretStats {
   float TurretRotateSpeedInDegrees() const override { return _turretStats->TurretRotateSpeedInDegrees(); }
   bool IsInBurst() const override { return _turretStats->IsInBurst(); }
   int BurstSize() const override { return _turretStats->BurstSize(); }
+  void DisposeManagedState() override { _turretStats->DisposeManagedState(); }
 
  private:
   ITurretStats* _turretStats;

@@ -1,0 +1,173 @@
+#include "battle/buildables/units/ships.h"
+
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/buildables/variants.h"
+#include "battle/combat/effects.h"
+#include "battle/combat/ship_movement.h"
+#include "battle/combat/target_processors.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<AttackBoatController, AttackRIBController, FrigateController, DestroyerController,
+                                SiegeDestroyerController, FireBoatController, PaddleMineController>
+    registered;
+
+void ShipController::AddFields(Fields& fields) {
+  Unit::AddFields(fields);
+  fields.Add("ySpawnOffset", ySpawnOffset);
+  fields.Add("shipDeath", shipDeath);
+  fields.Add("targetProcessorWrapper", _targetProcessorWrapper).Child("ShipTargetProcessorWrapper");
+  fields.Add("movementEffect", _movementEffect).Child("Movement").Optional();
+}
+
+void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  _turrets.clear();
+  for (const ShipKind::Turret& turret : _kind.turrets) {
+    _turrets.push_back(turret.child ? &GameObject().Child(turret.child).Get<IBarrelWrapper>() : &GameObject().GetBelow<IBarrelWrapper>());
+    _turrets.back()->StaticInitialise();
+  }
+  Unit::StaticInitialise(parent, healthBar, commonStrings);
+  FindDamageCapabilities();
+  const IBarrelWrapper* const deciding = _turrets.empty() ? nullptr : _turrets[_kind.decidingTurret];
+  const float range = deciding ? deciding->RangeInM() : 0;
+  const float distance = deciding ? std::abs(deciding->Position().x - Position().x) : 0;
+  _optimalArmamentRangeInM = _kind.armamentRange ? _kind.armamentRange(range, distance, Size().x) : range;
+}
+
+// For the details views and for whoever ranks targets: one sum against aircraft and one against ships.
+void ShipController::FindDamageCapabilities() {
+  _combinedCapabilities.clear();
+  for (const TargetType type : {TargetType::Aircraft, TargetType::Ships}) {
+    float damagePerS = 0;
+    const std::vector<TargetType>* attackCapabilities = nullptr;
+    for (const IBarrelWrapper* turret : _turrets) {
+      const std::vector<TargetType>& types = turret->DamageCapability().AttackCapabilities();
+      if (std::find(types.begin(), types.end(), type) == types.end()) continue;
+      damagePerS += turret->DamageCapability().DamagePerS();
+      if (!attackCapabilities) attackCapabilities = &types;
+    }
+    if (!attackCapabilities) continue;
+    _combinedCapabilities.push_back(std::make_unique<DamageCapability>(damagePerS, *attackCapabilities));
+    AddDamageStats(*_combinedCapabilities.back());
+  }
+}
+
+std::vector<SpriteRenderer*> ShipController::GetInGameRenderers() const {
+  return GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut);
+}
+
+void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  Unit::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.UnitBuildRate.ShipProviders);
+}
+
+void ShipController::OnBuildableCompleted() {
+  Unit::OnBuildableCompleted();
+  OnShipCompleted();
+  if (const Variant* const variant = FindVariant(VariantIndex())) {
+    for (IBarrelWrapper* turret : _turrets) turret->ApplyVariantStats(variant->stats);
+  }
+}
+
+void ShipController::OnShipCompleted() {
+  InitialiseTurrets();
+  SetupMovement();
+}
+
+void ShipController::InitialiseTurrets() {
+  const Scene::MakingIn making = MakingForThisLife();
+  for (size_t i = 0; i < _turrets.size(); ++i) {
+    _turrets[i]->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.turrets[i].firingSound);
+  }
+}
+
+void ShipController::SetupMovement() {
+  constexpr float enemyDetectionRadiusMultiplier = 2;
+  const Scene::MakingIn making = MakingForThisLife();
+  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
+  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+
+  std::vector<TargetType> targetTypes = AttackCapabilities();
+  std::erase(targetTypes, TargetType::Aircraft);
+  if (KeepDistanceFromEnemyCruiser()) targetTypes.push_back(TargetType::Cruiser);
+  constexpr float noMinRange = 0;
+  ITargetProcessor& processor = _targetProcessorWrapper->CreateTargetProcessor(
+      {CruiserSpecificFactories(), targets, Opposite(GetFaction()), std::move(targetTypes), OptimalArmamentRangeInM(), noMinRange, *this});
+
+  const float radius = Size().x / 2;
+  IRangeCalculator& range = targets.RangeCalculatorProvider().SizeInclusiveCalculator();
+  _enemyDetector = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
+  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(GameObject(), FriendDetectionRadiusMultiplier() * radius, range);
+  _movementDecider = &GetScene().Make<ShipMovementDecider>(
+      *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
+      cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
+      cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
+      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this));
+  processor.AddTargetConsumer(*_movementDecider);
+}
+
+void ShipController::DisableMovement() {
+  if (!_movementDecider) return;
+  std::exchange(_movementDecider, nullptr)->DisposeManagedState();
+  _targetProcessorWrapper->DisposeManagedState();
+  _enemyDetector->DisposeManagedState();
+  _friendDetector->DisposeManagedState();
+  for (IBarrelWrapper* turret : _turrets) turret->DisposeManagedState();
+}
+
+void ShipController::StartMoving() {
+  Body().velocity = {FacingDirection() == Direction::Right ? MaxVelocityInMPerS() : -MaxVelocityInMPerS(), 0};
+}
+
+void ShipController::StopMoving() { Body().velocity = {}; }
+
+void ShipController::ShowConstruction() {
+  Unit::ShowConstruction();
+  _isShownMoving = false;
+  if (_movementEffect) _movementEffect->StopEffects();
+}
+
+// Wake, wheels and pistons follow what the ship does.
+void ShipController::ShowFrame(float) {
+  const bool isMoving = IsMoving();
+  if (!_movementEffect || isMoving == _isShownMoving) return;
+  _isShownMoving = isMoving;
+  if (isMoving) {
+    _movementEffect->StartEffects();
+  } else {
+    _movementEffect->StopEffects();
+  }
+}
+
+void ShipController::ShowDeathEffects() {
+  FactoryProvider().PoolProviders().ShipDeathPoolProvider().GetPool(shipDeath).GetItem(Position(), GetFaction());
+  Deactivate();
+}
+
+using Firing = data::SoundKeys::Firing;
+
+#define SHIP(Name, ...)                         \
+  static const ShipKind Name##Kind __VA_ARGS__; \
+  Name::Name() : ShipController(Name##Kind) {}
+
+SHIP(AttackBoatController, {{{nullptr, &Firing::AttackBoat}}})
+SHIP(AttackRIBController, {{{"ak1", &Firing::AttackBoat}, {"ak2", &Firing::AttackBoat}}, 0,
+                           [](float range, float, float) { return range - 6; }})
+SHIP(FrigateController, {{{"DirectFireAntiSea", &Firing::BigCannon}, {"Mortar", &Firing::BigCannon}, {"SamSite", &Firing::Missile}}, 1,
+                         [](float range, float distance, float) { return range - distance; }})
+SHIP(DestroyerController, {{{"DirectFireAntiSea", &Firing::BigCannon}, {"Mortar", &Firing::BigCannon},
+                            {"DirectBurstFireAntiAir", &Firing::AntiAir}, {"MissileLauncher", &Firing::RocketLauncher}}, 1,
+                           [](float range, float, float width) { return range + width / 2 + 1; }})
+SHIP(SiegeDestroyerController, {{{"PrimaryWeapon", &Firing::BigCannon}}, 0,
+                                [](float range, float distance, float) { return range - distance; }})
+SHIP(FireBoatController, {{{"DirectFireFlame", &Firing::BigCannon}}, 0,
+                          [](float range, float distance, float) { return range - distance - 5; }})
+SHIP(PaddleMineController, {{}, 0, [](float, float, float) { return 0.5f; }})
+
+}  // namespace warfleet::battle

@@ -1,0 +1,163 @@
+#include "battle/buildables/units/unit.h"
+
+#include "battle/assembly.h"
+#include "battle/buildables/health_bar.h"
+#include "battle/buildables/variants.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/i_ui_manager.h"
+#include "core/i_loc_table.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/random.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<UnitWrapper> registered;
+
+template <>
+void BuildableWrapper<IUnit>::StaticInitialise(const ILocTable& commonStrings) {
+  GameObject().GetBelow<Unit>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(), commonStrings);
+}
+
+void Unit::AddFields(Fields& fields) {
+  Buildable::AddFields(fields);
+  fields.Add("category", category);
+  fields.Add("rigidBody", rigidBody).Child(".");
+  fields.Add("maxVelocityInMPerS", maxVelocityInMPerS).Within(0, 100);
+  fields.Add("engineAudioSource", _engineAudioSource).Child("EngineAudioSource");
+}
+
+void Unit::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  Buildable::StaticInitialise(parent, healthBar, commonStrings);
+  const std::string key = "Buildables/Units/" + stringKeyName;
+  SetName(commonStrings.GetString(key + "Name"), commonStrings.GetString(key + "Description"));
+}
+
+void Unit::BeginLife() {
+  constexpr size_t usualSize = 8 * 1024;
+  _life = std::make_shared<Arena>(usualSize);
+  _isAlive = true;
+}
+
+void Unit::EndOfLife() {
+  if (std::exchange(_isAlive, false)) OnLifeEnded();
+}
+
+void Unit::Activate(const BuildableActivationArgs& args) {
+  BeginLife();
+  {
+    const Scene::MakingIn making = MakingForThisLife();
+    ActivateBuildable(args);
+  }
+  if (PaintBelow* const paint = Parent().Find<PaintBelow>()) paint->paint.look = GetFaction() == Faction::Reds ? "opponent" : "player";
+  SetFacingDirection(ParentCruiser().GetDirection());
+  rigidBody->kind = Rigidbody::Kind::Kinematic;
+  rigidBody->gravityScale = 0;
+  rigidBody->velocity = {};
+  rigidBody->spin = 0;
+  HealthBar().ShowVariant(nullptr);
+  DecideVariant(args.VariantIndex);
+}
+
+void Unit::SetFacingDirection(Direction direction) {
+  _facingDirection = direction;
+  OnDirectionChange();
+}
+
+void Unit::OnDirectionChange() {
+  if (_facingDirection != Direction::Left && _facingDirection != Direction::Right) throw std::invalid_argument("Units face left or right");
+  GameObject().mirrored = _facingDirection == Direction::Left;
+  RaiseFactChanged(Fact::Place);
+}
+
+Vector2 Unit::Velocity() const { return rigidBody->velocity; }
+
+void Unit::AddBuildRateBoostProviders(BoostProviders& providers) { BuildRateBoostableGroup().AddBoostProvidersList(providers); }
+
+// The player's units get the variant that was chosen for them; in coin battles one in five of the opponent's gets any that
+// fits. A unit keeps what it once got, whichever side it serves later.
+void Unit::DecideVariant(int variantIndex) {
+  if (isAppliedVariant) return;
+  const BattleContext& context = FactoryProvider().Context();
+  if (!ParentCruiser().IsPlayerCruiser() && variantIndex < 0) {
+    constexpr int oneIn = 5;
+    if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return;
+    const std::vector<int> fitting = FindVariantsOf(PrefabName());
+    if (!fitting.empty()) variantIndex = context.random.Item(fitting);
+  }
+  isAppliedVariant = true;
+  ApplyVariant(variantIndex);
+}
+
+void Unit::ApplyVariant(int variantIndex) {
+  const Variant* const variant = FindVariant(variantIndex);
+  if (!variant) return;
+  HealthBar().ShowVariant(variant->icon);
+  SetName(CommonStrings().GetString(variant->nameKey), CommonStrings().GetString(variant->descriptionKey));
+  SetVariantIndex(variantIndex);
+  ApplyVariantStats(variant->stats);
+}
+
+void Unit::SimulateStep(float deltaTime) {
+  if (!IsDestroyed()) OnFixedUpdate(deltaTime);
+}
+
+void Unit::ShowCompleted() {
+  Buildable::ShowCompleted();
+  _engineAudioSource->spatialBlend = 1;
+  _engineAudioSource->looping = true;
+  _engineAudioSource->Play();
+}
+
+void Unit::OnDestroyed() {
+  EndOfLife();
+  Buildable::OnDestroyed();
+}
+
+void Unit::ShowDestroyed() {
+  Buildable::ShowDestroyed();
+  _engineAudioSource->Stop();
+}
+
+void Unit::InternalDestroy() {
+  if (ShouldShowDeathEffects()) {
+    ShowDeathEffects();
+  } else {
+    Deactivate();
+  }
+}
+
+void Unit::RemoveFromScene() {
+  if (!_isAlive) return;
+  LocalBoosterBoostableGroup().CleanUp();
+  BuildRateBoostableGroup().CleanUp();
+  Deactivate();
+}
+
+void Unit::Deactivate() {
+  constexpr float longestFlightInS = 60;
+  EndOfLife();
+  Parent().EndLife();
+  GetScene().Defer(GetScene(), longestFlightInS, [life = std::exchange(_life, nullptr)] {});
+  Buildable::Deactivate();
+}
+
+void Unit::OnSingleClick() { UIManager().ShowUnitDetails(*this); }
+
+Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit) {
+  auto& pool = _pools[&unit];
+  if (!pool) {
+    pool = std::make_unique<Pool<Unit, BuildableActivationArgs>>([this, &unit]() -> Unit& {
+      return dynamic_cast<Unit&>(_factoryProvider.PrefabFactory().CreateUnit(unit, _uiManager, _factoryProvider));
+    });
+  }
+  return *pool;
+}
+
+UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  return &scene.Make<UnitPoolProvider>(uiManager, factoryProvider);
+}
+
+}  // namespace warfleet::battle

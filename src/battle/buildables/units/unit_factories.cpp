@@ -1,0 +1,173 @@
+#include "battle/buildables/units/unit_factories.h"
+
+#include "battle/buildables/units/unit.h"
+#include "battle/buildables/variants.h"
+#include "battle/factories.h"
+#include "battle/hulls/monitors.h"
+#include "battle/i_ui_manager.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<AirFactory, NavalFactory> registered;
+
+constexpr int ShipsLayer = 17;
+constexpr int AircraftLayer = 18;
+
+void Factory::AddFields(Fields& fields) {
+  Building::AddFields(fields);
+  fields.Add("selectedSound", selectedSound);
+  fields.Add("unitSelectedSound", unitSelectedSound);
+}
+
+IUnit* Factory::UnitUnderConstruction() const { return _unitUnderConstruction; }
+
+static int FindVariant(const SideRules& side, const IUnit& unit) {
+  const auto variant = side.variants.find(unit.PrefabName());
+  return variant == side.variants.end() ? -1 : variant->second;
+}
+
+void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
+  if (unit == _unitWrapper || GetBuildableState() != BuildableState::Completed) return;
+  if (_unitWrapper) {
+    CleanUpDroneConsumer();
+    DestroyUnitUnderConstruction();
+    _isUnitPaused.SetValue(false);
+    _unitPool = nullptr;
+  }
+  _unitWrapper = unit;
+  if (!unit) return;
+
+  // What the player's variants need holds for both sides.
+  const BattleRules& rules = FactoryProvider().Context().rules;
+  const Variant* const variant = battle::FindVariant(FindVariant(rules.Of(Faction::Blues), unit->Buildable()));
+  SetupDroneConsumer(std::max(1, unit->Buildable().NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0)), false);
+  EnsureHighestPriority();
+  _unitPool = &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit);
+  _timeWhenUnitWasChosen = GetScene().GetClock().Time();
+  _newUnitChosen.Raise();
+}
+
+void Factory::EnsureHighestPriority() {
+  if (DroneConsumer()->State() == DroneConsumerState::Idle) {
+    ParentCruiser().DroneFocuser().ToggleDroneConsumerFocus(*DroneConsumer(), false);
+  }
+}
+
+void Factory::PauseBuildingUnit() {
+  if (!_unitWrapper || _isUnitPaused.Value()) return;
+  ParentCruiser().DroneConsumerProvider().ReleaseDroneConsumer(*DroneConsumer());
+  _isUnitPaused.SetValue(true);
+}
+
+void Factory::ResumeBuildingUnit() {
+  if (!_isUnitPaused.Value()) return;
+  ParentCruiser().DroneConsumerProvider().ActivateDroneConsumer(*DroneConsumer());
+  EnsureHighestPriority();
+  _isUnitPaused.SetValue(false);
+}
+
+void Factory::ToggleDroneConsumerFocus() {
+  if (_isUnitPaused.Value()) {
+    ParentCruiser().DroneConsumerProvider().ActivateDroneConsumer(*DroneConsumer());
+    _isUnitPaused.SetValue(false);
+  }
+  Building::ToggleDroneConsumerFocus();
+}
+
+void Factory::OnUpdate(float deltaTime) {
+  Building::OnUpdate(deltaTime);
+  if (!_unitWrapper || _isUnitPaused.Value() || _unitUnderConstruction) return;
+  if (CanSpawnUnit(_unitWrapper->Buildable())) StartUnit();
+}
+
+// After a unit, a factory takes a short breath, unless another kind has just been chosen. Its place must be free, and the
+// cruiser's population below the limit.
+bool Factory::CanSpawnUnit(const IUnit& unit) const {
+  constexpr double minBuildBreakInS = 0.5;
+  const double now = GetScene().GetClock().Time();
+  if (now - _timeWhenUnitWasChosen >= minBuildBreakInS && now - _timeWhenFactoryWasClear <= minBuildBreakInS) return false;
+  return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
+}
+
+bool Factory::IsSpaceFree(const IUnit& unit) const {
+  constexpr float spawnRadiusMultiplier = 1.2f;
+  std::vector<Collider*> colliders;
+  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), colliders);
+  return std::none_of(colliders.begin(), colliders.end(), [&unit](const Collider* collider) {
+    const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
+    const IUnit* const other = proxy ? dynamic_cast<const IUnit*>(proxy->GetTarget()) : nullptr;
+    return other && other->GetTargetType() == unit.GetTargetType() && other->GetBuildableState() == BuildableState::Completed;
+  });
+}
+
+void Factory::StartUnit() {
+  const int variant = FindVariant(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
+  Unit* const unit = _unitPool->GetItem({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
+  if (!unit) return;
+  _unitUnderConstruction = unit;
+  unit->SetDroneConsumerProvider(*this);
+  unit->SetPosition(FindSpawnPosition(*unit));
+  _unitConstructionStarted = unit->StartedConstruction().Subscribe([this, unit] { _unitStarted.Raise({*unit}); });
+  _unitBuilt = unit->CompletedBuildable().Subscribe([this, unit] {
+    _unitCompleted.Raise({*unit});
+    CleanUpUnitUnderConstruction();
+  });
+  _unitDestroyed = unit->Destroyed().Subscribe([this] {
+    CleanUpUnitUnderConstruction();
+    _unitUnderConstructionDestroyed.Raise();
+  });
+  unit->AddBuildRateBoostProviders(ParentSlot().BoostProviders());
+  unit->StartConstruction();
+}
+
+void Factory::CleanUpUnitUnderConstruction() {
+  _unitConstructionStarted.End();
+  _unitBuilt.End();
+  _unitDestroyed.End();
+  _unitUnderConstruction = nullptr;
+  _timeWhenFactoryWasClear = GetScene().GetClock().Time();
+}
+
+void Factory::DestroyUnitUnderConstruction() {
+  Unit* const unit = _unitUnderConstruction;
+  if (unit && !unit->IsDestroyed() && unit->GetBuildableState() != BuildableState::Completed) unit->Destroy();
+}
+
+void Factory::OnDestroyed() {
+  Building::OnDestroyed();
+  DestroyUnitUnderConstruction();
+}
+
+void Factory::OnSingleClick() {
+  Building::OnSingleClick();
+  if (FactoryProvider().Context().localSide.IsMine(*this)) UIManager().ShowFactoryUnits(*this);
+}
+
+using Completed = data::PrioritisedSoundKeys::Completed::Buildings;
+
+uint32_t AirFactory::UnitLayerMask() const { return MaskOf(AircraftLayer); }
+Vector2 AirFactory::FindSpawnPosition(const IUnit& unit) const {
+  return Position() + GameObject().Up() * (0.7f * Size().y + 0.5f * unit.Size().y);
+}
+void AirFactory::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  Factory::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.BuildingBuildRate.AirFactoryProviders);
+}
+const PrioritisedSoundKey* AirFactory::ConstructionCompletedSoundKey() const { return &Completed::AirFactory; }
+
+uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(ShipsLayer); }
+// Bows are of different heights, the sea is not.
+Vector2 NavalFactory::FindSpawnPosition(const IUnit& unit) const {
+  const Vector2 ahead = Position() + GameObject().Right() * (0.6f * Size().x + 0.5f * unit.Size().x);
+  return {ahead.x, WaterLine + unit.YSpawnOffset()};
+}
+void NavalFactory::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  Factory::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.BuildingBuildRate.NavalFactoryProviders);
+}
+const PrioritisedSoundKey* NavalFactory::ConstructionCompletedSoundKey() const { return &Completed::NavalFactory; }
+
+}  // namespace warfleet::battle

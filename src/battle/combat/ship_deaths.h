@@ -1,0 +1,52 @@
+// How ships sink.
+#pragma once
+
+#include <array>
+
+#include "battle/buildables/i_target.h"
+#include "core/pool.h"
+#include "engine/scene_object.h"
+#include "engine/templates.h"
+
+namespace warfleet {
+class Animator;
+}
+
+namespace warfleet::battle {
+
+class IParticleSystemGroup;
+class IPrefabFactory;
+
+enum class ShipDeathKind { AttackBoat, AttackRIB, Frigate, Destroyer, SiegeDestroyer, Archon, GlassCannoneer, GunBoat, Turtle };
+inline const char* NamesOf(ShipDeathKind) {
+  return "AttackBoat AttackRIB Frigate Destroyer SiegeDestroyer Archon GlassCannoneer GunBoat Turtle";
+}
+
+// A wreck that breaks and goes down where its ship was. Its animation says when the sea has closed over it.
+class ShipDeath final : public Component, public virtual IPictured {
+ public:
+  void AddFields(Fields& fields) override;
+  void Activate(const Vector2& position) { Activate(position, Faction::Blues); }
+  void Activate(const Vector2& position, Faction faction);
+  const Event<>& Deactivated() const { return _deactivated; }
+  const Picture* ShownPicture() const override { return ship; }
+
+ private:
+  void Done();
+  const Picture* ship = nullptr;  // whole, as it was: its points say where the parts lie
+  Animator* _sinkingAnimation = nullptr;
+  std::vector<IParticleSystemGroup*> _effects;
+  Event<> _deactivated;
+};
+
+class ShipDeathPoolProvider final {
+ public:
+  explicit ShipDeathPoolProvider(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
+  Pool<ShipDeath, Vector2>& GetPool(ShipDeathKind kind);
+
+ private:
+  IPrefabFactory& _prefabFactory;
+  std::array<std::unique_ptr<Pool<ShipDeath, Vector2>>, 9> _pools;
+};
+
+}  // namespace warfleet::battle
