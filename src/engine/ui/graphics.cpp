@@ -29,6 +29,7 @@ void Image::AddFields(Fields& fields) {
   fields.Add("fillAmount", fillAmount).Within(0, 1);
   fields.Add("keepsShape", keepsShape);
   fields.Add("isNeverMirrored", isNeverMirrored);
+  fields.Add("turnsWithLanguage", turnsWithLanguage);
   fields.Add("takesPointer", takesPointer);
 }
 
@@ -71,7 +72,7 @@ void Image::Draw(Painter& painter) const {
     if (own.x > 0 && own.y > 0) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
   }
   const Affine before = painter.state.frame;
-  if (_rect->IsMirrored() && !isNeverMirrored) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  if ((_rect->IsMirrored() && !isNeverMirrored) != (turnsWithLanguage && _rect->IsRightToLeft())) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
   switch (fill) {
     case Fill::None: painter.Plate(*_sprite, box, style); break;
     case Fill::Radial: painter.Pie(_sprite, box, fillAmount, style); break;
@@ -133,61 +134,87 @@ void Text::SetAlign(Align align) {
   Forget();
 }
 
-TextBlock Text::Set(float size, float width, float pixelsPerUnit) const {
-  // What is read from the right begins there.
+Align Text::Turned() const {
+  // What is read from the right begins there; and a panel seen in a mirror keeps its texts at the same icons.
   const bool isTurned = _rect && (_rect->IsMirrored() != _rect->IsRightToLeft());
-  const Align align = !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
-  const TextStyle style{.font = _font,
-                        .size = size,
-                        .width = _wraps ? width : 0,
-                        .align = align == Align::Start ? TextStyle::Align::Left : align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right,
-                        .lineHeight = _lineHeight};
-  return TextBlock(_capitals ? texts::Capitals(_text, texts::Language()) : _text, style, pixelsPerUnit);
+  return !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
 }
 
+TextBlock Text::Set(std::string_view text, float size, float width, float pixelsPerUnit) const {
+  const Align align = Turned();
+  const TextStyle style{.font = _font,
+                        .size = size,
+                        .width = width,
+                        .align = align == Align::Start ? TextStyle::Align::Left : align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right,
+                        .lineHeight = _lineHeight};
+  return TextBlock(text, style, pixelsPerUnit);
+}
+
+std::string Text::Shown() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
+
 float Text::NaturalWidth() const {
-  if (_naturalWidth < 0) _naturalWidth = _text.empty() ? 0 : std::ceil(Set(_size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
+  if (_naturalWidth < 0) _naturalWidth = _text.empty() ? 0 : std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
   return _naturalWidth;
 }
 
 float Text::NaturalHeight(float width) const {
-  const int lines = _wraps && NaturalWidth() > width && width > 0 ? Set(_size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines() : 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
+  const bool breaks = _wraps && NaturalWidth() > width && width > 0;
+  const int lines = breaks ? Set(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines()
+                           : 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
   return std::ceil(_size * _lineHeight * static_cast<float>(lines));
 }
 
-// The text as large as it was meant to be, or as it fits.
+// The text as large as it was meant to be, or as it fits: first smaller, then in two lines, and at last cut short.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const Vector2 room = _rect->Size();
   // While something grows or shrinks, its text is stretched; it is set anew when that has ended.
-  const bool isSharp = std::abs(pixelsPerUnit * _fittedSize - _block.PixelsPerUnit() * _fittedSize) < 0.5f || pixelsPerUnit != _lastPixels;
+  const bool isSharp = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize < 0.6f || pixelsPerUnit != _lastPixels;
   _lastPixels = pixelsPerUnit;
   if (_fittedTo == room && isSharp) return _block;
   _fittedTo = room;
+  const std::string text = Shown();
   const float smallest = _smallest > 0 ? _smallest : 0.6f * _size;
-  float size = _size;
-  _block = Set(size, room.x, pixelsPerUnit);
-  while (size > smallest && room.x > 0 && (_block.Size().x > room.x + 1 || (_wraps && _block.Size().y > room.y + 0.3f * size))) {
-    const float tooWide = _block.Size().x > room.x + 1 ? room.x / _block.Size().x : 0.94f;
-    size = std::max(smallest, std::min(size - 1, size * std::max(0.5f, tooWide)));
-    _block = Set(size, room.x, pixelsPerUnit);
+  const auto set = [&](float size, bool breaks) {
+    _fittedSize = size;
+    _isBroken = breaks;
+    _block = Set(text, size, breaks ? room.x : 0, pixelsPerUnit);
+  };
+  const auto isTooWide = [&] { return _block.Size().x > room.x + 1; };
+  const auto isTooHigh = [&] { return _block.Size().y > room.y + 0.35f * _fittedSize; };
+  set(_size, _wraps);
+  if (room.x <= 0) return _block;
+  if (!_wraps && isTooWide()) {
+    const float fitting = _size * room.x / _block.Size().x;
+    const bool isRoomForTwo = room.y > 2 * _lineHeight * 0.7f * _size && text.find(' ') != std::string::npos;
+    if (fitting > 0.8f * _size || !isRoomForTwo) {
+      set(std::max(smallest, std::floor(fitting)), false);
+    } else {
+      set(0.9f * _size, true);
+    }
   }
-  _fittedSize = size;
+  while (_isBroken && _fittedSize > smallest && (isTooWide() || isTooHigh())) set(std::max(smallest, _fittedSize * 0.94f), true);
+  if (!_isBroken && isTooWide()) {
+    std::string shorter = text;
+    while (isTooWide() && !shorter.empty()) {
+      do shorter.pop_back();
+      while (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0x80) && (static_cast<unsigned char>(shorter.back()) & 0xc0) != 0xc0);
+      if (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0xc0) == 0xc0) shorter.pop_back();
+      _block = Set(shorter + "…", _fittedSize, 0, pixelsPerUnit);
+    }
+  }
   return _block;
 }
 
 void Text::Draw(Painter& painter) const {
   if (_text.empty() || !_rect) return;
-  const Affine before = painter.state.frame;
-  // Letters are never seen in a mirror.
   const Bounds box = _rect->Box();
   if (!painter.Sees(box)) return;
   const TextBlock& block = Fitted(painter.PixelsPerUnit());
   const float size = _fittedSize;
-  const bool isTurned = _rect->IsMirrored() != _rect->IsRightToLeft();
-  const Align align = !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
+  const Align align = Turned();
   const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
   // Without a width of its own the block's lines already stand about its start.
-  const float x = _wraps ? box.min.x : Lerp(box.min.x, box.max.x, share);
+  const float x = _isBroken ? box.min.x : Lerp(box.min.x, box.max.x, share);
   constexpr float capital = 0.714f;  // the height of capitals and digits, in sizes
   const float height = (capital + static_cast<float>(block.Lines() - 1) * _lineHeight) * size;
   const float lead = (_lineHeight - capital) * 0.5f * size;
@@ -197,15 +224,18 @@ void Text::Draw(Painter& painter) const {
   Colour paint = colour;
   if (_look && colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
   painter.Text(block, {x, top - capital * size}, paint);
-  painter.state.frame = before;
 }
 
 float Text::CaretAt(size_t byte) const {
   const Bounds box = _rect->Box();
-  const float whole = _fittedSize > 0 ? _fittedSize : _size;
-  const TextStyle style{.font = _font, .size = whole, .lineHeight = _lineHeight};
-  const float width = TextBlock(_text.substr(0, byte), style, _rect->PixelsPerUnit()).Size().x;
-  return _rect->IsRightToLeft() ? box.max.x - width : box.min.x + width;
+  const auto width = [&](std::string_view text) { return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit()).Size().x; };
+  const float whole = width(_text);
+  const Align align = Turned();
+  const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
+  const float start = Lerp(box.min.x, box.max.x - whole, share);
+  const bool isFromRight = !_block.Runs().empty() && _block.Runs().front().rightToLeft;
+  const float before = width(std::string_view(_text).substr(0, byte));
+  return isFromRight ? start + whole - before : start + before;
 }
 
 void LocalisedText::AddFields(Fields& fields) {

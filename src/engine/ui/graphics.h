@@ -62,6 +62,7 @@ class Image final : public Graphic, public virtual IPictured {
   float fillAmount = 1;      // 0 to 1
   bool keepsShape = false;   // as large as it fits without being distorted
   bool isNeverMirrored = false;
+  bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
 
   void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;
@@ -99,7 +100,9 @@ class Text final : public Graphic {
   float CaretAt(size_t byte) const;
 
  private:
-  TextBlock Set(float size, float width, float pixelsPerUnit) const;
+  Align Turned() const;
+  std::string Shown() const;
+  TextBlock Set(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
   void Forget();
 
@@ -117,6 +120,7 @@ class Text final : public Graphic {
   mutable Vector2 _fittedTo{-1, -1};
   mutable float _fittedSize = 0, _lastPixels = 0;
   mutable float _naturalWidth = -1;
+  mutable bool _isBroken = false;  // into lines
 };
 
 // Gives the text beside it the words of a string table, in the player's language.

@@ -7,6 +7,7 @@
 #include "engine/scenes.h"
 #include "engine/screen.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/keys.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {
@@ -134,6 +135,11 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
 }
 
 static SceneObject* HitWorld(Vector2 position) {
+  for (Canvas* canvas : Canvas::All()) {
+    if (!canvas->inWorld || !canvas->takesPointer) continue;
+    const Vector2 own = canvas->ToScreen().Inverse().Point(position);
+    if (SceneObject* const hit = HitElement(canvas->GetRect(), canvas->GameObject().ToParent().Point(own))) return hit;
+  }
   const std::vector<Scene*>& scenes = Scenes::Current().All();
   static std::vector<Collider*> found;
   for (auto scene = scenes.rbegin(); scene != scenes.rend(); ++scene) {
@@ -192,6 +198,8 @@ static const bool isRouterSet = [] {
 }();
 
 void PointerRouter::Route(const std::vector<PointerChange>& changes) {
+  if (!changes.empty()) keys::Forget();
+  keys::Run();
   for (const PointerChange& change : changes) {
     Pointer& pointer = _pointers[change.pointer];
     pointer.isSeen = true;

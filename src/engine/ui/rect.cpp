@@ -1,11 +1,12 @@
 #include "engine/ui/rect.h"
 
+#include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
 #include "engine/renderer.h"
 #include "engine/screen.h"
 #include "engine/texts.h"
-#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 
 namespace warfleet::ui {
 
@@ -119,20 +120,31 @@ void Rect::SetContentOffset(Vector2 offset) {
   for (const Rect* child : _children) child->GameObject().at += difference;
 }
 
-Bounds Rect::OnScreen() {
-  const Canvas* const canvas = GameObject().FindAbove<Canvas>();
-  if (!canvas) return {};
-  Canvas* top = const_cast<Canvas*>(canvas);
-  top->Layout();
+// From an element's own frame to pixels of the window.
+static Affine ToScreen(const SceneObject& from, const Canvas& canvas) {
   Affine frame;
-  for (const SceneObject* object = &GameObject(); object != &canvas->GameObject(); object = object->Parent()) {
-    frame = object->ToParent() * frame;
-  }
-  frame = canvas->ToWindow() * frame;
+  for (const SceneObject* object = &from; object != &canvas.GameObject(); object = object->Parent()) frame = object->ToParent() * frame;
+  return canvas.ToScreen() * frame;
+}
+
+Bounds Rect::OnScreen() {
+  Canvas* const canvas = GameObject().FindAbove<Canvas>();
+  if (!canvas) return {};
+  canvas->Layout();
+  const Affine frame = ToScreen(GameObject(), *canvas);
   const Bounds box = Box();
   Bounds all{frame.Point(box.min), frame.Point(box.min)};
   for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}}) all.Include(frame.Point(corner));
   return all;
+}
+
+Vector2 Rect::FromScreen(Vector2 pixels) const {
+  const Canvas* const canvas = GameObject().FindAbove<Canvas>();
+  return canvas ? ToScreen(GameObject(), *canvas).Inverse().Point(pixels) : Vector2{};
+}
+
+void Rect::BeforeDraw(Painter& painter) const {
+  if (_parent && _parent->skipsUnseen && !painter.Sees(Box())) painter.state.hidden = true;
 }
 
 float Rect::NaturalWidth() const {
@@ -277,6 +289,8 @@ static std::vector<Canvas*>& Live() {
   return live;
 }
 
+const std::vector<Canvas*>& Canvas::All() { return Live(); }
+
 std::vector<Canvas*> Canvas::Overlays() {
   std::vector<Canvas*> overlays;
   for (Canvas* canvas : Live()) {
@@ -293,6 +307,8 @@ void Canvas::AddFields(Fields& fields) {
   fields.Add("inWorld", inWorld);
   fields.Add("turnsWithLanguage", turnsWithLanguage);
   fields.Add("takesKeys", takesKeys);
+  fields.Add("takesPointer", takesPointer);
+  fields.Add("escape", escape);
   fields.Add("reference", reference);
 }
 
@@ -320,6 +336,16 @@ Affine Canvas::ToWindow() const {
   Affine frame;
   for (const SceneObject* object = &GameObject(); object != &_above->GameObject(); object = object->Parent()) frame = object->ToParent() * frame;
   return _above->ToWindow() * frame;
+}
+
+Affine Canvas::ToScreen() const {
+  if (!inWorld && !(_above && !IsOverlay())) return ToWindow();
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera) return {};
+  const Affine world = GameObject().ToWorld();
+  const Vector2 start = camera->WorldToScreen(world.Point({0, 0}));
+  const Vector2 x = camera->WorldToScreen(world.Point({1, 0})) - start, y = camera->WorldToScreen(world.Point({0, 1})) - start;
+  return {x.x, x.y, y.x, y.y, start.x, start.y};
 }
 
 void Canvas::Layout() {
@@ -366,6 +392,7 @@ static const bool isOverlaySet = [] {
       painter.overlay = nullptr;
       painter.state = before;
     }
+    Tooltip::DrawShown(painter);
   };
   return true;
 }();

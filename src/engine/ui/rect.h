@@ -31,6 +31,7 @@
 #include <limits>
 #include <vector>
 
+#include "engine/action.h"
 #include "engine/scene_object.h"
 
 namespace warfleet::ui {
@@ -67,6 +68,7 @@ class Rect final : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
+  void BeforeDraw(Painter& painter) const override;
 
   // That of an object, which gets one if it had none.
   static Rect& Of(SceneObject& object);
@@ -76,6 +78,7 @@ class Rect final : public Component {
   Bounds Box() const { return {{-pivot.x * _size.x, -pivot.y * _size.y}, {(1 - pivot.x) * _size.x, (1 - pivot.y) * _size.y}}; }
   // In pixels from the window's lower left, as it stands now.
   Bounds OnScreen();
+  Vector2 FromScreen(Vector2 pixels) const;  // a point of the window in its own frame
 
   void SetSize(Vector2 size);  // None keeps that of the content
   void SetWidth(float newWidth) { SetSize({newWidth, height}); }
@@ -114,6 +117,7 @@ class Rect final : public Component {
   void SetLayout(Layout& layout);
   class IClipping* clipping = nullptr;
   class CanvasGroup* group = nullptr;
+  bool skipsUnseen = false;  // children out of sight are not drawn at all: for long lists, whose rows keep to themselves
   static int refreshed;  // how many elements had their children placed again, ever: for tests
 
  private:
@@ -151,6 +155,8 @@ class Canvas final : public Component {
   bool inWorld = false;               // stands in the world, where cameras see it; its size is that of its Rect
   bool turnsWithLanguage = false;     // the other way round for languages that are read from the right
   bool takesKeys = false;             // a dialog: arrow keys and Return press its buttons while it is in front
+  bool takesPointer = false;          // of one in the world: most displays there only show something
+  Action escape;                      // what the Escape key does while it is in front: "/.Hide"
   Vector2 reference{1920, 1080};      // units that there are at least
 
   void AddFields(Fields& fields) override;
@@ -169,8 +175,12 @@ class Canvas final : public Component {
   bool IsOverlay() const;
   Affine ToWindow() const;  // from the frame of its object to pixels from the window's lower left
 
-  // Those that lie over the world, in the order of drawing.
+  // From the frame of its object to pixels of the window, also for one that stands in the world.
+  Affine ToScreen() const;
+
+  // Those that lie over the world, in the order of drawing; and all that are shown.
   static std::vector<Canvas*> Overlays();
+  static const std::vector<Canvas*>& All();
 
  private:
   Rect* _rect = nullptr;

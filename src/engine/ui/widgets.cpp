@@ -2,11 +2,16 @@
 
 #include "engine/fields.h"
 #include "engine/input.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+#include "engine/texts.h"
 #include "engine/ui/pointer.h"
 
 namespace warfleet::ui {
 
-static const RegisterComponents<ButtonLook, Button> registered;
+static const RegisterComponents<ButtonLook, Button, Slider, Toggle, Tabs, Openable, Tooltip, Appearing, Turning> registered;
 
 using Kind = PointerEvent::Kind;
 
@@ -128,5 +133,276 @@ void Button::SetInteractable(bool interactable) {
   _isInteractable = interactable;
   if (ButtonLook* const look = GameObject().Find<ButtonLook>()) look->SetInteractable(interactable);
 }
+
+// ---------------------------------------------------------------- sliders
+
+void Slider::AddFields(Fields& fields) {
+  fields.Add("value", _wished).Main();
+  fields.Add("least", _least);
+  fields.Add("most", _most);
+  fields.Add("isWhole", _isWhole);
+  fields.Add("onlyShows", _onlyShows);
+  fields.Add("isInteractable", _isInteractable);
+  fields.Add("track", _track).Optional();
+  fields.Add("fill", _fill).Optional();
+  fields.Add("fillColour", _fillColour);
+  fields.Add("handle", _handle).Optional();
+  fields.Add("handleDown", _handleDown).Optional();
+  fields.Add("handleOff", _handleOff).Optional();
+  fields.Add("takesPointer", takesPointer);
+}
+
+void Slider::OnCreated() { _value = Fitting(_wished); }
+void Slider::OnSwitchedOff() { _isHeld = _isHovered = _isFocused = false; }
+
+float Slider::Fitting(float value) const {
+  value = Clamp(value, _least, std::max(_least, _most));
+  return _isWhole ? std::nearbyint(value) : value;
+}
+
+void Slider::SetValue(float value) {
+  _wished = value;
+  const float fitting = Fitting(value);
+  if (fitting == _value) return;
+  _value = fitting;
+  _changed.Raise(_value);
+}
+
+void Slider::SetRange(float least, float most) {
+  _least = least;
+  _most = most;
+  SetValue(_wished);
+}
+
+// The middle of the handle, from the left end of the track.
+float Slider::HandleAt() const {
+  const float half = _onlyShows || !_handle ? 0 : _handle->box.Size().x / 2;
+  const float share = _most > _least ? (_value - _least) / (_most - _least) : 0;
+  return Lerp(half, _rect->Size().x - half, _rect->IsRightToLeft() ? 1 - share : share);
+}
+
+void Slider::Draw(Painter& painter) const {
+  if (!_rect) return;
+  const Bounds box = _rect->Box();
+  const float pale = _isInteractable ? 1 : 0.45f;
+  const float middle = box.Centre().y;
+  const float thickness = _track ? _track->box.Size().y : 24;
+  const Bounds track{{box.min.x, middle - thickness / 2}, {box.max.x, middle + thickness / 2}};
+  const float at = box.min.x + HandleAt();
+  if (_track) painter.Plate(*_track, track, {.colour = Colour{}.WithAlpha(pale)});
+  Bounds filled = track;
+  (_rect->IsRightToLeft() ? filled.min.x : filled.max.x) = at;
+  if (_fill && filled.Size().x > 4) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(pale)});
+  if (_onlyShows || !_handle) return;
+  const Picture* const handle = !_isInteractable && _handleOff ? _handleOff : (_isHeld || _isFocused) && _handleDown ? _handleDown : _handle;
+  PictureStyle style;
+  if (_isHovered && !_isHeld && _isInteractable) style.added = {0.08f, 0.08f, 0.06f, 0};
+  painter.Picture(*handle, Bounds::Around({at, middle}, handle->box.Size()), style);
+}
+
+void Slider::Follow(Vector2 position) {
+  const float half = _handle ? _handle->box.Size().x / 2 : 0;
+  const float length = _rect->Size().x - 2 * half;
+  float share = length > 0 ? (_rect->FromScreen(position).x - _rect->Box().min.x - half) / length : 0;
+  if (_rect->IsRightToLeft()) share = 1 - share;
+  SetValue(Lerp(_least, _most, Clamp(share, 0, 1)));
+}
+
+bool Slider::OnPointer(const PointerEvent& event) {
+  if (_onlyShows || event.button != 0) return false;
+  if (event.kind == Kind::Enter || event.kind == Kind::Exit) {
+    _isHovered = event.kind == Kind::Enter;
+    return false;
+  }
+  if (event.kind == Kind::Wheel) return false;
+  if (event.kind == Kind::Up) _isHeld = false;
+  if (!_isInteractable) return true;
+  if (event.kind == Kind::Down) _isHeld = true;
+  if (event.kind == Kind::Down || event.kind == Kind::BeginDrag || event.kind == Kind::Drag) Follow(event.position);
+  return event.kind != Kind::Drop;
+}
+
+bool Slider::OnKey(int key) {
+  const int step = (key == 275) - (key == 276);  // Right, Left
+  if (step == 0) return false;
+  SetValue(_value + static_cast<float>(_rect->IsRightToLeft() ? -step : step) * (_isWhole ? 1 : (_most - _least) / 20));
+  return true;
+}
+
+// ---------------------------------------------------------------- toggles
+
+void Toggle::AddFields(Fields& fields) {
+  fields.Add("isOn", _isOn).Main();
+  fields.Add("on", _on).Optional();
+  fields.Add("off", _off).Optional();
+  fields.Add("isInteractable", _isInteractable);
+}
+
+float Toggle::NaturalWidth() const { return _on ? _on->box.Size().x : 104; }
+
+void Toggle::SetOn(bool isOn) {
+  if (isOn == _isOn) return;
+  _isOn = isOn;
+  _changed.Raise(_isOn);
+}
+
+void Toggle::OnSwitchedOff() {
+  _isHovered = _isHeld = _isFocused = false;
+  _shown = -1;
+}
+
+void Toggle::ShowFrame(float) {
+  const float target = _isOn ? 1 : 0, step = GetScene().GetClock().UnscaledDeltaTime() / 0.1f;
+  _shown = _shown < 0 ? target : target > _shown ? std::min(target, _shown + step) : std::max(target, _shown - step);
+}
+
+void Toggle::Draw(Painter& painter) const {
+  if (!_rect || !_on || !_off) return;
+  const Bounds box = Bounds::Around(_rect->Box().Centre(), _on->box.Size() * (_isHeld ? 0.96f : 1));
+  PictureStyle style{.colour = Colour{}.WithAlpha(_isInteractable ? 1 : 0.4f)};
+  if ((_isHovered || _isFocused) && _isInteractable) style.added = {0.1f, 0.09f, 0.06f, 0};
+  const float shown = _shown < 0 ? (_isOn ? 1.0f : 0.0f) : _shown;
+  if (shown < 1) painter.Picture(*_off, box, style);
+  style.colour.a *= shown;
+  if (shown > 0) painter.Picture(*_on, box, style);
+  if (_isFocused) painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
+}
+
+bool Toggle::OnPointer(const PointerEvent& event) {
+  if (event.button != 0) return false;
+  switch (event.kind) {
+    case Kind::Enter: _isHovered = !event.dragged; return false;
+    case Kind::Exit: _isHovered = false; return false;
+    case Kind::Down: _isHeld = _isInteractable; return true;
+    case Kind::Up: _isHeld = false; return true;
+    case Kind::Click:
+      if (_isInteractable) SetOn(!_isOn);
+      return true;
+    default: return false;
+  }
+}
+
+// ---------------------------------------------------------------- tabs
+
+void Tabs::AddFields(Fields& fields) {
+  fields.Add("selected", _selected).Main();
+  fields.Add("pages", _pages);
+}
+
+void Tabs::OnCreated() { Select(_selected); }
+
+void Tabs::Select(int index) {
+  const bool isNew = index != _selected;
+  _selected = index;
+  int i = 0;
+  for (const SceneObject* child : GameObject().Children()) {
+    if (child->IsRemoved()) continue;
+    if (ButtonLook* const look = child->Find<ButtonLook>()) look->SetSelected(i++ == index);
+  }
+  for (size_t page = 0; page < _pages.size(); ++page) {
+    if (_pages[page]) _pages[page]->SetActive(static_cast<int>(page) == index);
+  }
+  if (isNew) _changed.Raise(_selected);
+}
+
+bool Tabs::OnPointer(const PointerEvent& event) {
+  if (event.kind != Kind::Click) return false;
+  int i = 0;
+  for (const SceneObject* child : GameObject().Children()) {
+    if (child->IsRemoved() || !child->Find<ButtonLook>()) continue;
+    if (child->IsActive() && child->Get<Rect>().OnScreen().Contains(event.position)) {
+      Select(i);
+      return true;
+    }
+    ++i;
+  }
+  return false;
+}
+
+void Openable::AddFields(Fields& fields) {
+  fields.Operation("Show", [this] { GameObject().SetActive(true); });
+  fields.Operation("Hide", [this] { GameObject().SetActive(false); });
+  fields.Operation("Switch", [this] { GameObject().SetActive(!GameObject().IsActive()); });
+}
+
+// ---------------------------------------------------------------- tool tips
+
+static Ref<Tooltip>& ShownTip() {
+  static Ref<Tooltip> shown;
+  return shown;
+}
+
+void Tooltip::AddFields(Fields& fields) {
+  fields.Add("key", _key).Main();
+  fields.Add("text", _text);
+}
+
+void Tooltip::OnSwitchedOff() { _rested = -1; }
+
+bool Tooltip::OnPointer(const PointerEvent& event) {
+  if (event.kind == Kind::Enter && !event.dragged) {
+    _rested = 0;
+    _at = event.position;
+  } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || (event.kind == Kind::Down && event.pointer == 0)) {
+    _rested = -1;
+  }
+  return false;
+}
+
+void Tooltip::ShowLate(float) {
+  constexpr float patience = 0.5f;
+  if (_rested < 0) return;
+  _rested += GetScene().GetClock().UnscaledDeltaTime();
+  if (_rested > patience) {
+    ShownTip() = *this;
+  } else {
+    _at = Input::Current().pointerPosition;
+  }
+}
+
+void Tooltip::DrawShown(Painter& painter) {
+  const Tooltip* const tip = ShownTip().Get();
+  if (!tip || tip->_rested < 0) return;
+  const std::string text = tip->_key.empty() ? tip->_text : texts::Find(tip->_key);
+  if (text.empty()) return;
+  const Screen& screen = Screen::Current();
+  const float scale = std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
+  const TextStyle style{.size = 28, .width = 0};
+  TextBlock block(text, style, scale);
+  constexpr float widest = 520;
+  if (block.Size().x > widest) block = TextBlock(text, {.size = 28, .width = widest}, scale);
+  const Vector2 margin{24, 16};
+  const Vector2 size = block.Size() + margin * 2, window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
+  // Above the pointer or finger, and within the window.
+  Vector2 corner = tip->_at / scale + Vector2{-size.x / 2, 40};
+  corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
+  if (corner.y + size.y > window.y - 8) corner.y = tip->_at.y / scale - 60 - size.y;
+  const Painter::State before = painter.state;
+  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
+  painter.state.colour.a *= Clamp((tip->_rested - 0.5f) / 0.12f, 0, 1);
+  painter.Plate(*pictures::Find("tip"), {corner, corner + size});
+  painter.Text(block, {corner.x + margin.x, corner.y + size.y - margin.y - 27}, Cream);
+  painter.state = before;
+}
+
+// ---------------------------------------------------------------- small movements
+
+void Appearing::AddFields(Fields& fields) {
+  fields.Add("seconds", _seconds).Main().Within(0.01, 10);
+  fields.Add("from", _from);
+}
+
+void Appearing::ShowFrame(float) { _passed += GetScene().GetClock().UnscaledDeltaTime(); }
+
+void Appearing::BeforeDraw(Painter& painter) const {
+  if (_passed >= _seconds) return;
+  const float left = 1 - _passed / _seconds;
+  const float size = Lerp(1, _from, left * left * left);
+  painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, 0, 0};
+  painter.state.colour.a *= 1 - left * left;
+}
+
+void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }
+void Turning::ShowFrame(float) { GameObject().turn = WrapAngle(GameObject().turn - speed * GetScene().GetClock().UnscaledDeltaTime()); }
 
 }  // namespace warfleet::ui

@@ -1,10 +1,15 @@
-// Buttons and what else the player presses, moves and types into. Their looks are templates in assets/Prefabs/Ui.
+// Buttons and what else the player presses and moves. Their looks are templates in assets/Prefabs/Ui; lists are in
+// lists.h, fields to type into in text_input.h.
 //
 //   "+Resume": { extends: "Ui/WideButton", Button: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
 //   "+Volume": { extends: "Ui/Slider", Slider: { most: 10, isWhole: true } }
+//   "+Subtitles": { extends: "Ui/Toggle", Toggle: true }
+//   "+Tabs": { Row: 4, Tabs: { pages: ["/Ships", "/Aircraft"] }, "+Ships": { extends: "Ui/Tab" }, "+Aircraft": { extends: "Ui/Tab" } }
 //
 //   Listen(_resume->Clicked(), [this] { Hide(); });
 //   Listen(_volume->Changed(), [this](float value) { ... });
+//
+// All react at once, in real time, also while the game stands still.
 #pragma once
 
 #include <string>
@@ -82,6 +87,133 @@ class Button final : public Component {
   Action _action;
   bool _isInteractable = true;
   Event<> _clicked;
+};
+
+// A value on a scale, drawn as a track with a handle.
+class Slider final : public Graphic, public virtual IFocusable {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void OnSwitchedOff() override;
+  void Draw(Painter& painter) const override;
+  bool OnPointer(const PointerEvent& event) override;
+  float NaturalWidth() const override { return 420; }
+  float NaturalHeight(float) const override { return 104; }
+
+  float Value() const { return _value; }
+  // Told when it differs, by whomever it was changed. A value beyond the range comes into force when the range allows it.
+  void SetValue(float value);
+  void SetRange(float least, float most);
+  const Event<float>& Changed() const { return _changed; }
+  void SetInteractable(bool interactable) { _isInteractable = interactable; }
+
+  bool CanFocus() const override { return _isInteractable && !_onlyShows; }
+  void SetFocused(bool focused) override { _isFocused = focused; }
+  bool OnKey(int key) override;
+
+ private:
+  float Fitting(float value) const;
+  void Follow(Vector2 position);
+  float HandleAt() const;
+
+  const Picture *_track = nullptr, *_fill = nullptr, *_handle = nullptr, *_handleDown = nullptr, *_handleOff = nullptr;
+  Colour _fillColour = Colour::Bytes(0xe9, 0xb5, 0x4a);
+  float _least = 0, _most = 1, _value = 0, _wished = 0;
+  bool _isWhole = false;
+  bool _onlyShows = false;  // a bar without a handle
+  bool _isInteractable = true;
+  bool _isHeld = false, _isHovered = false, _isFocused = false;
+  Event<float> _changed;
+};
+
+// On or off.
+class Toggle final : public Graphic, public virtual IFocusable {
+ public:
+  void AddFields(Fields& fields) override;
+  void Draw(Painter& painter) const override;
+  void ShowFrame(float deltaTime) override;
+  void OnSwitchedOff() override;
+  bool OnPointer(const PointerEvent& event) override;
+  float NaturalWidth() const override;
+  float NaturalHeight(float) const override { return 104; }
+
+  bool IsOn() const { return _isOn; }
+  void SetOn(bool isOn);
+  const Event<bool>& Changed() const { return _changed; }
+  void SetInteractable(bool interactable) { _isInteractable = interactable; }
+
+  bool CanFocus() const override { return _isInteractable; }
+  void SetFocused(bool focused) override { _isFocused = focused; }
+
+ private:
+  const Picture *_on = nullptr, *_off = nullptr;
+  bool _isOn = false;
+  bool _isInteractable = true;
+  bool _isHovered = false, _isHeld = false, _isFocused = false;
+  float _shown = -1;  // 0 off to 1 on: it changes in a moment
+  Event<bool> _changed;
+};
+
+// Of its children, which have a ButtonLook each, one is selected; the page of the same place is shown.
+class Tabs final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  bool OnPointer(const PointerEvent& event) override;
+  int Selected() const { return _selected; }
+  void Select(int index);
+  const Event<int>& Changed() const { return _changed; }
+
+ private:
+  int _selected = 0;
+  std::vector<SceneObject*> _pages;
+  Event<int> _changed;
+};
+
+// Can be shown and hidden by buttons, which name its operations Show, Hide and Switch.
+class Openable final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+};
+
+// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there.
+class Tooltip final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOff() override;
+  bool OnPointer(const PointerEvent& event) override;
+  void ShowLate(float deltaTime) override;
+  void SetText(std::string text) { _text = std::move(text); }
+
+  static void DrawShown(Painter& painter);
+
+ private:
+  std::string _key;
+  std::string _text;
+  float _rested = -1;
+  Vector2 _at;
+};
+
+// Grows and fades in within a moment of being shown: dialogs and lists that open.
+class Appearing final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { _passed = 0; }
+  void ShowFrame(float deltaTime) override;
+  void BeforeDraw(Painter& painter) const override;
+
+ private:
+  float _seconds = 0.16f;
+  float _from = 0.92f;  // size at first
+  float _passed = 0;
+};
+
+// Turns clockwise for as long as it is shown: "one moment".
+class Turning final : public Component {
+ public:
+  float speed = 240;  // degrees a second
+  void AddFields(Fields& fields) override;
+  void ShowFrame(float deltaTime) override;
 };
 
 }  // namespace warfleet::ui

@@ -1,0 +1,92 @@
+#include "engine/ui/keys.h"
+
+#include "engine/input.h"
+#include "engine/ui/lists.h"
+#include "engine/ui/pointer.h"
+
+namespace warfleet::ui::keys {
+
+enum Key { Tab = 9, Return = 13, Escape = 27, Space = 32, Enter = 271, Up = 273, Down = 274, Right = 275, Left = 276 };
+
+static Ref<SceneObject>& Reached() {
+  static Ref<SceneObject> reached;
+  return reached;
+}
+
+SceneObject* Focused() {
+  SceneObject* const object = Reached().Get();
+  return object && object->IsActiveInScene() ? object : nullptr;
+}
+
+static void Focus(SceneObject* object) {
+  if (SceneObject* const before = Reached().Get()) {
+    if (before == object) return;
+    if (IFocusable* const focusable = before->Find<IFocusable>()) focusable->SetFocused(false);
+  }
+  Reached() = object;
+  if (!object) return;
+  object->Get<IFocusable>().SetFocused(true);
+  if (ScrollView* const view = object->FindAbove<ScrollView>()) view->Show(object->Get<Rect>());
+}
+
+void Forget() { Focus(nullptr); }
+
+static void Collect(const Rect& rect, std::vector<SceneObject*>& found) {
+  if (rect.group && !rect.group->interactable) return;
+  const IFocusable* const focusable = rect.GameObject().Find<IFocusable>();
+  if (focusable && focusable->CanFocus()) found.push_back(&rect.GameObject());
+  for (const Rect* child : rect.Children()) Collect(*child, found);
+}
+
+// The nearest one in that direction; what lies aside counts as farther.
+static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
+  const Bounds start = from.Get<Rect>().OnScreen();
+  SceneObject* best = nullptr;
+  float least = 0;
+  for (SceneObject* object : all) {
+    if (object == &from) continue;
+    const Vector2 way = object->Get<Rect>().OnScreen().Centre() - start.Centre();
+    const float ahead = Dot(way, direction), aside = std::abs(Cross(way, direction));
+    if (ahead < 4) continue;
+    const float distance = ahead + 2.5f * aside;
+    if (!best || distance < least) {
+      best = object;
+      least = distance;
+    }
+  }
+  return best;
+}
+
+void Run() {
+  const Input& input = Input::Current();
+  const auto pressed = [&](int key) { return input.WentDown(key); };
+  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(Enter) || pressed(Space) || pressed(Up) || pressed(Down) || pressed(Left) ||
+                      pressed(Right) || input.WasReleased(Escape);
+  if (!anyKey) return;
+  const std::vector<Canvas*> canvases = Canvas::Overlays();
+  const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
+  if (front == canvases.rend()) return;
+  Canvas& canvas = **front;
+  if (input.WasReleased(Escape) && canvas.escape && !input.isTextFieldActive) return canvas.escape.Run();
+  if (!canvas.takesKeys || (input.isTextFieldActive && !pressed(Tab))) return;
+
+  std::vector<SceneObject*> all;
+  canvas.Layout();
+  Collect(canvas.GetRect(), all);
+  if (all.empty()) return;
+  SceneObject* const focused = Focused();
+  const auto at = std::find(all.begin(), all.end(), focused);
+  if (at == all.end()) return Focus(all.front());
+  if (pressed(Tab)) {
+    const bool isBack = input.IsHeld(303) || input.IsHeld(304);
+    const size_t place = static_cast<size_t>(at - all.begin());
+    return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
+  }
+  if (pressed(Return) || pressed(Enter) || pressed(Space)) return Click(*focused);
+  for (const auto& [key, direction] : {std::pair{Up, Vector2{0, 1}}, {Down, {0, -1}}, {Right, {1, 0}}, {Left, {-1, 0}}}) {
+    if (!pressed(key) || focused->Get<IFocusable>().OnKey(key)) continue;
+    if (SceneObject* const next = Towards(all, *focused, direction)) Focus(next);
+  }
+}
+
+}  // namespace warfleet::ui::keys

@@ -1,0 +1,298 @@
+#include "engine/ui/lists.h"
+
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+#include "engine/templates.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<ScrollView, Dropdown, DropdownOption> registered;
+
+using Kind = PointerEvent::Kind;
+
+// ---------------------------------------------------------------- views that scroll
+
+void ScrollView::AddFields(Fields& fields) {
+  fields.Add("isSideways", _isSideways).Main();
+  fields.Add("content", _content).Child("Content");
+  fields.Add("bar", _bar).Optional();
+  fields.Add("barHandle", _barHandle).Optional();
+  fields.Add("barHandleDown", _barHandleDown).Optional();
+}
+
+void ScrollView::OnSwitchedOn() {
+  Graphic::OnSwitchedOn();
+  _rect->clipping = this;
+  if (!_content) _content = &Rect::Of(GameObject().Child("Content"));
+  _content->skipsUnseen = true;
+}
+
+void ScrollView::OnSwitchedOff() {
+  _isDragged = _isBarHeld = _isEasing = false;
+  _speed = 0;
+}
+
+float ScrollView::Length() const { return _isSideways ? _rect->Size().x : _rect->Size().y; }
+
+float ScrollView::Longest() const {
+  const Vector2 size = _content->Size();
+  return std::max(0.0f, (_isSideways ? size.x : size.y) - Length());
+}
+
+float ScrollView::Position() const { return Longest() > 0 ? Clamp(_at / Longest(), 0, 1) : 0; }
+
+void ScrollView::SetPosition(float share) {
+  if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
+  _at = _target = Clamp(share, 0, 1) * Longest();
+  _speed = 0;
+  _isEasing = false;
+  Apply();
+}
+
+void ScrollView::Show(Rect& element) {
+  if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
+  // From the start of the content to both ends of the element.
+  Affine frame;
+  for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject(); object = object->Parent()) {
+    if (!object->Parent()) return;
+    frame = object->ToParent() * frame;
+  }
+  const Bounds own = element.Box(), all = _content->Box();
+  const float start = _isSideways ? frame.Point(own.min).x - all.min.x : all.max.y - frame.Point(own.max).y;
+  const float end = start + (_isSideways ? own.Size().x : own.Size().y);
+  constexpr float air = 12;
+  if (start - air < _at) _target = start - air;
+  if (end + air > _at + Length()) _target = end + air - Length();
+  _target = Clamp(_target, 0, Longest());
+  _isEasing = true;
+}
+
+void ScrollView::Apply() {
+  const float pixels = _rect->PixelsPerUnit();
+  const float at = std::round(_at * pixels) / pixels;  // letters stay sharp
+  _content->SetOffset(_isSideways ? Vector2{-at, 0} : Vector2{0, at});
+}
+
+void ScrollView::ShowLate(float) {
+  const float elapsed = GetScene().GetClock().UnscaledDeltaTime();
+  if (elapsed <= 0 || _isBarHeld) return Apply();
+  const float longest = Longest();
+  if (!_isDragged) {
+    if (Input::Current().isPointerDown) _speed = 0;  // a finger stops the list
+    if (_isEasing) {
+      _at = Lerp(_target, _at, std::exp(-elapsed * 16));
+      if (std::abs(_at - _target) < 0.5f) _at = _target, _isEasing = false;
+    } else if (_speed != 0) {
+      _at += _speed * elapsed;
+      _speed *= std::exp(-elapsed * 3.2f);
+      if (std::abs(_speed) < 12) _speed = 0;
+    }
+    // Pulled beyond its end it comes back.
+    const float within = Clamp(_at, 0, longest);
+    if (within != _at) {
+      _speed *= std::exp(-elapsed * 20);
+      _at = Lerp(within, _at, std::exp(-elapsed * 14));
+      if (std::abs(_at - within) < 0.5f) _at = within;
+    }
+  }
+  Apply();
+}
+
+bool ScrollView::OnPointer(const PointerEvent& event) {
+  const float pixels = std::max(0.01f, _rect->PixelsPerUnit());
+  const auto along = [&](Vector2 v) { return (_isSideways ? -v.x : v.y) / pixels; };
+  switch (event.kind) {
+    case Kind::Down:
+      _speed = 0;
+      _isEasing = false;
+      if (_bar && Longest() > 0) {
+        const Vector2 at = _rect->FromScreen(event.position);
+        const Bounds bar = Bar();
+        _isBarHeld = _isSideways ? at.y < bar.max.y + 8 : at.x > bar.min.x - 8 && at.x < bar.max.x + 8;
+      }
+      return _isBarHeld;
+    case Kind::BeginDrag: {
+      if (_isBarHeld) return true;
+      const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y) : std::abs(event.delta.y) > std::abs(event.delta.x);
+      if (!isAlong || event.button != 0) return false;  // a card that is pulled out of the list
+      _isDragged = true;
+      return true;
+    }
+    case Kind::Drag: {
+      const float longest = Longest();
+      if (_isBarHeld) {
+        const Bounds bar = Bar(), handle = Handle();
+        const float room = _isSideways ? bar.Size().x - handle.Size().x : bar.Size().y - handle.Size().y;
+        if (room > 0) _at = Clamp(_at - along(event.delta) * longest / room, 0, longest);
+        return true;
+      }
+      float step = along(event.delta);
+      if (_at < 0 || _at > longest) step *= 0.4f;
+      _at += step;
+      const float elapsed = std::max(0.004f, GetScene().GetClock().UnscaledDeltaTime());
+      _speed = Lerp(_speed, Clamp(step / elapsed, -9000, 9000), 0.4f);
+      return true;
+    }
+    case Kind::EndDrag: _isDragged = false; return true;
+    case Kind::Up: {
+      const bool wasHeld = std::exchange(_isBarHeld, false);
+      return wasHeld;
+    }
+    case Kind::Wheel: {
+      if (Longest() <= 0) return false;
+      if (!_isEasing) _target = _at;
+      const float turn = _isSideways && event.delta.x != 0 ? -event.delta.x : event.delta.y;
+      _target = Clamp(_target - turn * 130, 0, Longest());
+      _isEasing = true;
+      _speed = 0;
+      return true;
+    }
+    default: return false;
+  }
+}
+
+Bounds ScrollView::Bar() const {
+  const Bounds box = _rect->Box();
+  const float width = _bar ? _bar->box.Size().x : 0;
+  if (!_isSideways && _rect->IsRightToLeft()) return {box.min, {box.min.x + width, box.max.y}};
+  return _isSideways ? Bounds{box.min, {box.max.x, box.min.y + width}} : Bounds{{box.max.x - width, box.min.y}, box.max};
+}
+
+Bounds ScrollView::Handle() const {
+  Bounds bar = Bar();
+  const float length = _isSideways ? bar.Size().x : bar.Size().y;
+  const float own = std::max(60.0f, length * Length() / (Length() + Longest()));
+  const float start = (length - own) * Position();
+  if (_isSideways) return {{bar.min.x + start, bar.min.y}, {bar.min.x + start + own, bar.max.y}};
+  return {{bar.min.x, bar.max.y - start - own}, {bar.max.x, bar.max.y - start}};
+}
+
+void ScrollView::BeforeDraw(Painter& painter) const {
+  if (_rect) painter.Clip(_rect->Box());
+}
+
+void ScrollView::Draw(Painter& painter) const {
+  if (!_rect || !_bar || !_barHandle || Longest() <= 0) return;
+  // A plate that lies is the standing one turned.
+  const auto plate = [&](const Picture& picture, const Bounds& box) {
+    const Affine before = painter.state.frame;
+    if (_isSideways) {
+      painter.state.frame = before * Affine{0, 1, -1, 0, box.max.x, box.min.y};
+      painter.Plate(picture, {{0, 0}, {box.Size().y, box.Size().x}});
+      painter.state.frame = before;
+    } else {
+      painter.Plate(picture, box);
+    }
+  };
+  plate(*_bar, Bar());
+  plate(_isBarHeld && _barHandleDown ? *_barHandleDown : *_barHandle, Handle());
+}
+
+// ---------------------------------------------------------------- lists that open
+
+void Dropdown::AddFields(Fields& fields) {
+  fields.Add("options", _options).Main();
+  fields.Add("selected", _selected);
+  fields.Add("label", _label).Child("Label");
+  fields.Add("popup", _popup).Child("Popup");
+  fields.Add("list", _list).Child("Popup/List");
+  fields.Add("option", _option).Child("Popup/List/View/Content/Option");
+}
+
+void Dropdown::OnCreated() { Select(_selected); }
+void Dropdown::OnSwitchedOff() { Close(); }
+
+void Dropdown::SetOptions(std::vector<std::string> options) {
+  Close();
+  _options = std::move(options);
+  _isFilled = false;
+  const int selected = std::exchange(_selected, -1);
+  _selected = _options.empty() ? 0 : std::clamp(selected, 0, static_cast<int>(_options.size()) - 1);
+  _label->SetText(_options.empty() ? "" : _options[static_cast<size_t>(_selected)]);
+  if (_selected != selected) _changed.Raise(_selected);
+}
+
+void Dropdown::Select(int index) {
+  if (index < 0 || index >= static_cast<int>(_options.size())) return;
+  const bool isNew = index != _selected;
+  _selected = index;
+  _label->SetText(_options[static_cast<size_t>(index)]);
+  if (isNew) _changed.Raise(_selected);
+}
+
+void Dropdown::Fill() {
+  if (_isFilled) return;
+  _isFilled = true;
+  SceneObject& content = *_option->Parent();
+  for (SceneObject* row : std::vector(content.Children())) {
+    if (row != _option) row->Remove();
+  }
+  for (size_t i = 0; i < _options.size(); ++i) {
+    SceneObject& row = Templates::Clone(*_option, content);
+    row.Find<DropdownOption>()->index = static_cast<int>(i);
+    row.GetBelow<Text>().SetText(_options[i]);
+    row.SetActive(true);
+  }
+}
+
+void Dropdown::Open() {
+  if (IsOpen() || _options.empty()) return;
+  Fill();
+  for (const SceneObject* row : _option->Parent()->Children()) {
+    ButtonLook* const look = row->IsRemoved() ? nullptr : row->Find<ButtonLook>();
+    if (look) look->SetSelected(row->Get<DropdownOption>().index == _selected);
+  }
+  _popup->SetActive(true);
+  Rect& own = Rect::Of(GameObject());
+  const Bounds screen = own.OnScreen();
+  const float pixels = std::max(0.01f, own.PixelsPerUnit());
+  const float below = screen.min.y / pixels - 12;
+  const float above = (static_cast<float>(Screen::Current().height) - screen.max.y) / pixels - 12;
+  Rect& list = Rect::Of(*_list);
+  const Rect& content = Rect::Of(*_option->Parent());
+  const float wished = content.NaturalHeight(list.Size().x) + 32;
+  const bool opensUp = wished > below && above > below;
+  const float height = std::min({wished, opensUp ? above : below, 640.0f});
+  list.height = height;
+  list.top = opensUp ? None : own.Size().y - 4;
+  list.bottom = opensUp ? own.Size().y : None;
+  list.Changed();
+  for (const SceneObject* row : _option->Parent()->Children()) {
+    if (row->IsRemoved() || !row->IsActive() || row->Get<DropdownOption>().index != _selected) continue;
+    _list->GetBelow<ScrollView>().SetPosition(0);
+    _list->GetBelow<ScrollView>().Show(row->Get<Rect>());
+  }
+  if (ButtonLook* const look = GameObject().Find<ButtonLook>()) look->SetSelected(true);
+}
+
+void Dropdown::Close() {
+  if (!IsOpen()) return;
+  _popup->SetActive(false);
+  if (ButtonLook* const look = GameObject().Find<ButtonLook>()) look->SetSelected(false);
+}
+
+bool Dropdown::OnPointer(const PointerEvent& event) {
+  const ButtonLook* const look = GameObject().Find<ButtonLook>();
+  if (event.kind != Kind::Click || (look && !look->IsInteractable())) return false;
+  IsOpen() ? Close() : Open();
+  return true;
+}
+
+bool DropdownOption::OnPointer(const PointerEvent& event) {
+  Dropdown* const dropdown = GameObject().FindAbove<Dropdown>();
+  if (!dropdown) return false;
+  if (index < 0) {  // the curtain: a press beside the list
+    if (event.kind == Kind::Down) dropdown->Close();
+    return event.kind != Kind::Wheel && event.kind != Kind::Enter;
+  }
+  if (event.kind != Kind::Click) return false;
+  dropdown->Close();
+  dropdown->Select(index);
+  return true;
+}
+
+}  // namespace warfleet::ui

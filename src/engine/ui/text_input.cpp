@@ -1,0 +1,173 @@
+#include "engine/ui/text_input.h"
+
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/painter.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<TextInput> registered;
+
+using Kind = PointerEvent::Kind;
+
+static Ref<TextInput>& Active() {
+  static Ref<TextInput> active;
+  return active;
+}
+
+static bool IsWithinCharacter(char byte) { return (static_cast<unsigned char>(byte) & 0xc0) == 0x80; }
+
+static size_t Next(const std::string& text, size_t at) {
+  if (at < text.size()) ++at;
+  while (at < text.size() && IsWithinCharacter(text[at])) ++at;
+  return at;
+}
+
+static size_t Before(const std::string& text, size_t at) {
+  if (at > 0) --at;
+  while (at > 0 && IsWithinCharacter(text[at])) --at;
+  return at;
+}
+
+static int Characters(std::string_view text) {
+  return static_cast<int>(std::count_if(text.begin(), text.end(), [](char byte) { return !IsWithinCharacter(byte); }));
+}
+
+void TextInput::AddFields(Fields& fields) {
+  fields.Add("text", _text).Main();
+  fields.Add("placeholder", _placeholder);
+  fields.Add("mostCharacters", _mostCharacters).Within(0, 10000);
+  fields.Add("label", _label).Child("Label");
+  fields.Add("idle", _idle).Optional();
+  fields.Add("focused", _focused).Optional();
+  fields.Add("off", _off).Optional();
+  fields.Add("isInteractable", _isInteractable);
+}
+
+void TextInput::OnCreated() {
+  _caret = _text.size();
+  Show();
+}
+
+void TextInput::OnSwitchedOff() { End(); }
+
+bool TextInput::IsActive() const { return Active().Get() == this; }
+
+void TextInput::Begin() {
+  if (IsActive() || !_isInteractable) return;
+  if (TextInput* const other = Active().Get()) other->End();
+  Active() = *this;
+  Input::Current().isTextFieldActive = true;
+  _caret = _text.size();
+  _blink = 0;
+  Show();
+}
+
+void TextInput::End() {
+  if (!IsActive()) return;
+  Active() = nullptr;
+  Input::Current().isTextFieldActive = false;
+  Show();
+}
+
+void TextInput::SetInteractable(bool interactable) {
+  _isInteractable = interactable;
+  if (!interactable) End();
+  Show();
+}
+
+void TextInput::SetFocused(bool focused) { focused ? Begin() : End(); }
+
+void TextInput::Show() {
+  if (Image* const image = GameObject().Find<Image>()) {
+    const Picture* const plate = !_isInteractable ? _off : IsActive() ? _focused : _idle;
+    if (plate) image->SetSprite(plate);
+  }
+  const bool isEmpty = _text.empty() && !IsActive();
+  _label->SetText(isEmpty ? texts::Find(_placeholder) : _text);
+  _label->SetAlpha(!_isInteractable ? 0.35f : isEmpty ? 0.5f : 1);
+}
+
+void TextInput::SetText(std::string text) {
+  if (text == _text) return;
+  _text = std::move(text);
+  _caret = std::min(_caret, _text.size());
+  while (_caret > 0 && _caret < _text.size() && IsWithinCharacter(_text[_caret])) --_caret;
+  Show();
+  _changed.Raise();
+}
+
+void TextInput::Insert(std::string_view typed) {
+  std::string text = _text, added;
+  for (size_t i = 0; i < typed.size();) {
+    size_t end = i + 1;
+    while (end < typed.size() && IsWithinCharacter(typed[end])) ++end;
+    const bool isRoom = _mostCharacters == 0 || Characters(_text) + Characters(added) < _mostCharacters;
+    if (isRoom && static_cast<unsigned char>(typed[i]) >= ' ') added += typed.substr(i, end - i);
+    i = end;
+  }
+  if (added.empty()) return;
+  text.insert(_caret, added);
+  _caret += added.size();
+  SetText(std::move(text));
+}
+
+void TextInput::ShowFrame(float) {
+  if (!IsActive()) return;
+  _blink += GetScene().GetClock().UnscaledDeltaTime();
+  const Input& input = Input::Current();
+  if (!input.typedText.empty()) Insert(input.typedText);
+  const auto erase = [this](size_t from, size_t to) {
+    if (from == to) return;
+    std::string text = _text;
+    text.erase(from, to - from);
+    _caret = from;
+    SetText(std::move(text));
+  };
+  const size_t before = _caret;
+  if (input.WentDown(8)) erase(Before(_text, _caret), _caret);
+  if (input.WentDown(127)) erase(_caret, Next(_text, _caret));
+  if (input.WentDown(276)) _caret = Before(_text, _caret);
+  if (input.WentDown(275)) _caret = Next(_text, _caret);
+  if (input.WentDown(278)) _caret = 0;
+  if (input.WentDown(279)) _caret = _text.size();
+  if (_caret != before || !input.typedText.empty()) _blink = 0;
+  if (input.WentDown(13) || input.WentDown(271)) {
+    End();
+    _submitted.Raise();
+  } else if (input.WentDown(27)) {
+    End();
+  } else if (input.isPointerDown) {
+    // A press anywhere else ends the writing.
+    Rect& own = Rect::Of(GameObject());
+    if (!own.OnScreen().Contains(input.pointerPosition)) End();
+  }
+}
+
+bool TextInput::OnPointer(const PointerEvent& event) {
+  if (event.kind == Kind::Down && _isInteractable) {
+    Begin();
+    // The caret goes to the nearest gap between two letters.
+    const float x = Rect::Of(_label->GameObject()).FromScreen(event.position).x;
+    size_t best = 0;
+    for (size_t at = 0;; at = Next(_text, at)) {
+      if (std::abs(_label->CaretAt(at) - x) < std::abs(_label->CaretAt(best) - x)) best = at;
+      if (at >= _text.size()) break;
+    }
+    _caret = best;
+    _blink = 0;
+  }
+  return event.kind == Kind::Down || event.kind == Kind::Up || event.kind == Kind::Click;
+}
+
+void TextInput::Draw(Painter& painter) const {
+  if (!IsActive() || std::fmod(_blink, 1.0f) > 0.55f) return;
+  const SceneObject& label = _label->GameObject();
+  const Vector2 at = label.ToParent().Point({_label->CaretAt(_caret), 0});
+  const float half = _label->Size() * 0.55f;
+  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,49 @@
+// A field that the player writes into.
+//
+//   "+Name": { extends: "Ui/TextField", TextInput: { mostCharacters: 20, placeholder: "ScreensScene/YourName" } }
+#pragma once
+
+#include <string>
+
+#include "engine/event.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::ui {
+
+// While it is being written into, typed keys are the field's own, all but Escape.
+class TextInput final : public Component, public virtual IFocusable {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void OnSwitchedOff() override;
+  void ShowFrame(float deltaTime) override;
+  void Draw(Painter& painter) const override;
+  bool OnPointer(const PointerEvent& event) override;
+
+  const std::string& GetText() const { return _text; }
+  void SetText(std::string text);
+  const Event<>& Changed() const { return _changed; }
+  const Event<>& Submitted() const { return _submitted; }  // with Return
+  void Begin();
+  void End();
+  bool IsActive() const;
+  void SetInteractable(bool interactable);
+
+  bool CanFocus() const override { return _isInteractable; }
+  void SetFocused(bool focused) override;
+
+ private:
+  void Insert(std::string_view typed);
+  void Show();
+
+  std::string _text, _placeholder;
+  Text* _label = nullptr;
+  int _mostCharacters = 0;  // 0: any number
+  const Picture *_idle = nullptr, *_focused = nullptr, *_off = nullptr;
+  bool _isInteractable = true;
+  size_t _caret = 0;  // in bytes, always between two characters
+  float _blink = 0;
+  Event<> _changed, _submitted;
+};
+
+}  // namespace warfleet::ui
