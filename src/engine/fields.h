@@ -5,6 +5,9 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <map>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,9 +22,15 @@ class AudioClip;
 class Fields;
 class Picture;
 
+// Asks a constructor for an object that a file is about to fill: without the values of a new one.
+struct Blank {};
+
 // What can be done with the values of one type, without knowing it.
 struct Kind {
-  enum class Type { Bool, Int, Long, Float, Double, Text, Enum, Vector, Colour, List, Record, Object, Component, Template, Picture, Clip };
+  enum class Type {
+    Bool, Int, Long, Float, Double, Text, Enum, Vector, Colour, List, Record, Object, Component, Template, Picture, Clip,
+    Map, Optional, Shared,  // only in saved records
+  };
 
   Type type;
   void (*copy)(void* to, const void* from) = nullptr;
@@ -29,13 +38,22 @@ struct Kind {
   int64_t (*number)(const void*) = nullptr;
   void (*setNumber)(void*, int64_t) = nullptr;
   const char* names = nullptr;  // of an enumeration: "Utility=1 Mast Bow"
-  // Of a List.
+  // Of a List; the element also of a Map, Optional and Shared.
   const Kind* element = nullptr;
   size_t (*size)(const void*) = nullptr;
   void* (*item)(void*, size_t) = nullptr;
   void (*resize)(void*, size_t) = nullptr;
   // Of a Record.
   void (*addFields)(void*, Fields&) = nullptr;
+  std::string_view savedName;            // T::SavedName, under which saved files know it
+  void (*afterLoad)(void*) = nullptr;    // T::OnDeserializedMethod, once all has been read
+  // Of a Map: calls back for each entry, and makes an empty one; nothing when the key is there already.
+  const Kind* key = nullptr;
+  void (*each)(void*, const std::function<void(const void* key, void* value)>&) = nullptr;
+  void* (*insert)(void*, const void* key) = nullptr;
+  // Of an Optional and a Shared: what it holds, if anything, and the making of a new one.
+  void* (*held)(const void*) = nullptr;
+  void* (*hold)(void*) = nullptr;
   // Of a Component: the one referred to, and whether another one could be.
   Component* (*component)(const void*) = nullptr;
   bool (*refer)(void*, Component*) = nullptr;
@@ -120,9 +138,14 @@ template <class T>
 struct KindMaker {
   static_assert(Record<T>, "a field is a number, text, enumeration with NamesOf, list, reference, or has AddFields itself");
   static Kind Make() {
-    return {.type = Kind::Type::Record,
-            .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
-            .className = ClassName<T>()};
+    Kind kind{.type = Kind::Type::Record,
+              .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
+              .className = ClassName<T>()};
+    if constexpr (requires { T::SavedName; }) kind.savedName = T::SavedName;
+    if constexpr (requires(T& record) { record.OnDeserializedMethod(); }) {
+      kind.afterLoad = [](void* value) { static_cast<T*>(value)->OnDeserializedMethod(); };
+    }
+    return kind;
   }
 };
 template <class T, Kind::Type type>
@@ -167,6 +190,52 @@ struct KindMaker<std::vector<T>> {
             .size = [](const void* list) { return static_cast<const std::vector<T>*>(list)->size(); },
             .item = [](void* list, size_t i) -> void* { return &(*static_cast<std::vector<T>*>(list))[i]; },
             .resize = [](void* list, size_t size) { static_cast<std::vector<T>*>(list)->resize(size); }};
+  }
+};
+template <class K, class T>
+struct KindMaker<std::map<K, T>> {
+  using Map = std::map<K, T>;
+  static Kind Make() {
+    return {.type = Kind::Type::Map,
+            .element = &KindOf<T>(),
+            .size = [](const void* map) { return static_cast<const Map*>(map)->size(); },
+            .key = &KindOf<K>(),
+            .each = [](void* map, const std::function<void(const void*, void*)>& call) {
+              for (auto& [key, value] : *static_cast<Map*>(map)) call(&key, &value);
+            },
+            .insert = [](void* map, const void* key) -> void* {
+              const auto [entry, isNew] = static_cast<Map*>(map)->try_emplace(*static_cast<const K*>(key));
+              return isNew ? &entry->second : nullptr;
+            }};
+  }
+};
+template <class T>
+struct KindMaker<std::optional<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::Optional,
+            .element = &KindOf<T>(),
+            .held = [](const void* value) -> void* {
+              const auto& optional = *static_cast<const std::optional<T>*>(value);
+              return optional ? const_cast<T*>(&*optional) : nullptr;
+            },
+            .hold = [](void* value) -> void* { return &static_cast<std::optional<T>*>(value)->emplace(); }};
+  }
+};
+template <class T>
+struct KindMaker<std::shared_ptr<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::Shared,
+            .element = &KindOf<T>(),
+            .held = [](const void* value) -> void* { return static_cast<const std::shared_ptr<T>*>(value)->get(); },
+            .hold = [](void* value) -> void* {
+              auto& shared = *static_cast<std::shared_ptr<T>*>(value);
+              if constexpr (std::is_constructible_v<T, Blank>) {
+                shared = std::make_shared<T>(Blank{});
+              } else {
+                shared = std::make_shared<T>();
+              }
+              return shared.get();
+            }};
   }
 };
 template <class T>

@@ -442,6 +442,9 @@ class Builder {
         *static_cast<SceneObject**>(target) = &root;  // a Template holds just this
         break;
       }
+      case Kind::Type::Map:
+      case Kind::Type::Optional:
+      case Kind::Type::Shared: return Fault(value.line, where, name + " cannot be written in a template");
     }
   }
 
