@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -83,6 +84,13 @@ class ObservableCollection {
     _changed.Raise({ChangedArgs::Action::Reset, T{}, 0});
   }
   const Event<ChangedArgs>& CollectionChanged() const { return _changed; }
+
+  // Saved with its items, without those who listen.
+  static constexpr std::string_view SavedName = "ObservableCollection";
+  template <class TFields>
+  void AddFields(TFields& fields) {
+    fields.Add("items", _items);
+  }
 
  private:
   std::vector<T> _items;

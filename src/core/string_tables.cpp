@@ -109,22 +109,6 @@ static const bool isSourceSet = [] {
   return true;
 }();
 
-std::string EnumKeyCreator::CreateKey(std::string_view type, std::string_view names, int64_t value) {
-  std::string member = std::to_string(value);
-  int64_t next = 0;
-  while (!names.empty()) {
-    const size_t space = names.find(' ');
-    std::string_view name = names.substr(0, space);
-    names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
-    if (const size_t equals = name.find('='); equals != std::string_view::npos) {
-      next = std::atoll(name.data() + equals + 1);
-      name = name.substr(0, equals);
-    }
-    if (next++ == value) member = name;
-  }
-  return "Enums/" + std::string(type) + "/" + member;
-}
-
 bool IndefiniteyArticleHelper::StartsWithVowel(std::string_view noun) {
   return !noun.empty() && std::string_view("AEIOUaeiou").find(noun.front()) != std::string_view::npos;
 }

@@ -10,6 +10,7 @@
 
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
+#include "engine/enums.h"
 
 namespace warfleet {
 
@@ -97,11 +98,8 @@ class LocTableFactory final : public ILocTableFactory {
 struct EnumKeyCreator {
   template <class TEnum>
   static std::string CreateKey(TEnum enumValue) {
-    return CreateKey(detail::ClassName<TEnum>(), NamesOf(TEnum{}), static_cast<int64_t>(enumValue));
+    return "Enums/" + std::string(detail::ClassName<TEnum>()) + "/" + NameOf(enumValue);
   }
-
- private:
-  static std::string CreateKey(std::string_view type, std::string_view names, int64_t value);
 };
 
 struct IndefiniteyArticleHelper {

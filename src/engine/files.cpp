@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <thread>
 
 namespace warfleet::files {
 
@@ -57,6 +58,16 @@ bool Exists(const std::string& path) {
   return fs::exists(path, ignored);
 }
 
+// Freeing a replaced file takes the disk as long as writing the new one. It is freed when the last one closes it.
+static void CloseWithoutWaiting(int file) {
+  if (file < 0) return;
+  try {
+    std::thread([file] { ::close(file); }).detach();
+  } catch (const std::system_error&) {
+    ::close(file);
+  }
+}
+
 void WriteWhole(const std::string& path, std::string_view content) {
   const std::string beside = path + ".new";
   const auto fail = [&](const char* what) {
@@ -77,7 +88,11 @@ void WriteWhole(const std::string& path, std::string_view content) {
   }
   const bool flushed = ::fsync(file) == 0;
   if (::close(file) != 0 || !flushed) fail("write");
-  if (::rename(beside.c_str(), path.c_str()) != 0) fail("replace");
+  const int old = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const int error = ::rename(beside.c_str(), path.c_str()) == 0 ? 0 : errno;
+  CloseWithoutWaiting(old);
+  errno = error;
+  if (error) fail("replace");
 }
 
 std::string SetAside(const std::string& path) {

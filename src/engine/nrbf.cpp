@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <unordered_set>
+
+#include "engine/enums.h"
 #include "engine/fields.h"
 
 namespace warfleet::nrbf {
@@ -241,9 +244,9 @@ class Writer {
   std::unordered_map<const Kind*, int32_t> _classes;  // the first object of each
 };
 
-// Follows the stream, and knows for each object that is referred to where it belongs; what belongs nowhere is read over.
-// Nothing that the stream says is believed: each place is filled at most once, and each length is held against the bytes
-// that are left.
+// Goes through the stream twice: first to learn what there is and where, then from the root to all that it leads to. Nothing
+// that the stream says is believed: each place is filled at most once, and each length is held against the bytes that are
+// left.
 class Reader {
  public:
   explicit Reader(std::string_view stream) : _stream(stream) {}
@@ -253,21 +256,19 @@ class Reader {
     const int32_t id = Get<int32_t>();
     Get<int32_t>();
     if (Get<int32_t>() != 1 || Get<int32_t>() != 0) Fail("another version of the format");
-    _objects[id] = {{root, &kind}, false};
-    for (RecordType type = Get<RecordType>(); type != RecordType::End; type = Get<RecordType>()) {
-      if (type == RecordType::Library) {
-        Get<int32_t>();
-        GetText();
-      } else {
-        ReadObject(type);
-      }
-    }
-    if (_position != _stream.size()) Fail("something follows the end");
-    for (const auto& [object, state] : _objects) {
-      if (!state.hasArrived) Fail(fmt::format("object {} is missing", object));
+    Learn();
+
+    _isLearning = false;
+    Refer(id, {root, &kind});
+    for (size_t i = 0; i < _toFill.size(); ++i) {
+      const int32_t object = _toFill[i];
+      const auto start = _starts.find(object);
+      if (start == _starts.end()) Fail(fmt::format("object {} is missing", object));
+      _position = start->second;
+      ReadObject(Get<RecordType>(), Open(_places[object]));
     }
     for (const auto& [place, object] : _shares) {
-      const Place& from = _objects[object].place;
+      const Place& from = _places[object];
       if (from.kind != place.kind) Fail(fmt::format("object {} is of another class", object));
       place.kind->copy(place.value, from.value);
     }
@@ -280,18 +281,15 @@ class Reader {
     void* value = nullptr;
     const Kind* kind = nullptr;
   };
-  struct Object {
-    Place place;
-    bool hasArrived = false;
-  };
   struct Member {
-    std::string name;
+    std::string_view name;
     MemberType type;
     Primitive primitive;
   };
   struct Class {
-    std::string name;
+    std::string_view name;
     std::vector<Member> members;
+    size_t end;  // of its description
   };
 
   [[noreturn]] void Fail(std::string_view what) const { throw Error(_position, what); }
@@ -319,10 +317,32 @@ class Reader {
     return text;
   }
   // Each item takes at least so many bytes.
-  size_t GetLength(size_t itemSize) {
-    const int32_t length = Get<int32_t>();
+  size_t Check(int32_t length, size_t itemSize) const {
     if (length < 0 || static_cast<size_t>(length) > Left() / itemSize) Fail("an impossible length");
     return static_cast<size_t>(length);
+  }
+
+  void Learn() {
+    for (;;) {
+      const size_t start = _position;
+      const RecordType type = Get<RecordType>();
+      if (type == RecordType::End) break;
+      if (type == RecordType::Library) {
+        Get<int32_t>();
+        GetText();
+      } else {
+        const int32_t id = ReadObject(type, {});
+        _starts[id] = start;
+      }
+    }
+    if (_position != _stream.size()) Fail("something follows the end");
+  }
+
+  // While learning, every object must be a new one.
+  int32_t GetId() {
+    const int32_t id = Get<int32_t>();
+    if (_isLearning && !_ids.insert(id).second) Fail(fmt::format("object {} comes twice", id));
+    return id;
   }
 
   // What is in a box is made now, and filled in its stead.
@@ -333,57 +353,51 @@ class Reader {
     return place;
   }
 
-  Place Arrive(int32_t id) {
-    Object& object = _objects[id];
-    if (std::exchange(object.hasArrived, true) || _texts.contains(id)) Fail(fmt::format("object {} comes twice", id));
-    return Open(object.place);
+  void Refer(int32_t id, const Place& place) {
+    if (_places.try_emplace(id, place).second) {
+      _toFill.push_back(id);
+    } else {
+      _shares.push_back({place, id});
+    }
   }
 
-  void ReadObject(RecordType type) {
+  int32_t ReadObject(RecordType type, const Place& place) {
+    const int32_t id = GetId();
     switch (type) {
       case RecordType::ClassWithId:
-      case RecordType::ClassWithMembersAndTypes: {
-        const int32_t id = Get<int32_t>();
-        ReadClass(type, id, Arrive(id), 0);
-        break;
-      }
+      case RecordType::ClassWithMembersAndTypes: ReadClass(type, id, place, 0); break;
       case RecordType::PrimitiveArray: {
-        const Place place = Arrive(Get<int32_t>());
-        const size_t position = _position;
-        Get<int32_t>();
+        const int32_t count = Get<int32_t>();
         const Primitive primitive = GetPrimitive();
-        const size_t after = std::exchange(_position, position);
-        const size_t length = GetLength(SizeOf(primitive));
-        _position = after;
-        const Place first = OpenList(place, length);
-        for (size_t i = 0; i < length; ++i) ReadPrimitive(primitive, Item(place, first, i));
+        const size_t length = Check(count, SizeOf(primitive));
+        OpenList(place, length);
+        for (size_t i = 0; i < length; ++i) ReadPrimitive(primitive, Item(place, i));
         break;
       }
       case RecordType::ObjectArray:
       case RecordType::StringArray: {
-        const Place place = Arrive(Get<int32_t>());
-        const size_t length = GetLength(1);
+        const size_t length = Check(Get<int32_t>(), 1);
         if (place.value && place.kind->type == Kind::Type::Map) {
           for (size_t i = 0; i < length; ++i) ReadEntry(place);
           break;
         }
-        const Place first = OpenList(place, length);
-        for (size_t i = 0; i < length; ++i) ReadValue(Item(place, first, i), 0);
+        OpenList(place, length);
+        for (size_t i = 0; i < length; ++i) ReadValue(Item(place, i), 0);
         break;
       }
       default: Fail(fmt::format("an unknown record of type {}", static_cast<int>(type)));
     }
+    return id;
   }
 
-  Place OpenList(const Place& list, size_t length) {
-    if (!list.value) return {};
+  void OpenList(const Place& list, size_t length) {
+    if (!list.value) return;
     if (list.kind->type != Kind::Type::List) Fail("a list where none belongs");
     list.kind->resize(list.value, 0);
     list.kind->resize(list.value, length);
-    return {list.value, list.kind->element};
   }
-  static Place Item(const Place& list, const Place& first, size_t i) {
-    return first.value ? Place{list.kind->item(list.value, i), first.kind} : Place{};
+  static Place Item(const Place& list, size_t i) {
+    return list.value ? Place{list.kind->item(list.value, i), list.kind->element} : Place{};
   }
 
   static size_t SizeOf(Primitive primitive) {
@@ -447,7 +461,6 @@ class Reader {
 
   void SetText(const Place& place, std::string_view text) {
     const Place open = Open(place);
-    if (!open.value) return;
     if (open.kind->type != Kind::Type::Text) Fail("a text where none belongs");
     *static_cast<std::string*>(open.value) = text;
   }
@@ -458,25 +471,25 @@ class Reader {
     switch (type) {
       case RecordType::Null: break;
       case RecordType::String: {
-        const int32_t id = Get<int32_t>();
+        const int32_t id = GetId();
         const std::string_view text = GetText();
-        if (_objects.contains(id) || !_texts.try_emplace(id, text).second) Fail(fmt::format("object {} comes twice", id));
-        SetText(place, text);
+        if (_isLearning) _texts[id] = text;
+        if (place.value) SetText(place, text);
         break;
       }
       case RecordType::Reference: {
         const int32_t id = Get<int32_t>();
+        if (!place.value) break;
         if (const auto text = _texts.find(id); text != _texts.end()) {
           SetText(place, text->second);
-        } else if (place.value && !_objects.try_emplace(id, Object{place}).second) {
-          _shares.push_back({place, id});
+        } else {
+          Refer(id, place);
         }
         break;
       }
       case RecordType::ClassWithId:
       case RecordType::ClassWithMembersAndTypes: {
-        const int32_t id = Get<int32_t>();
-        Arrive(id);
+        const int32_t id = GetId();
         ReadClass(type, id, Open(place), depth + 1);
         break;
       }
@@ -485,15 +498,16 @@ class Reader {
   }
 
   const Class& GetClass(RecordType type, int32_t id) {
-    if (type == RecordType::ClassWithId) {
-      const auto found = _classes.find(Get<int32_t>());
+    if (type == RecordType::ClassWithId) id = Get<int32_t>();
+    if (type == RecordType::ClassWithId || !_isLearning) {
+      const auto found = _classes.find(id);
       if (found == _classes.end()) Fail("an object of an unknown class");
+      if (type != RecordType::ClassWithId) _position = found->second.end;
       return found->second;
     }
     Class& made = _classes[id];
     made.name = GetText();
-    const size_t count = GetLength(2);
-    made.members.resize(count);
+    made.members.resize(Check(Get<int32_t>(), 2));
     for (Member& member : made.members) member.name = GetText();
     for (Member& member : made.members) {
       member.type = Get<MemberType>();
@@ -512,6 +526,7 @@ class Reader {
       }
     }
     Get<int32_t>();
+    made.end = _position;
     return made;
   }
 
@@ -531,7 +546,7 @@ class Reader {
       return;
     }
     if (place.kind->type != Kind::Type::Record || place.kind->savedName.empty() || place.kind->savedName != read.name) {
-      Fail("a \"" + read.name + "\" where none belongs");
+      Fail("a \"" + std::string(read.name) + "\" where none belongs");
     }
     Fields fields;
     place.kind->addFields(place.value, fields);
@@ -539,10 +554,10 @@ class Reader {
     for (size_t i = 0; i < read.members.size(); ++i) {
       const Member& member = read.members[i];
       // Nearly always they are in the same order.
-      Field* field = i < known.size() && known[i].name == member.name ? &known[i] : fields.Find(member.name);
+      Field* const field = i < known.size() && known[i].name == member.name ? &known[i] : fields.Find(member.name);
       Place to;
       if (field) {
-        if (!field->value) Fail("two members \"" + member.name + "\"");
+        if (!field->value) Fail("two members \"" + std::string(member.name) + "\"");
         to = {std::exchange(field->value, nullptr), field->kind};
       }
       ReadMember(member, to, depth);
@@ -553,25 +568,43 @@ class Reader {
   void ReadEntry(const Place& map) {
     const RecordType type = Get<RecordType>();
     if (type != RecordType::ClassWithId && type != RecordType::ClassWithMembersAndTypes) Fail("a map without entries");
-    const int32_t id = Get<int32_t>();
-    Arrive(id);
-    const Class& read = GetClass(type, id);
+    const Class& read = GetClass(type, GetId());
     if (read.name != pairName || read.members.size() != 2) Fail("a map without entries");
     std::string text;
-    int64_t number = 0;  // holds any enumeration and number that is used as a key
+    alignas(8) std::byte number[8]{};  // holds any enumeration and number that is used as a key
     const bool isText = map.kind->key->type == Kind::Type::Text;
-    void* const key = isText ? static_cast<void*>(&text) : &number;
+    void* const key = isText ? static_cast<void*>(&text) : number;
+    // A key that is not where it is met would be filled when it is long gone.
+    if ((read.members[0].type == MemberType::Primitive) == isText) Fail("a map with keys of another kind");
+    if (isText && Peek() != RecordType::String && !RefersToText()) Fail("a map with keys of another kind");
     ReadMember(read.members[0], {key, map.kind->key}, 1);
     void* const value = map.kind->insert(map.value, key);
     if (!value) Fail("a map with two equal keys");
     ReadMember(read.members[1], {value, map.kind->element}, 1);
   }
 
+  RecordType Peek() {
+    const RecordType type = Get<RecordType>();
+    --_position;
+    return type;
+  }
+  bool RefersToText() {
+    if (Peek() != RecordType::Reference) return false;
+    const size_t here = _position++;
+    const int32_t id = Get<int32_t>();
+    _position = here;
+    return _texts.contains(id);
+  }
+
   const std::string_view _stream;
   size_t _position = 0;
-  std::unordered_map<int32_t, Object> _objects;
+  bool _isLearning = true;
+  std::unordered_set<int32_t> _ids;
   std::unordered_map<int32_t, std::string_view> _texts;
-  std::unordered_map<int32_t, Class> _classes;  // by their first object
+  std::unordered_map<int32_t, Class> _classes;   // by their first object
+  std::unordered_map<int32_t, size_t> _starts;   // of all objects that can be referred to
+  std::unordered_map<int32_t, Place> _places;
+  std::vector<int32_t> _toFill;
   std::vector<std::pair<Place, int32_t>> _shares;
   std::vector<Place> _loaded;
 };
@@ -585,7 +618,7 @@ class Describer {
       case Kind::Type::Bool: text += *static_cast<const bool*>(value) ? "true" : "false"; break;
       case Kind::Type::Int:
       case Kind::Type::Long: text += std::to_string(kind.number(value)); break;
-      case Kind::Type::Enum: DescribeEnum(kind.names, kind.number(value)); break;
+      case Kind::Type::Enum: text += EnumName(kind.names, kind.number(value)); break;
       case Kind::Type::Float: text += fmt::format("{}", *static_cast<const float*>(value)); break;
       case Kind::Type::Double: text += fmt::format("{}", *static_cast<const double*>(value)); break;
       case Kind::Type::Text: text += "\"" + *static_cast<const std::string*>(value) + "\""; break;
@@ -644,22 +677,6 @@ class Describer {
   void NewLine(int indent) {
     if (!text.empty()) text += "\n";
     text.append(2 * indent, ' ');
-  }
-  void DescribeEnum(std::string_view names, int64_t number) {
-    for (int64_t next = 0; !names.empty(); ++next) {
-      const size_t space = names.find(' ');
-      std::string_view name = names.substr(0, space);
-      names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
-      if (const size_t equals = name.find('='); equals != std::string_view::npos) {
-        next = std::atoll(name.data() + equals + 1);
-        name = name.substr(0, equals);
-      }
-      if (next == number) {
-        text += name;
-        return;
-      }
-    }
-    text += std::to_string(number);
   }
 };
 

@@ -5,6 +5,7 @@
 #include "engine/action.h"
 #include "engine/audio_clip.h"
 #include "engine/document.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/files.h"
 #include "engine/log.h"
@@ -380,7 +381,7 @@ class Builder {
       case Kind::Type::Enum: {
         if (!isText) return wrong("a name");
         int64_t number = 0;
-        if (!EnumValue(kind.names, value.text, number)) {
+        if (!EnumNumber(kind.names, value.text, number)) {
           return Fault(value.line, where, name + " knows no \"" + value.text + "\", only " + kind.names);
         }
         kind.setNumber(target, number);
@@ -446,25 +447,6 @@ class Builder {
       case Kind::Type::Optional:
       case Kind::Type::Shared: return Fault(value.line, where, name + " cannot be written in a template");
     }
-  }
-
-  static bool EnumValue(std::string_view names, std::string_view wanted, int64_t& number) {
-    int64_t next = 0;
-    while (!names.empty()) {
-      const size_t space = names.find(' ');
-      std::string_view name = names.substr(0, space);
-      names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
-      if (const size_t equals = name.find('='); equals != std::string_view::npos) {
-        next = std::atoll(name.data() + equals + 1);
-        name = name.substr(0, equals);
-      }
-      if (name == wanted) {
-        number = next;
-        return true;
-      }
-      ++next;
-    }
-    return false;
   }
 
   // "Barrel/Muzzle" starts at the object, "/Barrels/Barrel" at the top of the file, "." is the object itself.

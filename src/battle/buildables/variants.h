@@ -4,11 +4,11 @@
 #include <memory>
 #include <string>
 
+#include "core/i_variant_prefab.h"
 #include "core/prefab.h"
 #include "core/stat_variant.h"
 
 namespace warfleet {
-class IPrefabKey;
 class Picture;
 }  // namespace warfleet
 
@@ -42,7 +42,7 @@ inline const char* NamesOf(ParentBuildable) {
 }
 
 // A variant's template: the building or unit that it belongs to, its kind ("RapidFire"), and what it changes.
-class VariantPrefab final : public Prefab {
+class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
@@ -51,9 +51,8 @@ class VariantPrefab final : public Prefab {
   Variant variant;
 
   int VariantIndex() const;
-  bool IsUnit() const { return parent >= ParentBuildable::Bomber; }
-  // None for a parent whose building cannot have variants.
-  std::shared_ptr<const IPrefabKey> GetPrefabKey() const;
+  bool IsUnit() const override { return parent >= ParentBuildable::Bomber; }
+  std::shared_ptr<const IPrefabKey> GetPrefabKey() const override;
   const IBuilding* GetBuilding(IPrefabFactory& prefabFactory) const;
   const IUnit* GetUnit(IPrefabFactory& prefabFactory) const;
   std::string GetParentName(IPrefabFactory& prefabFactory) const;

@@ -20,7 +20,7 @@ bool PrefabKey::Equals(const IPrefabKey* other) const {
 }
 
 std::string PrefabKey::ToString() const {
-  return "Warfleet.Data.Models.PrefabKeys." + std::string(KindName()) + " " + _prefabName;
+  return std::string(SavedClass()) + " " + _prefabName;
 }
 
 std::string BuildableKey::PrefabPathPrefix() const {

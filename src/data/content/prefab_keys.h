@@ -25,8 +25,8 @@ class PrefabKey : public IPrefabKey {
   bool Equals(const IPrefabKey* other) const;
   size_t GetHashCode() const { return std::hash<std::string>()(PrefabPath()); }
   std::string ToString() const;  // for the log
-  // The class under which saved games know it: "HullKey".
-  virtual std::string_view KindName() const = 0;
+  // "Warfleet.Data.Models.PrefabKeys.HullKey", as saved games know its class.
+  virtual std::string_view SavedClass() const = 0;
 
   void AddFields(Fields& fields);
 
@@ -68,7 +68,8 @@ class BuildingKey final : public BuildableKey {
   BuildingKey(BuildingCategory category, std::string prefabFileName)
       : BuildableKey(std::move(prefabFileName), BuildableType::Building), _buildingCategory(category) {}
   BuildingCategory GetBuildingCategory() const { return _buildingCategory; }
-  std::string_view KindName() const override { return "BuildingKey"; }
+  static constexpr std::string_view SavedName = "Warfleet.Data.Models.PrefabKeys.BuildingKey";
+  std::string_view SavedClass() const override { return SavedName; }
   void AddFields(Fields& fields);
 
  private:
@@ -82,7 +83,8 @@ class UnitKey final : public BuildableKey {
   UnitKey(UnitCategory category, std::string prefabFileName)
       : BuildableKey(std::move(prefabFileName), BuildableType::Unit), _unitCategory(category) {}
   UnitCategory GetUnitCategory() const { return _unitCategory; }
-  std::string_view KindName() const override { return "UnitKey"; }
+  static constexpr std::string_view SavedName = "Warfleet.Data.Models.PrefabKeys.UnitKey";
+  std::string_view SavedClass() const override { return SavedName; }
   void AddFields(Fields& fields);
 
  private:
@@ -96,7 +98,8 @@ class UnitKey final : public BuildableKey {
    public:                                                                                         \
     Kind() : Kind("") {}                                                                           \
     explicit Kind(std::string prefabName) : PrefabKey(std::move(prefabName)) {}                    \
-    std::string_view KindName() const override { return #Kind; }                                   \
+    static constexpr std::string_view SavedName = "Warfleet.Data.Models.PrefabKeys." #Kind;        \
+    std::string_view SavedClass() const override { return SavedName; }                             \
                                                                                                    \
    private:                                                                                        \
     std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + folder; } \
@@ -118,7 +121,7 @@ class GenericKey final : public PrefabKey {
  public:
   GenericKey(std::string prefabFileName, std::string prefabPath)
       : PrefabKey(std::move(prefabFileName)), _prefabPath(std::move(prefabPath)) {}
-  std::string_view KindName() const override { return "GenericKey"; }
+  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.GenericKey"; }
 
  private:
   std::string PrefabPathPrefix() const override { return PREFABS_BASE_PATH + _prefabPath + PATH_SEPARATOR; }
@@ -130,7 +133,7 @@ class LevelBackgroundImageStatsKey final : public PrefabKey {
  public:
   explicit LevelBackgroundImageStatsKey(int levelNum)
       : PrefabKey("BackgroundStatsLevel (" + std::to_string(levelNum) + ") Variant") {}
-  std::string_view KindName() const override { return "LevelBackgroundImageStatsKey"; }
+  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.LevelBackgroundImageStatsKey"; }
 
  private:
   std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
@@ -140,7 +143,7 @@ class SideQuestBackgroundImageStatsKey final : public PrefabKey {
  public:
   explicit SideQuestBackgroundImageStatsKey(int levelNum)
       : PrefabKey("BackgroundStatsSideQuest (" + std::to_string(levelNum) + ") Variant") {}
-  std::string_view KindName() const override { return "SideQuestBackgroundImageStatsKey"; }
+  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.SideQuestBackgroundImageStatsKey"; }
 
  private:
   std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
@@ -151,7 +154,7 @@ class LevelTrashTalkKey final : public PrefabKey {
  public:
   LevelTrashTalkKey(int levelNum, bool isSideQuest)
       : PrefabKey((isSideQuest ? "SideQuestTrashTalkData (" : "TrashTalkData (") + std::to_string(levelNum) + ") Variant") {}
-  std::string_view KindName() const override { return "LevelTrashTalkKey"; }
+  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.LevelTrashTalkKey"; }
 
  private:
   std::string PrefabPathPrefix() const override { return "Prefabs/ScreensScene/TrashScreen/"; }

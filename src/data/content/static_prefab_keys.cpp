@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+
 namespace warfleet::data {
 
 std::string IndexedName(const char* family, int index) { return fmt::format("{}{:03}", family, index); }
@@ -91,15 +94,26 @@ static std::vector<Key> IndexedKeys(const char* family, int count) {
 
 std::vector<CaptainExoKey> CaptainExo::AllKeys() { return IndexedKeys<CaptainExoKey>("CaptainExo", 41); }
 
+// As many as the player's shop has records; tools have no player, and look at a new one's shop.
+template <class TRecord>
+static int CountRecords(std::vector<std::shared_ptr<TRecord>> GameModel::*records, std::vector<std::shared_ptr<TRecord>> (*newOnes)()) {
+  if (!ApplicationModelProvider::Exists()) return static_cast<int>(newOnes().size());
+  return static_cast<int>((ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().*records).size());
+}
+
 CaptainExoKey CaptainExos::GetCaptainExoKey(int index) { return CaptainExoKey(IndexedName("CaptainExo", index)); }
-int CaptainExos::CaptainExoCount() { return 51; }
+int CaptainExos::CaptainExoCount() { return CountRecords(&GameModel::Captains, &ShopCatalogue::Captains); }
 std::vector<CaptainExoKey> CaptainExos::AllKeys() { return IndexedKeys<CaptainExoKey>("CaptainExo", CaptainExoCount()); }
 
 BodykitKey BodyKits::GetBodykitKey(int index) { return BodykitKey(IndexedName("Bodykit", index)); }
-std::vector<BodykitKey> BodyKits::AllKeys() { return IndexedKeys<BodykitKey>("Bodykit", 46); }
+std::vector<BodykitKey> BodyKits::AllKeys() {
+  return IndexedKeys<BodykitKey>("Bodykit", CountRecords(&GameModel::Bodykits, &ShopCatalogue::Bodykits));
+}
 
 VariantKey Variants::GetVariantKey(int index) { return VariantKey(IndexedName("Variant", index)); }
-std::vector<VariantKey> Variants::AllKeys() { return IndexedKeys<VariantKey>("Variant", 131); }
+std::vector<VariantKey> Variants::AllKeys() {
+  return IndexedKeys<VariantKey>("Variant", CountRecords(&GameModel::Variants, &ShopCatalogue::Variants));
+}
 
 std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
   std::vector<std::shared_ptr<const IPrefabKey>> keys;

@@ -1,0 +1,57 @@
+// The battles that there are: whom the player meets, under which sky, and to which music.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/sound_keys.h"
+#include "data/content/prefab_keys.h"
+
+namespace warfleet::data {
+
+// A battle of the campaign, counted from 1. Levels 32 to 40 are secret.
+struct Level {
+  int Num = 0;
+  HullKey Hull;
+  SoundKeyPair MusicKeys;
+  std::string SkyMaterialName;
+  CaptainExoKey Captains;
+};
+
+// A battle beside the campaign, counted from 0. It can be fought once enough levels are unlocked, and once the side quest
+// that it follows, if any, is completed.
+struct SideQuestData {
+  bool PlayerTalksFirst = false;
+  CaptainExoKey EnemyCaptainExo;
+  int UnlockRequirementLevel = 0;
+  int RequiredSideQuestID = -1;
+  HullKey Hull;
+  SoundKeyPair MusicBackgroundKey;
+  bool IsCompleted = false;  // never set: the player's progress is kept with the saved game
+  int SideLevelNum = 0;
+  std::string SkyMaterial;
+};
+
+// The arenas in which two players meet.
+enum class Map {
+  PracticeWreckyards, OzPenitentiary, SanFranciscoFightClub, UACBattleNight, NuclearDome, UACArena, RioBattlesport,
+  UACUltimate, MercenaryOne,
+};
+inline const char* NamesOf(Map) {
+  return "PracticeWreckyards OzPenitentiary SanFranciscoFightClub UACBattleNight NuclearDome UACArena RioBattlesport "
+         "UACUltimate MercenaryOne";
+}
+
+struct PvPLevel {
+  int Num = 0;
+  HullKey Hull;
+  SoundKeyPair MusicKeys;
+  std::string SkyMaterialName;
+};
+
+std::vector<Level> CreateLevels();
+std::vector<SideQuestData> CreateSideQuests();
+std::map<Map, PvPLevel> CreatePvPLevels();
+
+}  // namespace warfleet::data

@@ -1,0 +1,77 @@
+// The game's content that is built in code: what there is, when it is unlocked, and what a new player starts with.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "data/content/levels.h"
+#include "data/content/loot.h"
+#include "data/content/strategies.h"
+
+namespace warfleet::data {
+
+class GameModel;
+
+// One for the whole run; nothing in it changes.
+class StaticData {
+ public:
+  static constexpr int NUM_OF_LEVELS = 31;  // the levels above are secret
+  static constexpr int NUM_OF_STANDARD_LEVELS = 31;
+  static constexpr int NUM_OF_SIDEQUESTS = 24;
+  static constexpr int NUM_OF_PvPLEVELS = 9;
+  static constexpr int NUM_OF_LEVELS_IN_DEMO = 7;
+  static constexpr int MIN_AVAILABILITY_LEVEL_NUM = 2;
+
+  StaticData();
+
+  bool IsDemo() const { return false; }
+  bool HasAsserts() const { return false; }
+  int LastLevelWithLoot() const { return 40; }
+  // Always the same one. On a first start it becomes the player's own, which then changes.
+  const std::shared_ptr<GameModel>& InitialGameModel() const { return _initialGameModel; }
+  const std::vector<Level>& Levels() const { return _levels; }
+  const std::vector<SideQuestData>& SideQuests() const { return _sideQuests; }
+  const std::map<Map, PvPLevel>& PvPLevels() const { return _pvpLevels; }
+  const std::vector<HullKey>& HullKeys() const { return _hullKeys; }
+  const std::vector<UnitKey>& UnitKeys() const { return _unitKeys; }
+  const std::vector<BuildingKey>& BuildingKeys() const { return _buildingKeys; }
+  const std::vector<BuildingKey>& AIBannedUltrakeys() const { return _aiBannedUltraKeys; }
+  const ILevelStrategies& Strategies() const { return _strategies; }
+  const ILevelStrategies& SideQuestStrategies() const { return _sideQuestStrategies; }
+  const ILevelStrategies& PvPStrategies() const { return _strategies; }  // a missing player's stand-in plays like the campaign
+
+  // What winning a level, or a side quest, brings.
+  Loot GetLevelLoot(int levelCompleted) const;
+  Loot GetSideQuestLoot(int sideQuestID) const;
+
+  // The level in which something is first available: 1 from the start, 95 never through the campaign. Something that is not
+  // in the table, as a unit that no side quest brings, throws std::out_of_range.
+  int BuildingUnlockLevel(const BuildingKey& buildingKey) const;
+  int UnitUnlockLevel(const UnitKey& unitKey) const;
+  int BuildingSideQuest(const BuildingKey& buildingKey) const;
+  int UnitUnlockSideQuest(const UnitKey& unitKey) const;
+  std::vector<BuildingKey> GetBuildingsUnlockedInLevel(int levelFirstAvailableIn) const;
+  std::vector<UnitKey> GetUnitsUnlockedInLevel(int levelFirstAvailableIn) const;
+  std::vector<HullKey> GetHullsUnlockedInLevel(int levelFirstAvailableIn) const;
+  std::vector<BuildingKey> GetBuildingsUnlockedInSideQuest(int requiredSideQuestID) const;
+  std::vector<UnitKey> GetUnitsUnlockedInSideQuest(int requiredSideQuestID) const;
+  std::vector<HullKey> GetHullsUnlockedInSideQuest(int requiredSideQuestID) const;
+
+ private:
+  std::shared_ptr<GameModel> CreateInitialGameModel() const;
+
+  const std::vector<HullKey> _hullKeys;
+  const std::vector<BuildingKey> _buildingKeys;
+  const std::vector<UnitKey> _unitKeys;
+  const std::vector<BuildingKey> _aiBannedUltraKeys;
+  const std::vector<Level> _levels;
+  const std::vector<SideQuestData> _sideQuests;
+  const std::map<Map, PvPLevel> _pvpLevels;
+  const LevelStrategies _strategies;
+  const data::SideQuestStrategies _sideQuestStrategies;
+  const std::shared_ptr<GameModel> _initialGameModel;
+};
+
+using IStaticData = StaticData;
+
+}  // namespace warfleet::data

@@ -1,0 +1,56 @@
+// What all scenes share: the player's state, and what is being played.
+#pragma once
+
+#include <memory>
+
+#include "core/game_kinds.h"
+
+namespace warfleet::data {
+
+class DataProvider;
+
+class ApplicationModel {
+ public:
+  explicit ApplicationModel(std::shared_ptr<data::DataProvider> dataProvider) : _dataProvider(std::move(dataProvider)) {}
+
+  data::DataProvider& GetDataProvider() const { return *_dataProvider; }
+
+  // Kept with the game: setting one saves it.
+  int SelectedLevel() const;
+  void SetSelectedLevel(int level);
+  int SelectedPvPLevel() const;
+  void SetSelectedPvPLevel(int level);
+  int SelectedSideQuestID() const;
+  void SetSelectedSideQuestID(int id);
+
+  // Only for this run.
+  GameMode Mode = GameMode::Campaign;
+  bool ShowPostBattleScreen = false;  // where the menus begin after a battle
+  bool UserWonSkirmish = false;
+  bool IsTutorial() const { return Mode == GameMode::Tutorial; }
+
+ private:
+  const std::shared_ptr<data::DataProvider> _dataProvider;
+};
+
+using IApplicationModel = ApplicationModel;
+
+// Chooses the level that the menus offer.
+class NextLevelHelper {
+ public:
+  explicit NextLevelHelper(const ApplicationModel& appModel) : _appModel(appModel) {}
+  int FindNextLevel() const;
+
+ private:
+  const ApplicationModel& _appModel;
+};
+
+// The first who asks has the player's state loaded.
+struct ApplicationModelProvider {
+  static data::ApplicationModel& ApplicationModel();
+  static bool Exists();
+  // Forgets it, as if the process ended: for tests.
+  static void Reset();
+};
+
+}  // namespace warfleet::data

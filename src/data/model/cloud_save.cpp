@@ -1,0 +1,215 @@
+#include "data/model/cloud_save.h"
+
+#include <nlohmann/json.hpp>
+
+#include "data/model/game_model.h"
+#include "engine/enums.h"
+
+namespace warfleet::data {
+
+using Names = SaveGameModel::Names;
+
+static constexpr int saveVersion = 4;
+
+static std::string CategoryOf(const BuildingKey& key) { return NameOf(key.GetBuildingCategory()); }
+static std::string CategoryOf(const UnitKey& key) { return NameOf(key.GetUnitCategory()); }
+
+template <class TKey>
+static Names NamesOfKeys(const std::vector<TKey>& keys) {
+  Names names;
+  for (const TKey& key : keys) {
+    if (!names.emplace(key.PrefabName(), CategoryOf(key)).second) {
+      throw std::invalid_argument(key.PrefabName() + " is there twice");
+    }
+  }
+  return names;
+}
+
+template <class TCategory, class TKey>
+static std::map<std::string, Names> NamesOfLimits(const std::map<TCategory, std::vector<TKey>>& limits) {
+  std::map<std::string, Names> names;
+  for (const auto& [category, keys] : limits) names[NameOf(category)] = NamesOfKeys(keys);
+  return names;
+}
+
+static std::map<int, int> Completed(const std::vector<CompletedLevel>& levels) {
+  std::map<int, int> completed;
+  for (const CompletedLevel& level : levels) {
+    if (!completed.emplace(level.LevelNum, static_cast<int>(level.HardestDifficulty)).second) {
+      throw std::invalid_argument("level " + std::to_string(level.LevelNum) + " is completed twice");
+    }
+  }
+  return completed;
+}
+
+static std::vector<int> Distinct(const std::vector<int>& indices) {
+  std::vector<int> distinct;
+  for (const int index : indices) {
+    if (std::find(distinct.begin(), distinct.end(), index) == distinct.end()) distinct.push_back(index);
+  }
+  return distinct;
+}
+
+SaveGameModel::SaveGameModel(const GameModel& game)
+    : _saveVersion(saveVersion),
+      _lifetimeDestructionScore(game.LifetimeDestructionScore),
+      _battleWinScore(game.BattleWinScore()),
+      _playerName(game.PlayerName),
+      _levelsCompleted(Completed(game.CompletedLevels())),
+      _sideQuestsCompleted(Completed(game.CompletedSideQuests())),
+      _unlockedBuildings(NamesOfKeys(game.UnlockedBuildings())),
+      _unlockedUnits(NamesOfKeys(game.UnlockedUnits())),
+      _purchasedExos(Distinct(game.GetExos())),
+      _purchasedHeckles(Distinct(game.GetHeckles())),
+      _purchasedBodykits(Distinct(game.GetBodykits())),
+      _purchasedVariants(Distinct(game.GetVariants())),
+      _hasAttemptedTutorial(game.HasAttemptedTutorial),
+      _isDoneMigration(game.IsDoneMigration) {
+  for (const HullKey& hull : game.UnlockedHulls()) _unlockedHulls.push_back(hull.PrefabName());
+  const Loadout& loadout = *game.PlayerLoadout;
+  _currentHullKey = loadout.Hull.PrefabName();
+  _currentBuildings = NamesOfKeys(loadout.GetAllBuildings());
+  _currentUnits = NamesOfKeys(loadout.GetAllUnits());
+  _currentHeckles = loadout.CurrentHeckles;
+  if (loadout.CurrentCaptain) _currentCaptain = loadout.CurrentCaptain->PrefabName();
+  _buildLimits = NamesOfLimits(loadout.GetBuildLimits());
+  _unitLimits = NamesOfLimits(loadout.GetUnitLimits());
+  _currentBodykit = loadout.SelectedBodykit;
+  _selectedVariants = loadout.SelectedVariants.value_or(std::vector<int>());
+}
+
+// A category that this version does not know counts as the first.
+template <class TCategory>
+static TCategory ParseCategory(const std::string& name) {
+  int64_t number = 0;
+  EnumNumber(NamesOf(TCategory{}), name, number);
+  return static_cast<TCategory>(number);
+}
+
+template <class TKey, class TCategory>
+static std::vector<TKey> KeysOf(const Names& names) {
+  std::vector<TKey> keys;
+  for (const auto& [name, category] : names) keys.emplace_back(ParseCategory<TCategory>(category), name);
+  return keys;
+}
+
+template <class TKey, class TCategory>
+static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::string, Names>& names) {
+  std::map<TCategory, std::vector<TKey>> limits;
+  for (const auto& [category, items] : names) limits[ParseCategory<TCategory>(category)] = KeysOf<TKey, TCategory>(items);
+  return limits;
+}
+
+// Afterwards the player owns just these.
+template <class TRecord>
+static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRecord>>& records, std::vector<int> present,
+                         const std::optional<std::vector<int>>& wanted, void (GameModel::*add)(int), void (GameModel::*remove)(int)) {
+  if (!wanted) return;
+  const auto has = [](const std::vector<int>& indices, int index) {
+    return std::find(indices.begin(), indices.end(), index) != indices.end();
+  };
+  for (const int index : *wanted) {
+    if (has(present, index)) continue;
+    records.at(index)->isOwned = true;
+    (game.*add)(index);
+  }
+  for (const int index : present) {
+    if (has(*wanted, index)) continue;
+    (game.*remove)(index);
+    records.at(index)->isOwned = false;
+  }
+}
+
+void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
+  game.LifetimeDestructionScore = _lifetimeDestructionScore;
+  game.SetBattleWinScore(_battleWinScore);
+  if (game.PlayerName == "Charlie") game.PlayerName = _playerName;
+  game.IsDoneMigration = _isDoneMigration;
+
+  SetPurchases(game, game.Captains, game.GetExos(), _purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);
+  SetPurchases(game, game.Heckles, game.GetHeckles(), _purchasedHeckles, &GameModel::AddHeckle, &GameModel::RemoveHeckle);
+  SetPurchases(game, game.Bodykits, game.GetBodykits(), _purchasedBodykits, &GameModel::AddBodykit, &GameModel::RemoveBodykit);
+  SetPurchases(game, game.Variants, game.GetVariants(), _purchasedVariants, &GameModel::AddVariant, &GameModel::RemoveVariant);
+
+  for (const auto& [level, difficulty] : _levelsCompleted) game.AddCompletedLevel({level, static_cast<Difficulty>(difficulty)});
+  for (const auto& [id, difficulty] : _sideQuestsCompleted) game.AddCompletedSideQuest({id, static_cast<Difficulty>(difficulty)});
+  for (const std::string& hull : _unlockedHulls) game.AddUnlockedHull(HullKey(hull));
+  for (const BuildingKey& key : KeysOf<BuildingKey, BuildingCategory>(_unlockedBuildings)) game.AddUnlockedBuilding(key);
+  for (const UnitKey& key : KeysOf<UnitKey, UnitCategory>(_unlockedUnits)) game.AddUnlockedUnit(key);
+
+  const auto loadout = std::make_shared<Loadout>(
+      HullKey(_currentHullKey), KeysOf<BuildingKey, BuildingCategory>(_currentBuildings), KeysOf<UnitKey, UnitCategory>(_currentUnits),
+      LimitsOf<BuildingKey, BuildingCategory>(_buildLimits), LimitsOf<UnitKey, UnitCategory>(_unitLimits));
+  loadout->OnDeserializedMethod();
+  loadout->SelectedVariants = _selectedVariants;
+  const bool ownsBodykit = _currentBodykit >= 0 && game.Bodykits.at(_currentBodykit)->isOwned;
+  loadout->SelectedBodykit = ownsBodykit ? _currentBodykit : -1;
+  if (_currentHeckles) loadout->CurrentHeckles = _currentHeckles;
+  for (const int heckle : *loadout->CurrentHeckles) game.Heckles.at(heckle)->isOwned = true;
+  loadout->CurrentCaptain = CaptainExoKey(_currentCaptain.empty() ? "CaptainExo000" : _currentCaptain);
+  game.PlayerLoadout = loadout;
+  game.HasAttemptedTutorial = _levelsCompleted.contains(1) || _hasAttemptedTutorial;
+}
+
+// Calls back with each field's name and the field.
+template <class TModel, class Call>
+static void WalkFields(TModel& model, Call call) {
+  call("_saveVersion", model._saveVersion);
+  call("_lifetimeDestructionScore", model._lifetimeDestructionScore);
+  call("_battleWinScore", model._battleWinScore);
+  call("_playerName", model._playerName);
+  call("_currentHullKey", model._currentHullKey);
+  call("_currentBuildings", model._currentBuildings);
+  call("_currentUnits", model._currentUnits);
+  call("_currentHeckles", model._currentHeckles);
+  call("_currentCaptain", model._currentCaptain);
+  call("_buildLimits", model._buildLimits);
+  call("_unitLimits", model._unitLimits);
+  call("_currentBodykit", model._currentBodykit);
+  call("_selectedVariants", model._selectedVariants);
+  call("_levelsCompleted", model._levelsCompleted);
+  call("_sideQuestsCompleted", model._sideQuestsCompleted);
+  call("_unlockedHulls", model._unlockedHulls);
+  call("_unlockedBuildings", model._unlockedBuildings);
+  call("_unlockedUnits", model._unlockedUnits);
+  call("_purchasedExos", model._purchasedExos);
+  call("_purchasedHeckles", model._purchasedHeckles);
+  call("_purchasedBodykits", model._purchasedBodykits);
+  call("_purchasedVariants", model._purchasedVariants);
+  call("_hasAttemptedTutorial", model._hasAttemptedTutorial);
+  call("_isDoneMigration", model._isDoneMigration);
+}
+
+// Numbers as keys become names, as JSON wants them.
+template <class T>
+static nlohmann::json ToJson(const T& value) { return value; }
+static nlohmann::json ToJson(const std::optional<std::vector<int>>& value) { return value ? nlohmann::json(*value) : nlohmann::json(); }
+static nlohmann::json ToJson(const std::map<int, int>& value) {
+  nlohmann::json object = nlohmann::json::object();
+  for (const auto& [key, number] : value) object[std::to_string(key)] = number;
+  return object;
+}
+
+template <class T>
+static void FromJson(const nlohmann::json& json, T& value) { value = json.get<T>(); }
+static void FromJson(const nlohmann::json& json, std::optional<std::vector<int>>& value) { value = json.get<std::vector<int>>(); }
+static void FromJson(const nlohmann::json& json, std::map<int, int>& value) {
+  for (const auto& [key, number] : json.items()) value[std::stoi(key)] = number.get<int>();
+}
+
+std::string SerializeGameModel(const SaveGameModel& gameModel) {
+  nlohmann::json json;
+  WalkFields(gameModel, [&](const char* name, const auto& value) { json[name] = ToJson(value); });
+  return json.dump();
+}
+
+SaveGameModel DeserializeGameModel(std::string_view gameModelJSON) {
+  const nlohmann::json json = nlohmann::json::parse(gameModelJSON);
+  SaveGameModel gameModel;
+  WalkFields(gameModel, [&](const char* name, auto& value) {
+    if (const auto found = json.find(name); found != json.end() && !found->is_null()) FromJson(*found, value);
+  });
+  return gameModel;
+}
+
+}  // namespace warfleet::data

@@ -1,0 +1,43 @@
+// The player's progress in the form that a service would keep: plain names and numbers, for any version of the game.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace warfleet::data {
+
+class GameModel;
+
+struct SaveGameModel {
+  SaveGameModel() = default;
+  explicit SaveGameModel(const GameModel& game);  // throws when the game holds something twice
+  void AssignSaveToGameModel(GameModel& game) const;
+
+  using Names = std::map<std::string, std::string>;  // a template's name and its category
+
+  int _saveVersion = 0;
+  int64_t _lifetimeDestructionScore = 0;
+  float _battleWinScore = 0;
+  std::string _playerName;
+  std::string _currentHullKey;
+  Names _currentBuildings, _currentUnits;
+  std::optional<std::vector<int>> _currentHeckles;
+  std::string _currentCaptain;
+  std::map<std::string, Names> _buildLimits, _unitLimits;
+  int _currentBodykit = -1;
+  std::vector<int> _selectedVariants;
+  std::map<int, int> _levelsCompleted, _sideQuestsCompleted;  // to the hardest difficulty
+  std::vector<std::string> _unlockedHulls;
+  Names _unlockedBuildings, _unlockedUnits;
+  std::optional<std::vector<int>> _purchasedExos, _purchasedHeckles, _purchasedBodykits, _purchasedVariants;
+  bool _hasAttemptedTutorial = false;
+  bool _isDoneMigration = false;
+};
+
+std::string SerializeGameModel(const SaveGameModel& gameModel);
+SaveGameModel DeserializeGameModel(std::string_view gameModelJSON);
+
+}  // namespace warfleet::data

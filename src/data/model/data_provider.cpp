@@ -1,0 +1,79 @@
+#include "data/model/data_provider.h"
+
+#include "data/model/cloud_save.h"
+#include "engine/log.h"
+
+namespace warfleet::data {
+
+DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer)
+    : _staticData(std::move(staticData)), _serializer(std::move(serializer)) {
+  const std::shared_ptr<GameModel>& initial = _staticData->InitialGameModel();
+  if (_serializer.DoesSavedGameExist()) {
+    try {
+      _gameModel = _serializer.LoadGame(*initial->PlayerLoadout);
+    } catch (const std::exception& exception) {
+      log::Exception(exception, "The saved game cannot be read");
+      log::Error("A new game begins. The old one is kept as " + _serializer.SetAsideSavedGame());
+    }
+  }
+  if (!_gameModel) {
+    _gameModel = initial;
+    SaveGame();
+  } else if (_gameModel->PlayerLoadout->Is_buildsNull()) {
+    _gameModel->PlayerLoadout->Create_buildsAnd_units();
+    SaveGame();
+  }
+  _settingsManager = std::make_unique<SettingsManager>(*this);
+  _lockedInfo = std::make_unique<LockedInformation>(*_gameModel, *_staticData);
+}
+
+DataProvider::~DataProvider() = default;
+
+// What levels bring can change with the game's versions: every save gives again what was won so far, but for the last
+// level, whose loot the player is yet to be shown.
+void DataProvider::ReplayLoot() {
+  for (int level = 1; level < _gameModel->NumOfLevelsCompleted(); ++level) {
+    const Loot loot = _staticData->GetLevelLoot(level);
+    for (const std::shared_ptr<const ILootItem>& item : loot.Items()) item->UnlockItem(*_gameModel);
+  }
+}
+
+void DataProvider::SaveGame() {
+  try {
+    ReplayLoot();
+  } catch (const std::exception& exception) {
+    log::Exception(exception);
+  }
+  _serializer.SaveGame(*_gameModel);
+}
+
+Task<> DataProvider::CloudSave() {
+  if (_settingsManager->CloudSaveDisabled()) {
+    _serializer.SaveGame(*_gameModel);
+    log::Message("Cloud save disabled. Saving locally instead");
+    co_return;
+  }
+  try {
+    const SaveGameModel record(*_gameModel);  // goes nowhere until there is a service
+  } catch (const std::exception& exception) {
+    log::Error(std::string("CloudSave Error: ") + exception.what());
+  }
+  log::Message("Cloud saved.");
+}
+
+// No service has a game of this player, so the one here holds, and with it the balances that it has.
+Task<> DataProvider::CloudLoad() {
+  log::Message("CloudSaveModel is null.");
+  Task<bool> coins = SyncCoinsToCloud();
+  Task<bool> credits = SyncCreditsToCloud();
+  _gameModel->CoinsChange = 0;
+  _gameModel->CreditsChange = 0;
+  _gameModel->OutstandingBodykitTransactions.clear();
+  _gameModel->OutstandingCaptainTransactions.clear();
+  _gameModel->OutstandingHeckleTransactions.clear();
+  _gameModel->OutstandingVariantTransactions.clear();
+  co_await coins;
+  co_await credits;
+}
+
+}  // namespace warfleet::data

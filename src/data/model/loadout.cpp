@@ -1,0 +1,163 @@
+#include "data/model/loadout.h"
+
+#include "core/fetchers.h"
+#include "core/i_variant_prefab.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/fields.h"
+#include "engine/random.h"
+
+namespace warfleet::data {
+
+static constexpr size_t mostByThemselves = 5;  // in one category of the build menu
+
+template <class T>
+static bool Contains(const std::vector<T>& items, const T& item) {
+  return std::find(items.begin(), items.end(), item) != items.end();
+}
+
+template <class T>
+static void RemoveFirst(std::vector<T>& items, const T& item) {
+  const auto found = std::find(items.begin(), items.end(), item);
+  if (found != items.end()) items.erase(found);
+}
+
+Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit, UnitLimits unitLimit)
+    : Hull(std::move(hull)),
+      CurrentCaptain(CaptainExoKey("CaptainExo000")),
+      CurrentHeckles(UnlockedHeckles()),
+      SelectedVariants(std::vector<int>()),
+      _buildings(std::move(buildings)),
+      _builds(std::move(buildLimit)),
+      _units(std::move(units)),
+      _unit(std::move(unitLimit)) {}
+
+std::vector<int> Loadout::UnlockedHeckles() {
+  std::vector<int> heckles;
+  while (heckles.size() < 3) {
+    const int heckle = Random::Shared().Int(0, 278);
+    if (!Contains(heckles, heckle)) heckles.push_back(heckle);
+  }
+  return heckles;
+}
+
+void Loadout::AddFields(Fields& fields) {
+  fields.Add("_hull", Hull);
+  fields.Add("_buildings", _buildings);
+  fields.Add("_builds", _builds);
+  fields.Add("_units", _units);
+  fields.Add("_unit", _unit);
+  fields.Add("_currentCaptain", CurrentCaptain);
+  fields.Add("_currentHeckles", CurrentHeckles);
+  fields.Add("_selectedBodykit", SelectedBodykit);
+  fields.Add("_selectedVariants", SelectedVariants);
+  fields.Add("_ownedExosKeys", _ownedExosKeys);
+}
+
+std::vector<BuildingKey> Loadout::GetBuildings(BuildingCategory category) const {
+  std::vector<BuildingKey> found;
+  std::copy_if(_buildings.begin(), _buildings.end(), std::back_inserter(found),
+               [&](const BuildingKey& key) { return key.GetBuildingCategory() == category; });
+  return found;
+}
+
+std::vector<UnitKey> Loadout::GetUnits(UnitCategory category) const {
+  std::vector<UnitKey> found;
+  std::copy_if(_units.begin(), _units.end(), std::back_inserter(found),
+               [&](const UnitKey& key) { return key.GetUnitCategory() == category; });
+  return found;
+}
+
+void Loadout::AddBuilding(const BuildingKey& key) {
+  if (Contains(_buildings, key)) return;
+  _buildings.push_back(key);
+  std::vector<BuildingKey>& offered = _builds.value().at(key.GetBuildingCategory());
+  if (offered.size() < mostByThemselves) offered.push_back(key);
+}
+
+void Loadout::AddUnit(const UnitKey& key) {
+  if (Contains(_units, key)) return;
+  _units.push_back(key);
+  std::vector<UnitKey>& offered = _unit.value().at(key.GetUnitCategory());
+  if (offered.size() < mostByThemselves) offered.push_back(key);
+}
+
+void Loadout::RemoveBuilding(const BuildingKey& key) { RemoveFirst(_buildings, key); }
+void Loadout::RemoveUnit(const UnitKey& key) { RemoveFirst(_units, key); }
+
+void Loadout::RemoveBuildItem(BuildingCategory category, const BuildingKey& key) {
+  RemoveFirst(_builds.value().at(category), key);
+}
+void Loadout::RemoveUnitItem(UnitCategory category, const UnitKey& key) { RemoveFirst(_unit.value().at(category), key); }
+
+bool Loadout::IsBuildingInList(BuildingCategory category, const BuildingKey& key) const {
+  return Contains(GetBuildingKeys(category), key);
+}
+bool Loadout::IsUnitInList(UnitCategory category, const UnitKey& key) const { return Contains(GetUnitKeys(category), key); }
+
+static constexpr BuildingCategory buildingCategories[] = {BuildingCategory::Factory, BuildingCategory::Defence,
+                                                          BuildingCategory::Offence, BuildingCategory::Tactical,
+                                                          BuildingCategory::Ultra};
+static constexpr UnitCategory unitCategories[] = {UnitCategory::Naval, UnitCategory::Aircraft};
+
+void Loadout::Create_buildsAnd_units() {
+  _builds.emplace();
+  for (const BuildingCategory category : buildingCategories) (*_builds)[category] = GetBuildings(category);
+  _unit.emplace();
+  for (const UnitCategory category : unitCategories) (*_unit)[category] = GetUnits(category);
+}
+
+// Everyone counts on a list for each category.
+void Loadout::OnDeserializedMethod() {
+  if (!_builds || !_unit) {
+    _builds.reset();
+    return;
+  }
+  for (const BuildingCategory category : buildingCategories) (*_builds)[category];
+  for (const UnitCategory category : unitCategories) (*_unit)[category];
+}
+
+bool Loadout::OwnsExo(const std::string& key) const { return Contains(_ownedExosKeys, key); }
+void Loadout::PurchaseExo(const std::string& key) {
+  if (!OwnsExo(key)) _ownedExosKeys.push_back(key);
+}
+
+void Loadout::AddSelectedVariant(int index) { SelectedVariants.value().push_back(index); }
+void Loadout::RemoveCurrentSelectedVariant(int index) { RemoveFirst(SelectedVariants.value(), index); }
+
+// Names are compared in capitals, and without what copies of a template have behind them.
+static std::string PlainName(std::string_view name) {
+  std::string plain(name);
+  for (char& letter : plain) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+  constexpr std::string_view copied = "(CLONE)";
+  for (size_t at; (at = plain.find(copied)) != std::string::npos;) plain.erase(at, copied.size());
+  return plain;
+}
+
+// None for a variant that this version of the game does not have.
+static const IVariantPrefab* FindVariant(IPrefabFetcher& prefabs, int index) {
+  try {
+    return prefabs.GetPrefab(StaticPrefabKeys::Variants::GetVariantKey(index)).Find<IVariantPrefab>();
+  } catch (const std::invalid_argument&) {
+    return nullptr;
+  }
+}
+
+int Loadout::GetSelectedVariantIndex(IPrefabFetcher& prefabs, std::string_view name, bool isUnit) const {
+  const std::string wanted = PlainName(name);
+  for (const int index : SelectedVariants.value()) {
+    const IVariantPrefab* const variant = FindVariant(prefabs, index);
+    if (!variant || variant->IsUnit() != isUnit) continue;
+    const std::shared_ptr<const IPrefabKey> parent = variant->GetPrefabKey();
+    if (parent && PlainName(parent->PrefabName()) == wanted) return index;
+  }
+  return -1;
+}
+
+int Loadout::GetSelectedBuildingVariantIndex(IPrefabFetcher& prefabs, std::string_view building) const {
+  return GetSelectedVariantIndex(prefabs, building, false);
+}
+int Loadout::GetSelectedUnitVariantIndex(IPrefabFetcher& prefabs, std::string_view unit) const {
+  return GetSelectedVariantIndex(prefabs, unit, true);
+}
+
+}  // namespace warfleet::data

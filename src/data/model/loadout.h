@@ -1,0 +1,86 @@
+// What the player takes into battle.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "data/content/prefab_keys.h"
+
+namespace warfleet {
+class IPrefabFetcher;
+class IVariantPrefab;
+}  // namespace warfleet
+
+namespace warfleet::data {
+
+// The whole equipment, and of it what the build menu offers in each category: at most five by itself.
+class Loadout {
+ public:
+  using BuildLimits = std::map<BuildingCategory, std::vector<BuildingKey>>;
+  using UnitLimits = std::map<UnitCategory, std::vector<UnitKey>>;
+
+  Loadout() = default;
+  Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit, UnitLimits unitLimit);
+  static std::vector<int> UnlockedHeckles();  // three different ones, by chance
+
+  HullKey Hull;
+  std::optional<CaptainExoKey> CurrentCaptain;
+  std::optional<std::vector<int>> CurrentHeckles;  // by their index in the shop, as all below
+  int SelectedBodykit = -1;                        // -1: none
+  std::optional<std::vector<int>> SelectedVariants;
+  const std::vector<std::string>& OwnedExosKeys() const { return _ownedExosKeys; }
+
+  std::vector<BuildingKey> GetBuildings(BuildingCategory category) const;
+  std::vector<UnitKey> GetUnits(UnitCategory category) const;
+  const std::vector<BuildingKey>& GetAllBuildings() const { return _buildings; }
+  const std::vector<UnitKey>& GetAllUnits() const { return _units; }
+  void AddBuilding(const BuildingKey& key);
+  void AddUnit(const UnitKey& key);
+  void RemoveBuilding(const BuildingKey& key);
+  void RemoveUnit(const UnitKey& key);
+
+  // What the build menu offers.
+  const std::vector<BuildingKey>& GetBuildingKeys(BuildingCategory category) const { return _builds.value().at(category); }
+  const std::vector<UnitKey>& GetUnitKeys(UnitCategory category) const { return _unit.value().at(category); }
+  int GetBuildingListSize(BuildingCategory category) const { return static_cast<int>(GetBuildingKeys(category).size()); }
+  int GetUnitListSize(UnitCategory category) const { return static_cast<int>(GetUnitKeys(category).size()); }
+  void AddBuildingItem(BuildingCategory category, const BuildingKey& key) { _builds.value().at(category).push_back(key); }
+  void AddUnitItem(UnitCategory category, const UnitKey& key) { _unit.value().at(category).push_back(key); }
+  void RemoveBuildItem(BuildingCategory category, const BuildingKey& key);
+  void RemoveUnitItem(UnitCategory category, const UnitKey& key);
+  bool IsBuildingInList(BuildingCategory category, const BuildingKey& key) const;
+  bool IsUnitInList(UnitCategory category, const UnitKey& key) const;
+  const BuildLimits& GetBuildLimits() const { return _builds.value(); }
+  const UnitLimits& GetUnitLimits() const { return _unit.value(); }
+  // Games saved before the build menu could be chosen lack these lists: they then offer all.
+  bool Is_buildsNull() const { return !_builds; }
+  void Create_buildsAnd_units();
+
+  bool OwnsExo(const std::string& key) const;
+  void PurchaseExo(const std::string& key);
+
+  void AddSelectedVariant(int index);
+  void RemoveCurrentSelectedVariant(int index);
+  // The variant chosen for a building or unit of this template name ("AirFactory(Clone)"); -1 for none.
+  int GetSelectedBuildingVariantIndex(IPrefabFetcher& prefabs, std::string_view building) const;
+  int GetSelectedUnitVariantIndex(IPrefabFetcher& prefabs, std::string_view unit) const;
+
+  static constexpr std::string_view SavedName = "Warfleet.Data.Models.Loadout";
+  void AddFields(Fields& fields);
+  void OnDeserializedMethod();
+  bool operator==(const Loadout& other) const {
+    return Hull == other.Hull && _buildings == other._buildings && _units == other._units;
+  }
+
+ private:
+  int GetSelectedVariantIndex(IPrefabFetcher& prefabs, std::string_view name, bool isUnit) const;
+
+  std::vector<BuildingKey> _buildings;
+  std::optional<BuildLimits> _builds;
+  std::vector<UnitKey> _units;
+  std::optional<UnitLimits> _unit;
+  std::vector<std::string> _ownedExosKeys;
+};
+
+}  // namespace warfleet::data

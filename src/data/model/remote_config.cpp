@@ -1,0 +1,90 @@
+#include "data/model/remote_config.h"
+
+#include <charconv>
+#include <nlohmann/json.hpp>
+
+namespace warfleet::data {
+
+using nlohmann::json;
+
+static std::vector<json> ListIn(const json& object, const char* name) {
+  const auto found = object.find(name);
+  return found == object.end() || found->is_null() ? std::vector<json>() : found->get<std::vector<json>>();
+}
+
+static json ParseObject(std::string_view text) {
+  json object = json::parse(text);
+  if (!object.is_object()) throw std::runtime_error("a configuration that is no object");
+  return object;
+}
+
+std::map<std::string, int> ReadGameConfig(std::string_view text) {
+  return ParseObject(text).value("gameconfigs", std::map<std::string, int>());
+}
+
+VirtualShopConfig ReadShopConfig(std::string_view text) {
+  VirtualShopConfig config;
+  for (const json& category : ListIn(ParseObject(text), "categories")) {
+    CategoryConfig& read = config.categories.emplace_back();
+    read.id = category.value("id", "");
+    read.enabledFlag = category.value("enabledFlag", false);
+    for (const json& item : ListIn(category, "items")) read.items.push_back({item.value("id", "")});
+  }
+  return config;
+}
+
+EcoConfig ReadEcoConfig(std::string_view text) {
+  EcoConfig config;
+  for (const json& category : ListIn(ParseObject(text), "categories")) {
+    ItemCategory& read = config.categories.emplace_back();
+    read.id = category.value("id", "");
+    read.enabledFlag = category.value("enabledFlag", false);
+    for (const json& item : ListIn(category, "items")) read.items.push_back({item.value("coins", ""), item.value("credits", "")});
+  }
+  return config;
+}
+
+std::vector<Arena> ReadPvPConfig(std::string_view text) {
+  std::vector<Arena> arenas;
+  for (const json& arena : ListIn(ParseObject(text), "arenas")) {
+    arenas.push_back({arena.value("id", ""), arena.value("costcoins", 0), arena.value("costcredits", 0),
+                      arena.value("prizecoins", 0), arena.value("prizecredits", 0), arena.value("prizenukes", 0),
+                      arena.value("consolationcredits", 0), arena.value("consolationnukes", 0)});
+  }
+  return arenas;
+}
+
+PvPSystemRequirements ReadPvPRequirements(std::string_view text) {
+  const json requirements = ParseObject(text).value("PvPSystemReqs", json::object());
+  return {requirements.value("MinCPUCores", 0), requirements.value("MinCPUFreq", 0), requirements.value("MaxLatency", 0)};
+}
+
+int ParsePrice(std::string_view text) {
+  int price = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), price);
+  return error == std::errc() && end == text.data() + text.size() ? price : 0;
+}
+
+static std::vector<int> VersionNumbers(std::string_view version) {
+  std::vector<int> numbers;
+  const char* at = version.data();
+  const char* const last = at + version.size();
+  for (;;) {
+    int number = 0;
+    const auto [end, error] = std::from_chars(at, last, number);
+    if (error != std::errc() || number < 0 || (end != last && *end != '.')) {
+      throw std::invalid_argument("\"" + std::string(version) + "\" is no version");
+    }
+    numbers.push_back(number);
+    if (end == last) break;
+    at = end + 1;
+  }
+  while (!numbers.empty() && numbers.back() == 0) numbers.pop_back();  // 1.2 is 1.2.0
+  return numbers;
+}
+
+std::strong_ordering CompareVersions(std::string_view first, std::string_view second) {
+  return VersionNumbers(first) <=> VersionNumbers(second);
+}
+
+}  // namespace warfleet::data

@@ -1,0 +1,115 @@
+#include "data/model/save_file.h"
+
+#include <filesystem>
+
+#include "data/content/static_data.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+#include "engine/document.h"
+#include "engine/fields.h"
+#include "engine/files.h"
+#include "engine/nrbf.h"
+
+namespace warfleet::data {
+
+ModelFilePathProvider::ModelFilePathProvider()
+    : _path(files::SavedData() + "/" + GAME_MODEL_FILE_NAME + "." + GAME_MODEL_FILE_EXTENSION) {}
+
+bool Serializer::DoesSavedGameExist() const { return files::Exists(_path); }
+
+void Serializer::SaveGame(const GameModel& game) const { files::WriteWhole(_path, nrbf::Write(game)); }
+
+void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
+
+std::string Serializer::SetAsideSavedGame() const {
+  std::string aside;
+  for (int i = 1; aside.empty() || files::Exists(aside); ++i) aside = _path + ".damaged" + std::to_string(i);
+  std::filesystem::rename(_path, aside);
+  return aside;
+}
+
+// No save of ours has a gap among the shop's records.
+template <class TRecord>
+static void CheckRecords(const std::vector<std::shared_ptr<TRecord>>& records) {
+  if (std::find(records.begin(), records.end(), nullptr) != records.end()) {
+    throw std::runtime_error("a saved game with a gap in its lists");
+  }
+}
+
+std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) const {
+  const auto game = std::make_shared<GameModel>(Blank{});
+  nrbf::Read(ReadWholeFile(_path), *game);
+  CheckRecords(game->Captains);
+  CheckRecords(game->Heckles);
+  CheckRecords(game->Bodykits);
+  CheckRecords(game->Variants);
+  CheckRecords(game->OutstandingCaptainTransactions);
+  CheckRecords(game->OutstandingHeckleTransactions);
+  CheckRecords(game->OutstandingBodykitTransactions);
+  CheckRecords(game->OutstandingVariantTransactions);
+  return IsCompatible(*game) ? game : MakeCompatible(*game, initialLoadout);
+}
+
+bool Serializer::IsCompatible(const GameModel& game) {
+  return game.PlayerLoadout && game.PlayerLoadout->CurrentCaptain && !game.Bodykits.empty() &&
+         game.PlayerLoadout->SelectedVariants && game.Variants.size() >= NUM_OF_VARIANTS &&
+         game.NumOfLevelsCompleted() <= StaticData::NUM_OF_LEVELS && game.Captains.size() >= NUM_OF_CAPTAINS;
+}
+
+// Ownership follows the place in the list, whatever else an old record holds.
+template <class TRecord>
+static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old, const std::vector<std::shared_ptr<TRecord>>& catalogue,
+                      GameModel& game, void (GameModel::*add)(int)) {
+  for (const std::shared_ptr<TRecord>& record : old) {
+    if (!record->isOwned || record->index < 0 || record->index >= static_cast<int>(catalogue.size())) continue;
+    (game.*add)(record->index);
+    catalogue[record->index]->isOwned = true;
+  }
+}
+
+std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData, const Loadout& initialLoadout) {
+  const std::shared_ptr<Loadout> loadout =
+      gameData.PlayerLoadout ? gameData.PlayerLoadout : std::make_shared<Loadout>(initialLoadout);
+  const auto game = std::make_shared<GameModel>(false, gameData.HasAttemptedTutorial, gameData.LifetimeDestructionScore,
+                                                gameData.BestDestructionScore, loadout, gameData.LastBattleResult,
+                                                gameData.UnlockedHulls(), gameData.UnlockedBuildings(), gameData.UnlockedUnits());
+  if (!loadout->CurrentCaptain) {
+    loadout->PurchaseExo("CaptainExo000");
+    loadout->CurrentCaptain = CaptainExoKey("CaptainExo000");
+  }
+  if (!loadout->CurrentHeckles) loadout->CurrentHeckles = {0, 1, 2};
+  if (!loadout->SelectedVariants) loadout->SelectedVariants.emplace();
+
+  CarryOver(gameData.Captains, game->Captains, *game, &GameModel::AddExo);
+  CarryOver(gameData.Heckles, game->Heckles, *game, &GameModel::AddHeckle);
+  CarryOver(gameData.Bodykits, game->Bodykits, *game, &GameModel::AddBodykit);
+  CarryOver(gameData.Variants, game->Variants, *game, &GameModel::AddVariant);
+
+  game->SetBattleWinScore(gameData.BattleWinScore());
+  game->Coins = gameData.Coins;
+  game->Credits = gameData.Credits;
+  game->CoinsChange = gameData.CoinsChange;
+  game->CreditsChange = gameData.CreditsChange;
+  if (!gameData.PlayerName.empty()) game->PlayerName = gameData.PlayerName;
+
+  const int levels = std::min(gameData.NumOfLevelsCompleted(), StaticData::NUM_OF_LEVELS);
+  for (int i = 0; i < levels; ++i) game->AddCompletedLevel(gameData.CompletedLevels()[i]);
+
+  // Whoever owns what a side quest brings has won it.
+  using namespace StaticPrefabKeys;
+  const bool hasWon[] = {
+      game->IsBuildingUnlocked(Buildings::NovaArtillery), game->IsHullUnlocked(Hulls::Rickshaw),
+      game->IsHullUnlocked(Hulls::TasDevil),              game->IsBuildingUnlocked(Buildings::MissilePod),
+      game->IsHullUnlocked(Hulls::BlackRig),              game->IsBuildingUnlocked(Buildings::IonCannon),
+      game->IsBuildingUnlocked(Buildings::Coastguard),    game->IsHullUnlocked(Hulls::Yeti),
+      game->IsUnitUnlocked(Units::Zedovavudo),
+  };
+  for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {
+    if (hasWon[sideQuest]) game->AddCompletedSideQuest({sideQuest, Difficulty::Hard});
+  }
+
+  if (game->NumOfLevelsCompleted() > 0) game->HasAttemptedTutorial = true;
+  return game;
+}
+
+}  // namespace warfleet::data

@@ -1,0 +1,82 @@
+#include "data/model/settings.h"
+
+#include "data/model/data_provider.h"
+#include "engine/device.h"
+#include "engine/fields.h"
+#include "engine/screen.h"
+
+namespace warfleet::data {
+
+// The announcements are spoken in English; others get the whistles.
+SettingsModel::SettingsModel() {
+  AltDroneSounds = Device::Current().language != "en";
+  InitialiseGraphicsSettings();
+}
+
+void SettingsModel::InitialiseGraphicsSettings() {
+  VSync = false;
+  FullScreen = true;
+  Screen::DisplaySize(ResolutionWidth, ResolutionHeight);
+  if (ResolutionWidth <= 599) {
+    Screen::SetWindowed(600, 400);
+    FullScreen = false;
+    ResolutionWidth = Screen::Current().width;
+    ResolutionHeight = Screen::Current().height;
+  }
+  InitialisedGraphics = true;
+}
+
+void SettingsModel::AddFields(Fields& fields) {
+  fields.Add("_version", Version);
+  fields.Add("_aiDifficulty", AIDifficulty);
+  fields.Add("_zoomSpeedLevel", ZoomSpeedLevel);
+  fields.Add("_scrollSpeedLevel", ScrollSpeedLevel);
+  fields.Add("_masterVolume", MasterVolume);
+  fields.Add("_musicVolume", MusicVolume);
+  fields.Add("_effectVolume", EffectVolume);
+  fields.Add("_alertVolume", AlertVolume);
+  fields.Add("_interfaceVolume", InterfaceVolume);
+  fields.Add("_ambientVolume", AmbientVolume);
+  fields.Add("_language", Language);
+  fields.Add("_showInGameHints", ShowInGameHints);
+  fields.Add("_showToolTips", ShowToolTips);
+  fields.Add("_altDroneSounds", AltDroneSounds);
+  fields.Add("_showAds", ShowAds);
+  fields.Add("_turboMode", TurboMode);
+  fields.Add("_richMode", RichMode);
+  fields.Add("_hecklesAllowed", HecklesAllowed);
+  fields.Add("_cloudSaveDisabled", CloudSaveDisabled);
+  fields.Add("_VSync", VSync);
+  fields.Add("_fullScreen", FullScreen);
+  fields.Add("_resolutionWidth", ResolutionWidth);
+  fields.Add("_resolutionHeight", ResolutionHeight);
+  fields.Add("_initialisedGraphics", InitialisedGraphics);
+}
+
+// One step a load.
+void SettingsModel::OnDeserializedMethod() {
+  if (Version == ModelVersion::PreMusicVolume) {
+    Version = ModelVersion::WithMusicVolume;
+  } else if (Version == ModelVersion::WithMusicVolume) {
+    if (AIDifficulty == Difficulty::Easy) AIDifficulty = Difficulty::Normal;
+    Version = ModelVersion::RemovedEasyDifficulty;
+  }
+}
+
+bool SettingsModel::operator==(const SettingsModel& other) const {
+  const auto compared = [](const SettingsModel& s) {
+    return std::tie(s.AIDifficulty, s.ScrollSpeedLevel, s.ZoomSpeedLevel, s.ShowInGameHints, s.MasterVolume, s.MusicVolume,
+                    s.EffectVolume, s.AlertVolume, s.InterfaceVolume, s.AmbientVolume, s.ShowToolTips, s.HecklesAllowed);
+  };
+  return compared(*this) == compared(other);
+}
+
+SettingsManager::SettingsManager(DataProvider& dataProvider)
+    : ISettingsManager(*dataProvider.GetGameModel().Settings), _dataProvider(dataProvider) {}
+
+void SettingsManager::Save() {
+  _dataProvider.SaveGame();
+  _settingsSaved.Raise();
+}
+
+}  // namespace warfleet::data

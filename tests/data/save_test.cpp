@@ -1,0 +1,318 @@
+#include <gmock/gmock.h>
+
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/device.h"
+#include "engine/fields.h"
+#include "engine/files.h"
+#include "engine/log.h"
+#include "engine/nrbf.h"
+#include "engine/random.h"
+
+namespace warfleet::data {
+
+namespace {
+
+using namespace StaticPrefabKeys;
+
+class SaveTest : public testing::Test {
+ protected:
+  SaveTest() { std::filesystem::create_directories(folder); }
+  ~SaveTest() override { std::filesystem::remove_all(folder); }
+
+  // As after a start of the program.
+  std::unique_ptr<DataProvider> Start() {
+    return std::make_unique<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider(file)));
+  }
+  // What an earlier version may have left.
+  void Leave(GameModel& game) { files::WriteWhole(file, nrbf::Write(game)); }
+  std::shared_ptr<GameModel> NewGame() { return StaticData().InitialGameModel(); }
+
+  const std::string folder = files::SavedData() + "/save_test";
+  const std::string file = folder + "/GameModel.wfms";
+};
+
+}  // namespace
+
+TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
+  {
+    const auto provider = Start();
+    ASSERT_TRUE(files::Exists(file)) << "a new game is saved at once";
+    GameModel& game = provider->GetGameModel();
+    game.AddCompletedLevel({1, Difficulty::Hard});
+    game.AddCompletedLevel({2, Difficulty::Harder});
+    game.AddCompletedSideQuest({9, Difficulty::Normal});
+    game.LastBattleResult = BattleResult{2, true};
+    game.Heckles[7]->isOwned = true;
+    game.AddHeckle(7);
+    game.OutstandingHeckleTransactions.push_back(game.Heckles[7]);
+    game.Coins = 3'000'000'000;
+    game.PlayerLoadout->Hull = Hulls::Raptor;
+    game.PlayerLoadout->AddSelectedVariant(12);
+    game.PlayerLoadout->RemoveBuildItem(BuildingCategory::Factory, Buildings::AirFactory);
+    game.Hotkeys->AttackRIB = keys::F7;
+    game.Skirmish = SkirmishModel{Difficulty::Easy, true, Hulls::Flea, false, Hulls::Yeti, true, StrategyType::Boom, 12};
+    provider->GetSettingsManager().SetMasterVolume(0.25f);
+    provider->GetSettingsManager().Save();
+  }
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_THAT(game.CompletedLevels(), testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
+  EXPECT_TRUE(game.IsSideQuestCompleted(9));
+  EXPECT_TRUE(game.LastBattleResult->WasVictory);
+  EXPECT_EQ(7, game.GetHeckles().back());
+  EXPECT_TRUE(game.Heckles[7]->isOwned);
+  EXPECT_EQ(game.Heckles[7], game.OutstandingHeckleTransactions.at(0)) << "the same record, not another one";
+  EXPECT_EQ(3'000'000'000, game.Coins);
+  EXPECT_EQ(Hulls::Raptor, game.PlayerLoadout->Hull);
+  EXPECT_EQ(std::vector{12}, game.PlayerLoadout->SelectedVariants);
+  EXPECT_FALSE(game.PlayerLoadout->IsBuildingInList(BuildingCategory::Factory, Buildings::AirFactory));
+  EXPECT_EQ(keys::F7, game.Hotkeys->AttackRIB);
+  EXPECT_EQ(Difficulty::Normal, game.Skirmish->Difficulty) << "easy is not offered any more";
+  EXPECT_EQ(Hulls::Yeti, game.Skirmish->AICruiser);
+  EXPECT_EQ(0.25f, provider->GetSettingsManager().MasterVolume());
+  EXPECT_EQ(GameModel::ModelVersion::RemovedShowHelpLabel, game.Version);
+  EXPECT_TRUE(game.IsBuildingUnlocked(Buildings::ShieldGenerator)) << "won with level 1";
+  EXPECT_FALSE(game.IsBuildingUnlocked(Buildings::Mortar)) << "the last level's loot is yet to be shown";
+}
+
+TEST_F(SaveTest, ADamagedFileIsKeptAndANewGameBegins) {
+  Start();
+  const auto size = std::filesystem::file_size(file);
+  for (int i = 1; i <= 2; ++i) {
+    std::filesystem::resize_file(file, size / 2);
+    log::Recorder log;
+    const auto provider = Start();
+    EXPECT_EQ(50, provider->GetGameModel().Coins);
+    EXPECT_TRUE(log.Has("damaged" + std::to_string(i)));
+    EXPECT_EQ(size / 2, std::filesystem::file_size(file + ".damaged" + std::to_string(i)));
+  }
+  log::Recorder log;
+  Start();
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(SaveTest, NoDamageBringsTheGameDown) {
+  Start();
+  std::ifstream stream(file, std::ios::binary);
+  const std::string saved{std::istreambuf_iterator<char>(stream), {}};
+  const StaticData data;
+  Random random(3);
+  int read = 0;
+  for (int i = 0; i < 300; ++i) {
+    std::string damaged = saved;
+    for (int flips = 0; flips < 3; ++flips) damaged[random.Below(static_cast<int>(damaged.size()))] = static_cast<char>(random.Below(256));
+    std::ofstream(file, std::ios::binary) << damaged;
+    try {
+      const auto game = Serializer(ModelFilePathProvider(file)).LoadGame(*data.InitialGameModel()->PlayerLoadout);
+      ++read;
+      if (game->PlayerLoadout->Is_buildsNull()) game->PlayerLoadout->Create_buildsAnd_units();
+      data.GetLevelLoot(2).Items().at(1)->UnlockItem(*game);
+    } catch (const std::exception&) {
+    }
+  }
+  EXPECT_GT(read, 20);
+}
+
+TEST_F(SaveTest, AFailedSaveLeavesTheOldOne) {
+  const auto provider = Start();
+  const auto written = std::filesystem::last_write_time(file);
+  std::filesystem::create_directory(file + ".new");  // nothing can be written there now
+  EXPECT_THROW(provider->SaveGame(), std::runtime_error);
+  std::filesystem::remove(file + ".new");
+  EXPECT_EQ(written, std::filesystem::last_write_time(file));
+  EXPECT_EQ(50, Start()->GetGameModel().Coins);
+}
+
+// The child counts its coins and saves, on and on, and notes what it has surely saved. Wherever it is killed, the file has
+// that number or the next one.
+TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
+  Start();
+  void* const memory = mmap(nullptr, sizeof(int64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  ASSERT_NE(MAP_FAILED, memory);
+  volatile int64_t* const saved = static_cast<int64_t*>(memory);
+  Random random(11);
+  for (int i = 0; i < 25; ++i) {
+    *saved = Start()->GetGameModel().Coins;
+    const pid_t child = fork();
+    ASSERT_GE(child, 0);
+    if (child == 0) {
+      const auto provider = Start();
+      for (;;) {
+        ++provider->GetGameModel().Coins;
+        provider->SaveGame();
+        *saved = provider->GetGameModel().Coins;
+      }
+    }
+    usleep(random.Int(3000, 15000));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    log::Recorder log;
+    const int64_t coins = Start()->GetGameModel().Coins;
+    EXPECT_TRUE(coins == *saved || coins == *saved + 1) << coins << " in place of " << *saved;
+    EXPECT_TRUE(log.Lines().empty());
+  }
+  EXPECT_GT(*saved, 60) << "it has hardly saved at all";
+  munmap(memory, sizeof(int64_t));
+}
+
+TEST_F(SaveTest, OlderGamesAreCarriedOver) {
+  const auto old = NewGame();
+  old->Variants.resize(130);
+  old->Variants[5]->isOwned = true;
+  old->Captains.push_back(std::make_shared<CaptainData>(CaptainData{"CaptainExo051", "", 0, true, 51}));
+  for (int level = 1; level <= 32; ++level) old->AddCompletedLevel({level, Difficulty::Hard});
+  old->AddUnlockedBuilding(Buildings::NovaArtillery);
+  old->AddUnlockedHull(Hulls::Yeti);
+  old->PlayerName.clear();
+  old->Coins = 77;
+  old->PlayerLoadout->CurrentCaptain.reset();
+  old->PlayerLoadout->CurrentHeckles.reset();
+  old->PlayerLoadout->SelectedVariants.reset();
+  old->Hotkeys->Bomber = keys::P;
+  Leave(*old);
+
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_EQ(131u, game.Variants.size());
+  EXPECT_TRUE(game.Variants[5]->isOwned);
+  EXPECT_EQ(std::vector{5}, game.GetVariants());
+  EXPECT_EQ(51u, game.Captains.size()) << "a captain that there is no more is left out";
+  EXPECT_EQ(31, game.NumOfLevelsCompleted());
+  EXPECT_TRUE(game.IsSideQuestCompleted(0));
+  EXPECT_TRUE(game.IsSideQuestCompleted(7));
+  EXPECT_EQ(2, game.NumOfSideQuestsCompleted());
+  EXPECT_EQ(Difficulty::Hard, game.CompletedSideQuests()[0].HardestDifficulty);
+  EXPECT_TRUE(game.HasAttemptedTutorial);
+  EXPECT_EQ("Charlie", game.PlayerName);
+  EXPECT_EQ(77, game.Coins);
+  EXPECT_EQ("CaptainExo000", game.PlayerLoadout->CurrentCaptain->PrefabName());
+  EXPECT_TRUE(game.PlayerLoadout->OwnsExo("CaptainExo000"));
+  EXPECT_EQ((std::vector{0, 1, 2}), game.PlayerLoadout->CurrentHeckles);
+  EXPECT_TRUE(game.PlayerLoadout->SelectedVariants->empty());
+  EXPECT_EQ(keys::Q, game.Hotkeys->Bomber);
+
+  provider->SaveGame();
+  const auto again = Start();
+  EXPECT_EQ(31, again->GetGameModel().NumOfLevelsCompleted());
+  EXPECT_EQ(provider->GetGameModel(), again->GetGameModel());
+}
+
+TEST_F(SaveTest, AGameWithoutLoadoutOrRecordsGetsNewOnes) {
+  GameModel bare(Blank{});
+  Leave(bare);
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_EQ(Hulls::Trident, game.PlayerLoadout->Hull);
+  EXPECT_EQ(keys::Z, game.Hotkeys->PlayerCruiser);
+  EXPECT_EQ(Difficulty::Hard, game.Settings->AIDifficulty);
+  EXPECT_EQ(-1, game.SelectedLevel());
+  EXPECT_EQ(280u, game.Heckles.size());
+}
+
+TEST_F(SaveTest, ALoadoutFromBeforeTheBuildMenuCouldBeChosenOffersAll) {
+  const auto old = NewGame();
+  const auto loadout = std::make_shared<Loadout>();  // without lists for the build menu
+  loadout->Hull = Hulls::Trident;
+  loadout->CurrentCaptain = CaptainExo::CaptainExo000;
+  loadout->SelectedVariants.emplace();
+  old->PlayerLoadout = loadout;
+  Leave(*old);
+  EXPECT_EQ(0, Start()->GetGameModel().PlayerLoadout->GetBuildingListSize(BuildingCategory::Ultra));
+}
+
+TEST_F(SaveTest, SettingsTakeOneStepALoad) {
+  const auto old = NewGame();
+  old->Settings->AIDifficulty = Difficulty::Easy;
+  Leave(*old);
+  {
+    const auto provider = Start();
+    EXPECT_EQ(Difficulty::Easy, provider->GetSettingsManager().AIDifficulty());
+    provider->SaveGame();
+  }
+  EXPECT_EQ(Difficulty::Normal, Start()->GetSettingsManager().AIDifficulty());
+}
+
+TEST_F(SaveTest, ResetForgetsTheFileNotTheGame) {
+  const auto provider = Start();
+  provider->GetGameModel().Coins = 9;
+  provider->SaveGame();
+  provider->Reset();
+  EXPECT_FALSE(files::Exists(file));
+  EXPECT_EQ(50, Start()->GetGameModel().Coins);
+  provider->SaveGame();
+  EXPECT_EQ(9, Start()->GetGameModel().Coins);
+}
+
+TEST(ApplicationModelTest, SelectionsKeepWithinTheGameAndAreSaved) {
+  ApplicationModel& model = ApplicationModelProvider::ApplicationModel();
+  EXPECT_EQ(GameMode::Campaign, model.Mode);
+  EXPECT_EQ(-1, model.SelectedLevel());
+  model.Mode = GameMode::Tutorial;
+  EXPECT_TRUE(model.IsTutorial());
+  model.SetSelectedLevel(40);
+  model.SetSelectedPvPLevel(9);
+  model.SetSelectedSideQuestID(-3);
+  ApplicationModelProvider::Reset();
+
+  const ApplicationModel& again = ApplicationModelProvider::ApplicationModel();
+  EXPECT_EQ(31, again.SelectedLevel());
+  EXPECT_EQ(8, again.SelectedPvPLevel());
+  EXPECT_EQ(0, again.SelectedSideQuestID());
+  EXPECT_EQ(GameMode::Campaign, again.Mode);
+  again.GetDataProvider().Reset();
+  ApplicationModelProvider::Reset();
+}
+
+TEST_F(SaveTest, TheMenusOfferTheLevelAfterTheLastVictory) {
+  const ApplicationModel model(Start());
+  GameModel& game = model.GetDataProvider().GetGameModel();
+  const NextLevelHelper helper(model);
+  log::Recorder log;
+  EXPECT_EQ(1, helper.FindNextLevel());
+  for (int level = 1; level <= 9; ++level) game.AddCompletedLevel({level, Difficulty::Hard});
+  const struct {
+    BattleResult last;
+    int next;
+  } cases[] = {{{9, true}, 10}, {{9, false}, 9}, {{10, true}, 10}};
+  for (const auto& [last, next] : cases) {
+    game.LastBattleResult = last;
+    EXPECT_EQ(next, helper.FindNextLevel());
+  }
+  game.SetSelectedLevel(12);
+  EXPECT_EQ(12, helper.FindNextLevel());
+}
+
+TEST(GameModelTest, RemembersTheHardestVictory) {
+  GameModel game;
+  for (const CompletedLevel& won : {CompletedLevel{1, Difficulty::Normal}, {2, Difficulty::Normal}, {3, Difficulty::Hard},
+                                    {3, Difficulty::Normal}, {1, Difficulty::Harder}}) {
+    game.AddCompletedLevel(won);
+  }
+  EXPECT_THAT(game.CompletedLevels(), testing::ElementsAre(CompletedLevel{1, Difficulty::Harder}, CompletedLevel{2, Difficulty::Normal},
+                                                           CompletedLevel{3, Difficulty::Hard}));
+  game.AddCompletedSideQuest({7, Difficulty::Normal});
+  game.AddCompletedSideQuest({7, Difficulty::Hard});
+  EXPECT_THAT(game.CompletedSideQuests(), testing::ElementsAre(CompletedLevel{7, Difficulty::Hard}));
+}
+
+TEST(HotkeysModelTest, TheOwnCruiserLiesBesideTheOthersOnAGermanKeyboard) {
+  const std::string language = std::exchange(Device::Current().language, "de");
+  EXPECT_EQ(keys::Y, HotkeysModel::CreateDefault().PlayerCruiser);
+  EXPECT_TRUE(SettingsModel().AltDroneSounds);
+  Device::Current().language = "en";
+  EXPECT_EQ(keys::Z, HotkeysModel::CreateDefault().PlayerCruiser);
+  EXPECT_FALSE(SettingsModel().AltDroneSounds);
+  Device::Current().language = language;
+}
+
+}  // namespace warfleet::data
