@@ -98,7 +98,8 @@ class LocTableFactory final : public ILocTableFactory {
 struct EnumKeyCreator {
   template <class TEnum>
   static std::string CreateKey(TEnum enumValue) {
-    return "Enums/" + std::string(detail::ClassName<TEnum>()) + "/" + NameOf(enumValue);
+    return "Enums/" + std::string(detail::ClassName<TEnum>()) + "/" +
+           EnumName(NamesOf(TEnum{}), static_cast<int64_t>(enumValue));
   }
 };
 

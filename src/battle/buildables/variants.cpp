@@ -2,10 +2,9 @@
 
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
-#include "core/collections.h"
-#include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/component_type.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/picture.h"
@@ -28,9 +27,6 @@ void VariantPrefab::OnLoaded() {
 }
 
 int VariantPrefab::VariantIndex() const { return std::atoi(GameObject().name.c_str() + std::strlen("Variant")); }
-
-// "Mortar"
-static std::string NameOf(ParentBuildable parent) { return GetFileName(EnumKeyCreator::CreateKey(parent), '/'); }
 
 std::shared_ptr<const IPrefabKey> VariantPrefab::GetPrefabKey() const {
   const std::string name = NameOf(parent);
