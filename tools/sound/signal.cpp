@@ -145,7 +145,7 @@ void Pluck(const Line& line, Signal& signal, const Take& take) {
   const float gain = Amplitude(line.Named("gain", 0)), bright = line.Named("bright", 0.5f);
   const float decay = std::pow(0.001f, 1 / (frequency * line.Named("decay", 2)));
   const float period = Rate / frequency - 0.5f;
-  const int size = static_cast<int>(period);
+  const int size = static_cast<int>(period - 0.2f);
   const float part = period - static_cast<float>(size);
   const float slide = (1 - part) / (1 + part);  // tunes between two samples
   std::vector<float> string(size);
