@@ -107,7 +107,7 @@ class SceneObject final {
   bool mirrored = false;
   Vector2 scale{1, 1};
   float depth = 0;  // kept for whoever asks; the order of drawing is that of the hierarchy
-  int order = 0;    // among siblings: below 0 behind the parent
+  int order = 0;    // among siblings, or among the roots of a scene: below 0 behind the parent
   std::string atPoint;  // in a template: the named point of the nearest drawing on which it stands
 
   Affine ToParent() const;

@@ -104,6 +104,7 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   _enemyCruiser = &enemyCruiser;
   _cruiserSpecificFactories = &factories;
   SetFaction(parentCruiser.GetFaction());
+  _parent->Get<PaintBelow>().paint.look = LookOf(GetFaction());
   _parent->SetActive(true);
   IBoostFactory& boostFactory = _factoryProvider->BoostFactory();
   _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();

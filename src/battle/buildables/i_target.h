@@ -27,6 +27,8 @@ inline const char* NamesOf(Direction) { return "Left Right Up Down"; }
 inline const char* NamesOf(TargetType) { return "Aircraft Ships Cruiser Buildings Rocket Satellite PaddleMine PlayedTime"; }
 inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
 
+// The colours that drawings have for a side.
+constexpr const char* LookOf(Faction faction) { return faction == Faction::Blues ? "player" : "opponent"; }
 constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ? Faction::Reds : Faction::Blues; }
 
 struct DamagedEventArgs {

@@ -22,7 +22,7 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
   SceneObject& object = GameObject();
   object.SetWorldPosition(position);
   object.mirrored = faction == Faction::Reds;
-  if (PaintBelow* const paint = object.Find<PaintBelow>()) paint->paint.look = faction == Faction::Reds ? "opponent" : "player";
+  object.Get<PaintBelow>().paint.look = LookOf(faction);
   object.SetActive(true);  // its animation starts anew
   if (_effects.empty()) _effects = object.FindAllBelow<IParticleSystemGroup>();
   for (IParticleSystemGroup* effect : _effects) effect->Play();

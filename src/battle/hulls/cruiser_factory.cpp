@@ -10,6 +10,7 @@
 #include "battle/i_ui_manager.h"
 #include "battle/factory_provider.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -20,6 +21,7 @@ Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction factio
   Cruiser& cruiser = prefabFactory.CreateCruiser(prefabFactory.GetCruiserPrefab(hullKey));
   const bool isLeft = faction == Faction::Blues;
   cruiser.GameObject().mirrored = !isLeft;
+  cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
   cruiser.SetPosition({isLeft ? -CruiserDistanceFromMiddle : CruiserDistanceFromMiddle, cruiser.YAdjustmentInM()});
   return cruiser;
 }

@@ -10,7 +10,6 @@
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/random.h"
-#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -51,7 +50,6 @@ void Unit::Activate(const BuildableActivationArgs& args) {
     const Scene::MakingIn making = MakingForThisLife();
     ActivateBuildable(args);
   }
-  if (PaintBelow* const paint = Parent().Find<PaintBelow>()) paint->paint.look = GetFaction() == Faction::Reds ? "opponent" : "player";
   SetFacingDirection(ParentCruiser().GetDirection());
   rigidBody->kind = Rigidbody::Kind::Kinematic;
   rigidBody->gravityScale = 0;
