@@ -101,6 +101,7 @@ void FillImage::AddFields(Fields& fields) {
 Bounds FillImage::WorldBounds() const { return BoundsIn(GameObject().ToWorld(), BoxOf(sprite, size)); }
 
 void FillImage::Draw(Painter& painter) const {
+  if (painter.state.isPicture) return;
   const float share = Clamp(fillAmount, 0, 1);
   if (share <= 0) return;
   const Bounds box = BoxOf(sprite, size);

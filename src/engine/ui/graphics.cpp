@@ -306,6 +306,7 @@ void ObjectView::Draw(Painter& painter) const {
   painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
   painter.state.colour = before.colour * colour;
   painter.state.look = look;
+  painter.state.isPicture = true;
   if (_look) painter.state.colour.a *= _look->OfIcons().a;
   painter.BranchAtOrigin(*shows);
   painter.state = before;
