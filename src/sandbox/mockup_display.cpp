@@ -57,7 +57,11 @@ static std::vector<std::pair<std::string, Vector2>> FreeSlots(const SceneObject&
   return free;
 }
 
+// Both cruisers are in view, whatever the window's shape.
+static float Widest(const Camera& camera) { return 28.42f * std::max(1.0f, 16.0f / 9 / std::max(0.1f, camera.Aspect())); }
+
 void MockupDisplay::OnStart() {
+  _camera->Get<Camera>().orthographicSize = Widest(_camera->Get<Camera>());
   for (const auto& [slot, at] : FreeSlots(*_cruiser)) {
     SceneObject& object = _cruiser->AddChild("Place-" + slot);
     object.at = at;
@@ -180,7 +184,8 @@ void MockupDisplay::ShowFrame(float deltaTime) {
 bool MockupDisplay::OnPointer(const PointerEvent& event) {
   Camera& camera = _camera->Get<Camera>();
   const float metres = 2 * camera.orthographicSize / static_cast<float>(Screen::Current().height);
-  constexpr float widest = 28.42f, closest = 9;
+  constexpr float closest = 9;
+  const float widest = Widest(camera);
   if (event.kind == Kind::Drag) {
     _camera->at += -event.delta * metres;
   } else if (event.kind == Kind::Wheel) {
