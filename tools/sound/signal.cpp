@@ -244,11 +244,12 @@ void Say(const Line& line, Signal& signal, const Take& take) {
 
 // ---- Loudness over time ----
 
+// Dies away: 40 dB within the time given, which is about as long as it is noticed.
 void Decay(const Line& line, Signal& signal, const Take&) {
   const float fade = line.Number(1), attack = line.Named("attack", 0.001f), hold = line.Named("hold", 0);
   for (size_t i = 0; i < signal.size(); ++i) {
     const float t = Seconds(i);
-    signal[i] *= t < attack ? t / attack : std::pow(0.001f, std::max(0.0f, t - attack - hold) / fade);
+    signal[i] *= t < attack ? t / attack : std::pow(0.01f, std::max(0.0f, t - attack - hold) / fade);
   }
 }
 
@@ -413,14 +414,15 @@ void Reverb(const Line& line, Signal& signal, const Take& take) {
     tapes.emplace_back(static_cast<size_t>(distance[wall]) + 2);
   }
   Tape before(static_cast<size_t>(ahead) + 2);
-  Tape first(600), second(300);  // smear a click before it reaches the walls
+  constexpr std::array<float, 4> smears = {241, 353, 467, 577};  // so that a click reaches the walls as a breath
+  std::vector<Tape> smeared(4, Tape(580));
   Feed(signal, take, [&](float in, size_t) {
     before.Write(in);
-    float smeared = before.Read(ahead);
-    for (Tape* const smear : {&first, &second}) {
-      const float old = smear->Read(smear == &first ? 556 : 225), fresh = smeared + 0.6f * old;
-      smear->Write(fresh);
-      smeared = old - 0.6f * fresh;
+    float wet = before.Read(ahead);
+    for (size_t smear = 0; smear < 4; ++smear) {
+      const float old = smeared[smear].Read(smears[smear]), fresh = wet + 0.6f * old;
+      smeared[smear].Write(fresh);
+      wet = old - 0.6f * fresh;
     }
     std::array<float, 8> back;
     float sum = 0, out = 0;
@@ -430,7 +432,7 @@ void Reverb(const Line& line, Signal& signal, const Take& take) {
       sum += back[wall];
       out += wall % 2 ? -back[wall] : back[wall];
     }
-    for (size_t wall = 0; wall < 8; ++wall) tapes[wall].Write(smeared + back[wall] - sum * 0.25f);
+    for (size_t wall = 0; wall < 8; ++wall) tapes[wall].Write(wet + back[wall] - sum * 0.25f);
     return in * (1 - mix) + out * mix * 0.7f;
   });
 }

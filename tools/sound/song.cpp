@@ -256,6 +256,8 @@ std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vec
     if (signal.empty()) {
       signal.resize(take.length);
       Apply(instrument.note, signal, take);
+      const size_t end = std::min<size_t>(Rate / 50, signal.size());
+      for (size_t i = 0; i < end; ++i) signal[signal.size() - 1 - i] *= static_cast<float>(i) / static_cast<float>(end);
     }
     const float pan = std::clamp(voice.pan + voice.spread * loose(), -1.0f, 1.0f);
     const float left = velocity * std::sqrt(1 - pan), right = velocity * std::sqrt(1 + pan);
