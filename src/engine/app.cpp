@@ -79,7 +79,7 @@ void Application::Run() {
   Scenes::Current().Quit();
 }
 
-void Application::Frame(double seconds) {
+void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
   Scenes& scenes = Scenes::Current();
   if (input.router) input.router->Route(input.changes);
@@ -91,7 +91,7 @@ void Application::Frame(double seconds) {
   }
   if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
   Audio::Device().Update();
-  if (_isPaused) return;
+  if (_isPaused || !isSeen) return;
   _renderer->Draw(scenes.All());
   _renderer->Present();
 }

@@ -26,8 +26,8 @@ class Application {
 
   // Runs until the window is closed, the system ends the program or the game asks for it.
   void Run();
-  // One frame of a given length: input, all scenes, drawing.
-  void Frame(double seconds);
+  // One frame of a given length: input, all scenes and, unless nobody looks, drawing.
+  void Frame(double seconds, bool isSeen = true);
 
   Renderer& GetRenderer() { return *_renderer; }
 

@@ -79,6 +79,15 @@ void Painter::Contents(const SceneObject& object) {
   }
 }
 
+void Painter::Roots(const std::vector<SceneObject*>& roots) {
+  _sortedRoots.clear();
+  for (const SceneObject* root : roots) {
+    const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+    _sortedRoots.insert(std::upper_bound(_sortedRoots.begin(), _sortedRoots.end(), root, lower), root);
+  }
+  for (const SceneObject* root : _sortedRoots) Branch(*root);
+}
+
 void Painter::Children(const SceneObject& object, bool behind) {
   std::vector<const SceneObject*> sorted;
   for (const SceneObject* child : object.Children()) {

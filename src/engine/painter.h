@@ -111,6 +111,8 @@ class Painter {
   void Branch(const SceneObject& object);
   // The same, standing as if it had no place of its own: for views of templates and live objects.
   void BranchAtOrigin(const SceneObject& object);
+  // The objects of a scene, by their `order`.
+  void Roots(const std::vector<SceneObject*>& roots);
   bool IsOverlay() const { return isOverlay; }
   float PixelsPerUnit() const;  // in the present frame
   bool Sees(const Bounds& box) const;
@@ -151,6 +153,7 @@ class Painter {
   Textures& _textures;
   std::vector<Vertex> _vertices;
   std::vector<int> _indices;
+  std::vector<const SceneObject*> _sortedRoots;
   std::vector<Section> _sections;
   ClipArea _window;
 };

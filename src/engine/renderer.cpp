@@ -110,13 +110,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
     _painter->Branch(*camera.shows);
   } else {
     _painter->shown = nullptr;
-    // What joins a scene later still finds its place behind what has a higher order: ships behind the nearest waves.
-    std::vector<const SceneObject*> roots;
-    for (const Scene* scene : scenes) {
-      roots.assign(scene->Roots().begin(), scene->Roots().end());
-      std::stable_sort(roots.begin(), roots.end(), [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; });
-      for (const SceneObject* root : roots) _painter->Branch(*root);
-    }
+    for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
   }
   _painter->elsewhere = nullptr;
   if (toPicture) {

@@ -69,8 +69,11 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
 void ScriptedBattle::BuildNext(Side& side) {
   Cruiser& cruiser = _battle->Of(side.faction);
   if (side.next >= side.buildings.size()) return;
-  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
-    if (building->GetBuildableState() != BuildableState::Completed) return;
+  for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    if (building->GetBuildableState() == BuildableState::Completed) continue;
+    IDroneConsumer* const consumer = building->DroneConsumer();
+    if (consumer && consumer->State() == DroneConsumerState::Idle) cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
+    return;
   }
   const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(side.buildings[side.next]));
   const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
@@ -80,6 +83,7 @@ void ScriptedBattle::BuildNext(Side& side) {
   }
   if (!cruiser.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return;
   cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(slot));
+  cruiser.SlotHighlighter().UnhighlightSlots();
   ++side.next;
 }
 

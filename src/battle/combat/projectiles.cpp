@@ -43,6 +43,7 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
+  GameObject().Get<PaintBelow>().paint.look = LookOf(args.Parent->GetFaction());
   GameObject().SetActive(true);
   _collider->SetEnabled(true);
   if (_trail) _trail->ShowAllEffects();

@@ -13,6 +13,7 @@
 #include "core/i_sound_players.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
 
@@ -28,6 +29,23 @@ void Cruiser::AddFields(Fields& fields) {
   fields.Add("trashTalkScreenPosition", trashTalkScreenPosition);
   fields.Add("hullType", hullType);
   fields.Add("deathPrefab", deathPrefab).Optional();
+}
+
+// What flies between masts and funnels misses: the hull is hit, up to its deck.
+void Cruiser::OnLoaded() {
+  Target::OnLoaded();
+  constexpr float overhang = 1.2f;  // of bow and stern
+  BoxCollider* const collider = GameObject().Find<BoxCollider>();
+  const SpriteRenderer* const drawing = GameObject().Find<SpriteRenderer>();
+  if (!collider || !drawing || !drawing->sprite) return;
+  std::optional<float> deck;
+  for (const auto& [name, at] : drawing->sprite->points) {
+    if (name.starts_with("slot-Deck")) deck = std::min(at.y, deck.value_or(at.y));
+  }
+  const Bounds& box = drawing->sprite->box;
+  if (!deck) return;
+  collider->size = {box.Size().x - 2 * overhang, *deck - box.min.y};
+  collider->offset = {box.Centre().x, (*deck + box.min.y) / 2};
 }
 
 void Cruiser::StaticInitialise(const ILocTable& commonStrings) {

@@ -59,6 +59,7 @@ struct CruiserArgs {
 class Cruiser : public Target, public virtual ICruiser {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;
   void StaticInitialise(const ILocTable& commonStrings) override;
   virtual void Initialise(const CruiserArgs& args);
   void SimulateStep(float deltaTime) override;
