@@ -59,32 +59,48 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
   _timeUntilNext -= deltaTime;
   if (_timeUntilNext > 0 || IsOver()) return;
   _timeUntilNext = interval;
-  for (Side& side : _sides) {
+  for (const Side& side : _sides) {
     BuildNext(side);
     StartFactories(side);
   }
 }
 
-// One after the other, when the drones suffice and nothing else is under construction.
-void ScriptedBattle::BuildNext(Side& side) {
+// What is missing of the list comes first, in its order; then, from its end, whatever still finds room.
+std::vector<std::string> ScriptedBattle::Wishes(const Side& side) {
+  std::vector<std::string> standing, missing;
+  for (const IBuilding* building : _battle->Of(side.faction).BuildingMonitor().AliveBuildings()) {
+    standing.push_back(building->GameObject().Parent()->name);
+  }
+  for (const std::string& name : side.buildings) {
+    const auto found = std::find(standing.begin(), standing.end(), name + "(Clone)");
+    if (found == standing.end()) {
+      missing.push_back(name);
+    } else {
+      standing.erase(found);
+    }
+  }
+  missing.insert(missing.end(), side.buildings.rbegin(), side.buildings.rend());
+  return missing;
+}
+
+// One after the other, when nothing else is under construction and the drones suffice.
+void ScriptedBattle::BuildNext(const Side& side) {
   Cruiser& cruiser = _battle->Of(side.faction);
-  if (side.next >= side.buildings.size()) return;
   for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() == BuildableState::Completed) continue;
     IDroneConsumer* const consumer = building->DroneConsumer();
     if (consumer && consumer->State() == DroneConsumerState::Idle) cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
     return;
   }
-  const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(side.buildings[side.next]));
-  const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
-  if (!cruiser.SlotAccessor().IsSlotAvailable(slot)) {
-    ++side.next;
+  for (const std::string& name : Wishes(side)) {
+    const auto& prefab = _battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(BuildingKeyOf(name));
+    const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
+    if (!cruiser.SlotAccessor().IsSlotAvailable(slot)) continue;
+    if (!cruiser.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) continue;
+    cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(slot));
+    cruiser.SlotHighlighter().UnhighlightSlots();
     return;
   }
-  if (!cruiser.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return;
-  cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(slot));
-  cruiser.SlotHighlighter().UnhighlightSlots();
-  ++side.next;
 }
 
 void ScriptedBattle::StartFactories(const Side& side) {

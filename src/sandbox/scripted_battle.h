@@ -21,12 +21,12 @@ class ScriptedBattle final : public Component {
 
   std::string playerHull = "Longbow";
   std::string opponentHull = "Rockjaw";
-  // Names of templates, in the order in which they are built; the last ones again and again while there is room.
+  // Names of templates, in the order in which they are built, and built again when they are lost.
   std::vector<std::string> playerBuildings;
   std::vector<std::string> opponentBuildings;
   // The units that its factories make.
   std::string playerShip, playerAircraft, opponentShip, opponentAircraft;
-  float buildSpeed = 2;
+  float buildSpeed = 1;
   int seed = 1;
   bool isRich = false;
 
@@ -35,9 +35,9 @@ class ScriptedBattle final : public Component {
     battle::Faction faction;
     std::vector<std::string> buildings;
     std::string ship, aircraft;
-    size_t next = 0;
   };
-  void BuildNext(Side& side);
+  std::vector<std::string> Wishes(const Side& side);
+  void BuildNext(const Side& side);
   void StartFactories(const Side& side);
 
   std::unique_ptr<battle::Battle> _battle;

@@ -1,0 +1,37 @@
+// Whole battles that play themselves.
+#include <gtest/gtest.h>
+
+#include "battle/hulls/cruiser.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "sandbox/scripted_battle.h"
+
+namespace warfleet::sandbox {
+
+static const std::vector<std::string> Heavy{"EngineeringBay", "Artillery", "AntiShipTurret", "AntiAirTurret", "IonCannon", "MissilePod"};
+static const std::vector<std::string> Mixed{"EngineeringBay", "RocketLauncher", "Coastguard", "FlakTurret", "TeslaCoil", "Railgun"};
+
+// Any two hulls fight to the end, in the time that a player has for a battle.
+TEST(Duel, EndsWithOneCruiserSunk) {
+  const std::array<std::string, 4> hulls{"Trident", "Raptor", "Longbow", "Rockjaw"};
+  for (const std::string& playerHull : hulls) {
+    for (const std::string& opponentHull : hulls) {
+      log::Recorder log;
+      Scene scene("Duel");
+      ScriptedBattle& script = scene.AddObject("Battle").Add<ScriptedBattle>();
+      script.playerHull = playerHull;
+      script.opponentHull = opponentHull;
+      script.playerBuildings = Heavy;
+      script.opponentBuildings = Mixed;
+      int seconds = 0;
+      do {
+        scene.Run(1);
+      } while (++seconds < 900 && !script.IsOver());
+      EXPECT_TRUE(script.IsOver()) << playerHull << " against " << opponentHull;
+      scene.Run(5);
+      for (const log::Line& line : log.Lines()) ADD_FAILURE() << line.text;
+    }
+  }
+}
+
+}  // namespace warfleet::sandbox
