@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/time.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
 #include "engine/component_type.h"
 #include "engine/scene.h"
 
@@ -36,6 +38,29 @@ TEST(CheatsTest, OnlyEndsItsOwnPause) {
   cheater.TogglePause();
   EXPECT_EQ(2, time.TimeScale());
   time.SetTimeScale(1);
+}
+
+TEST(CheatsTest, ThePanelOnlyAdds) {
+  data::ApplicationModelProvider::Reset();
+  Scene scene("Test");
+  SceneObject& asleep = scene.AddObject("Asleep");
+  asleep.SetActive(false);
+  AdminPanel& panel = asleep.Add<AdminPanel>();
+  data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  game.Coins = 300;
+  panel.RemoveMoney();
+  EXPECT_EQ(0, game.Coins);
+  panel.levelToUnlock = 0;
+  panel.ResetToState();
+  EXPECT_EQ(0, game.NumOfLevelsCompleted());
+  EXPECT_TRUE(game.HasAttemptedTutorial && game.LastBattleResult);
+  panel.UnlockEverything();
+  EXPECT_EQ(40, game.NumOfLevelsCompleted());
+  EXPECT_EQ(24, game.NumOfSideQuestsCompleted());
+  panel.DvorakHotkeys();
+  EXPECT_EQ(keys::Semicolon, game.Hotkeys->PlayerCruiser);
+  EXPECT_EQ(keys::Y, game.Hotkeys->Broadsides);
+  data::ApplicationModelProvider::Reset();
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "core/time.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
 #include "engine/camera.h"
 #include "engine/component_type.h"
 #include "engine/device.h"
@@ -16,13 +18,102 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper, CheaterButtonsPanelToggler,
+static const RegisterComponents<AdminPanel, Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper, CheaterButtonsPanelToggler,
                                 EditorOnlyGameObject>
     registered;
 
 static Vector2 PointerInWorld(const Scene& scene) {
   const Camera* const camera = Camera::Main(scene);
   return camera ? camera->ScreenToWorld(InputWF::Instance().MousePosition()) : Vector2{};
+}
+
+void AdminPanel::AddFields(Fields& fields) {
+  fields.Add("buttons", buttons).Optional();
+  fields.Add("levelToUnlock", levelToUnlock);
+  fields.Operation("UnlockEverything", [this] { UnlockEverything(); });
+  fields.Operation("ResetToState", [this] { ResetToState(); });
+  fields.Operation("Reset", [this] { Reset(); });
+  fields.Operation("DvorakHotkeys", [this] { DvorakHotkeys(); });
+  fields.Operation("AddMoney", [this] { AddMoney(); });
+  fields.Operation("RemoveMoney", [this] { RemoveMoney(); });
+}
+
+bool AdminPanel::OnPointer(const PointerEvent& event) {
+  if (event.kind != PointerEvent::Kind::Click || !buttons) return false;
+  buttons->SetActive(!buttons->IsActive());
+  return true;
+}
+
+static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+
+static void SaveAsIfPlayed() {
+  data::GameModel& game = Data().GetGameModel();
+  game.HasAttemptedTutorial = true;
+  if (!game.LastBattleResult) game.LastBattleResult = data::BattleResult{.LevelNum = 1, .WasVictory = false};
+  Data().SaveGame();
+}
+
+void AdminPanel::UnlockEverything() {
+  data::GameModel& game = Data().GetGameModel();
+  const data::StaticData& content = Data().GetStaticData();
+  for (const data::Level& level : content.Levels()) game.AddCompletedLevel({level.Num, Difficulty::Normal});
+  for (const data::SideQuestData& sideQuest : content.SideQuests()) game.AddCompletedSideQuest({sideQuest.SideLevelNum, Difficulty::Normal});
+  for (const data::HullKey& hull : content.HullKeys()) game.AddUnlockedHull(hull);
+  for (const data::BuildingKey& building : content.BuildingKeys()) game.AddUnlockedBuilding(building);
+  for (const data::UnitKey& unit : content.UnitKeys()) game.AddUnlockedUnit(unit);
+  SaveAsIfPlayed();
+  log::Message("Everything unlocked :D  Restart game.");
+}
+
+void AdminPanel::ResetToState() {
+  data::GameModel& game = Data().GetGameModel();
+  const data::StaticData& content = Data().GetStaticData();
+  for (int level = 1; level <= levelToUnlock; ++level) {
+    if (level <= static_cast<int>(content.Levels().size())) game.AddCompletedLevel({level, Difficulty::Normal});
+  }
+  SaveAsIfPlayed();
+  log::Message("Progress reset and levels up to " + std::to_string(levelToUnlock) + " unlocked. Restart game.");
+}
+
+void AdminPanel::Reset() {
+  Data().Reset();
+  log::Message("Everything reset :D  Restart game.");
+}
+
+void AdminPanel::DvorakHotkeys() {
+  using namespace keys;
+  data::HotkeysModel& hotkeys = *Data().GetGameModel().Hotkeys;
+  hotkeys.PlayerCruiser = Semicolon;
+  hotkeys.Overview = Q;
+  hotkeys.EnemyCruiser = J;
+  hotkeys.Factories = A;
+  hotkeys.Defensives = O;
+  hotkeys.Offensives = E;
+  hotkeys.Tacticals = U;
+  hotkeys.Ultras = I;
+  // The buttons of every category, from the left.
+  using H = data::HotkeysModel;
+  const std::pair<KeyCode, std::vector<KeyCode H::*>> buttonKeys[] = {
+      {Quote, {&H::DroneStation, &H::ShipTurret, &H::Artillery, &H::Shield, &H::Vuravediv, &H::Bomber, &H::AttackBoat}},
+      {Comma, {&H::AirFactory, &H::AirTurret, &H::Railgun, &H::Booster, &H::NukeLauncher, &H::Gunship, &H::Frigate}},
+      {Period, {&H::NavalFactory, &H::Mortar, &H::RocketLauncher, &H::StealthGenerator, &H::Ultralisk, &H::Fighter, &H::Destroyer}},
+      {P, {&H::SamSite, &H::SpySatellite, &H::KamikazeSignal, &H::Ruvori}},
+      {Y, {&H::TeslaCoil, &H::ControlTower, &H::Broadsides}},
+  };
+  for (const auto& [key, buttons] : buttonKeys) {
+    for (KeyCode H::*const button : buttons) hotkeys.*button = key;
+  }
+  Data().SaveGame();
+}
+
+void AdminPanel::AddMoney() {
+  Data().GetGameModel().Coins += 1000;
+  Data().SaveGame();
+}
+void AdminPanel::RemoveMoney() {
+  int64_t& coins = Data().GetGameModel().Coins;
+  coins = std::max<int64_t>(0, coins - 1000);
+  Data().SaveGame();
 }
 
 void Cheater::AddFields(Fields& fields) {

@@ -17,6 +17,23 @@ class CheaterBase : public Component {
   void OnCreated() override { GameObject().Remove(); }
 };
 
+// For the menus: progress, keys and money. A click on the panel shows or hides its buttons.
+class AdminPanel final : public CheaterBase {
+ public:
+  void AddFields(Fields& fields) override;
+  bool OnPointer(const PointerEvent& event) override;
+
+  void UnlockEverything();
+  void ResetToState();  // wins all levels up to one; despite its name it takes nothing away
+  void Reset();
+  void DvorakHotkeys();
+  void AddMoney();
+  void RemoveMoney();
+
+  SceneObject* buttons = nullptr;
+  int levelToUnlock = 1;
+};
+
 class ICheater {
  public:
   virtual ~ICheater() = default;

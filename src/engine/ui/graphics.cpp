@@ -129,6 +129,23 @@ void Text::SetSize(float size) {
   ContentChanged();
 }
 
+void Text::SetFont(std::string font) {
+  _font = std::move(font);
+  Forget();
+  ContentChanged();
+}
+
+void Text::SetSmallest(float size) {
+  _smallest = size;
+  Forget();
+}
+
+void Text::SetCapitals(bool capitals) {
+  _capitals = capitals;
+  Forget();
+  ContentChanged();
+}
+
 void Text::SetAlign(Align align) {
   _align = align;
   Forget();

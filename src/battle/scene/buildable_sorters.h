@@ -1,0 +1,74 @@
+// The order in which the build menus show buildings and units.
+#pragma once
+
+#include <vector>
+
+#include "battle/buildables/i_unit.h"
+#include "data/content/prefab_keys.h"
+
+namespace warfleet::data {
+class StaticData;
+}
+
+namespace warfleet::battle {
+
+// Back from the buildable of a template to its key.
+struct BuildableKeyFactory {
+  static data::BuildingKey CreateBuildingKey(const IBuilding& building) { return {building.Category(), building.PrefabName()}; }
+  static data::UnitKey CreateUnitKey(const IUnit& unit) { return {unit.Category(), unit.PrefabName()}; }
+};
+
+template <class TBuildable>
+class IBuildableSorter {
+ public:
+  using Buildables = std::vector<const IBuildableWrapper<TBuildable>*>;
+  virtual ~IBuildableSorter() = default;
+  virtual Buildables Sort(Buildables buildables) const = 0;
+};
+
+// What the campaign brings first comes first; of buildings that come together, the one that takes longer.
+class BuildingUnlockedLevelSorter final : public IBuildableSorter<IBuilding> {
+ public:
+  explicit BuildingUnlockedLevelSorter(const data::StaticData& staticData) : _staticData(staticData) {}
+  Buildables Sort(Buildables buildables) const override;
+
+ private:
+  const data::StaticData& _staticData;
+};
+
+class UnitUnlockedLevelSorter final : public IBuildableSorter<IUnit> {
+ public:
+  explicit UnitUnlockedLevelSorter(const data::StaticData& staticData) : _staticData(staticData) {}
+  Buildables Sort(Buildables buildables) const override;
+
+ private:
+  const data::StaticData& _staticData;
+};
+
+// By drones, then by time, then by name.
+template <class TBuildable>
+class CostAndNameSorter final : public IBuildableSorter<TBuildable> {
+ public:
+  using typename IBuildableSorter<TBuildable>::Buildables;
+  Buildables Sort(Buildables buildables) const override {
+    std::stable_sort(buildables.begin(), buildables.end(), [](const auto* a, const auto* b) {
+      const auto rank = [](const TBuildable& buildable) {
+        return std::tuple(buildable.NumOfDronesRequired(), buildable.BuildTimeInS(), buildable.Name());
+      };
+      return rank(a->Buildable()) < rank(b->Buildable());
+    });
+    return buildables;
+  }
+};
+
+class BuildableSorterFactory final {
+ public:
+  explicit BuildableSorterFactory(const data::StaticData& staticData) : _staticData(staticData) {}
+  BuildingUnlockedLevelSorter CreateBuildingSorter() const { return BuildingUnlockedLevelSorter(_staticData); }
+  UnitUnlockedLevelSorter CreateUnitSorter() const { return UnitUnlockedLevelSorter(_staticData); }
+
+ private:
+  const data::StaticData& _staticData;
+};
+
+}  // namespace warfleet::battle
