@@ -52,9 +52,9 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
     game.AddCompletedLevel({2, Difficulty::Harder});
     game.AddCompletedSideQuest({9, Difficulty::Normal});
     game.LastBattleResult = BattleResult{2, true};
-    game.Heckles[7]->isOwned = true;
-    game.AddHeckle(7);
-    game.OutstandingHeckleTransactions.push_back(game.Heckles[7]);
+    game.Heckles[279]->isOwned = true;
+    game.AddHeckle(279);
+    game.OutstandingHeckleTransactions.push_back(game.Heckles[279]);
     game.Coins = 3'000'000'000;
     game.PlayerLoadout->Hull = Hulls::Raptor;
     game.PlayerLoadout->AddSelectedVariant(12);
@@ -69,9 +69,9 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
   EXPECT_THAT(game.CompletedLevels(), testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
   EXPECT_TRUE(game.IsSideQuestCompleted(9));
   EXPECT_TRUE(game.LastBattleResult->WasVictory);
-  EXPECT_EQ(7, game.GetHeckles().back());
-  EXPECT_TRUE(game.Heckles[7]->isOwned);
-  EXPECT_EQ(game.Heckles[7], game.OutstandingHeckleTransactions.at(0)) << "the same record, not another one";
+  EXPECT_EQ(279, game.GetHeckles().back());
+  EXPECT_TRUE(game.Heckles[279]->isOwned);
+  EXPECT_EQ(game.Heckles[279], game.OutstandingHeckleTransactions.at(0)) << "the same record, not another one";
   EXPECT_EQ(3'000'000'000, game.Coins);
   EXPECT_EQ(Hulls::Raptor, game.PlayerLoadout->Hull);
   EXPECT_EQ(std::vector{12}, game.PlayerLoadout->SelectedVariants);
