@@ -1,0 +1,130 @@
+// Scripts of pointer and keys are played to the developers' scenes, as the player would do it.
+#include <gtest/gtest.h>
+
+#include "engine/input.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+#include "engine/ui/keys.h"
+#include "engine/ui/lists.h"
+#include "engine/ui/text_input.h"
+
+namespace warfleet::ui {
+namespace {
+
+class WidgetsTest : public testing::Test {
+ protected:
+  ~WidgetsTest() override {
+    Scenes::Current().GetClock().SetTimeScale(1);
+    Scenes::Current().RemoveAll();
+  }
+
+  void Load(const char* scene) {
+    Screen::Current() = {};
+    Scenes::Current().Load(scene);
+    Scenes::Current().Frame(0);
+  }
+  static SceneObject& Find(const std::string& path) {
+    const size_t slash = path.find('/');
+    SceneObject* const object = Scenes::Current().FindObject(path.substr(0, slash));
+    if (!object) throw std::runtime_error("there is no " + path);
+    return slash == std::string::npos ? *object : object->Child(path.substr(slash + 1));
+  }
+  template <class T>
+  static T& Get(const std::string& path) {
+    return Find(path).Get<T>();
+  }
+  void Play(std::string_view text) {
+    InputScript script(text);
+    script.findObject = [](const std::string& name) { return std::optional(Rect::Of(Find(name)).OnScreen().Centre()); };
+    Input& input = Input::Current();
+    const int frames = static_cast<int>(script.Length() * 60) + 60;
+    for (int i = 0; i < frames; ++i) {
+      script.Run(i / 60.0, input);
+      input.router->Route(input.changes);
+      Scenes::Current().Frame(1.0 / 60);
+      input.EndFrame();
+    }
+  }
+};
+
+TEST_F(WidgetsTest, TheGalleryCanBeUsed) {
+  Load("GalleryScene");
+  Slider& volume = Get<Slider>("Volume/Slider");
+  Play("0 drag-object Volume/Slider Scrap 0.2");  // far to the left of it
+  EXPECT_FLOAT_EQ(0, volume.Value());
+
+  Toggle& toggle = Get<Toggle>("Subtitles/Off");
+  Play("0 tap-object Subtitles/Off");
+  EXPECT_TRUE(toggle.IsOn());
+
+  Dropdown& language = Get<Dropdown>("Choice");
+  Play("0 tap-object Choice");
+  ASSERT_TRUE(language.IsOpen());
+  const Vector2 third = Get<Rect>("Choice/Popup/List/View").OnScreen().Centre();
+  Play("0 wheel 0 -20\n0.5 click " + std::to_string(third.x) + " " + std::to_string(third.y));
+  EXPECT_FALSE(language.IsOpen());
+  EXPECT_GT(language.Selected(), 0);
+  const int selected = language.Selected();
+  Play("0 tap-object Choice\n0.2 click 100 500");  // beside the list
+  EXPECT_FALSE(language.IsOpen());
+  EXPECT_EQ(selected, language.Selected());
+
+  Play("0 tap-object Harbour");
+  EXPECT_FALSE(Find("Panel").Child("Ships").IsActive());
+  EXPECT_TRUE(Find("Panel").Child("Harbour").IsActive());
+}
+
+TEST_F(WidgetsTest, ATextFieldKeepsToItsLengthAndToWholeCharacters) {
+  Load("GalleryScene");
+  TextInput& field = Get<TextInput>("Field");
+  Play("0 tap-object Field\n0.1 type \"Käpt'n Ⅷ\"\n0.2 key Left\n0.3 key Backspace\n0.4 key Left\n0.4 key Left\n0.5 key Delete\n0.6 type \"ü\"");
+  EXPECT_EQ("Käpt'üⅧ", field.GetText());
+  EXPECT_TRUE(Input::Current().isTextFieldActive);
+  Play("0 type \"and much more than fits\"\n0.2 key Return");
+  EXPECT_EQ("Käpt'üand much Ⅷ", field.GetText());
+  EXPECT_FALSE(Input::Current().isTextFieldActive);
+}
+
+TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
+  Load("GalleryScene");
+  ScrollView& list = Get<ScrollView>("Panel/Ships");
+  EXPECT_EQ(0, list.Position());
+  Play("0 drag 1650 300 1650 800 0.1");
+  const float afterSwipe = list.Position();
+  EXPECT_GT(afterSwipe * 300 * 104, 500);  // farther than the finger went
+  list.SetPosition(1);
+  Play("0 drag 1650 300 1650 800 0.1\n2 move 0 0");
+  EXPECT_FLOAT_EQ(1, list.Position());
+  Play("0 tap-object Panel/Ships/Content/Ship300");
+  EXPECT_FLOAT_EQ(1, list.Position());
+}
+
+TEST_F(WidgetsTest, ADialogIsAnsweredWithKeysAlone) {
+  Load("GalleryScene");
+  Play("0 tap-object Scrap\n0.2 move 5 5");
+  SceneObject& question = Find("Question");
+  Play("0 key Tab\n0.1 key Right");
+  ASSERT_NE(nullptr, keys::Focused());
+  EXPECT_EQ("Yes", keys::Focused()->name);
+  Play("0 key Return");
+  EXPECT_FALSE(question.IsActive());
+  Play("0 tap-object Scrap\n0.2 key Escape");
+  EXPECT_FALSE(question.IsActive());
+}
+
+TEST_F(WidgetsTest, ABuildingIsDraggedFromTheMenuOntoTheCruiser) {
+  Load("MockupScene");
+  Play("0 tap-object BuildMenu/Categories/Defence\n0.2 drag-object BuildMenu/Cards/Card3 Speeds 0.2");
+  EXPECT_EQ(nullptr, Scenes::Current().FindObject("Longbow")->FindChild("Place-Deck-6-AntiAir/Building"));
+  Play("0 drag 1000 100 217 490 0.3");
+  EXPECT_NE(nullptr, Scenes::Current().FindObject("Longbow")->FindChild("Place-Deck-6-AntiAir/Building"));
+  const float before = Find("MainCamera").at.x;
+  Play("0 move 960 600\n0 wheel 0 5\n0.2 drag 960 600 760 600 0.2");
+  EXPECT_GT(Find("MainCamera").at.x, before + 5);
+  Play("0 tap-object Speeds/Pause");
+  EXPECT_EQ(0, Scenes::Current().GetClock().TimeScale());
+}
+
+}  // namespace
+}  // namespace warfleet::ui
