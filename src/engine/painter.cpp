@@ -112,16 +112,82 @@ Region Painter::UseWhite() {
   return white;
 }
 
+// Which parts of the window something covers, as a coarse raster.
+struct Painter::Cover {
+  static constexpr int Cells = 64;
+  std::array<uint64_t, Cells> rows{};
+
+  struct Patch {
+    uint64_t columns;
+    int first, last;
+  };
+  static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
+    float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
+    for (size_t i = 1; i < count; ++i) {
+      left = std::min(left, vertices[i].x), right = std::max(right, vertices[i].x);
+      top = std::min(top, vertices[i].y), bottom = std::max(bottom, vertices[i].y);
+    }
+    const auto cell = [](float at, int length) { return std::clamp(static_cast<int>(at * Cells / static_cast<float>(std::max(1, length))), 0, Cells - 1); };
+    const int first = cell(left, window.right), last = cell(right, window.right);
+    return {(~uint64_t{0} >> (Cells - 1 - last + first)) << first, cell(top, window.bottom), cell(bottom, window.bottom)};
+  }
+  bool Touches(const Patch& patch) const {
+    for (int row = patch.first; row <= patch.last; ++row) {
+      if (rows[static_cast<size_t>(row)] & patch.columns) return true;
+    }
+    return false;
+  }
+  void Add(const Patch& patch) {
+    for (int row = patch.first; row <= patch.last; ++row) rows[static_cast<size_t>(row)] |= patch.columns;
+  }
+};
+
+// Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one with
+// the same texture, unless it would slip beneath something that it covers.
 void Painter::Flush() {
+  struct Batch {
+    const Section* section;
+    Cover cover;
+    std::vector<int> indices;
+    int first, last;  // vertices
+  };
+  static std::vector<Batch> batches;  // kept for their memory
+  size_t count = 0;
   for (size_t i = 0; i < _sections.size(); ++i) {
     const Section& section = _sections[i];
     const bool isLast = i + 1 == _sections.size();
-    const size_t vertices = (isLast ? _vertices.size() : _sections[i + 1].firstVertex) - section.firstVertex;
-    const size_t indices = (isLast ? _indices.size() : _sections[i + 1].firstIndex) - section.firstIndex;
-    if (indices == 0) continue;
+    const size_t endVertex = isLast ? _vertices.size() : _sections[i + 1].firstVertex;
+    const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
+    if (endIndex == section.firstIndex || endVertex == section.firstVertex) continue;
+    const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
+    constexpr size_t farthest = 12;
+    Batch* joined = nullptr;
+    for (size_t back = 1; back <= std::min(count, farthest); ++back) {
+      Batch& batch = batches[count - back];
+      if (batch.section->texture == section.texture && batch.section->clip == section.clip) {
+        joined = &batch;
+        break;
+      }
+      if (batch.cover.Touches(patch)) break;
+    }
+    const int first = static_cast<int>(section.firstVertex);
+    if (!joined) {
+      if (count == batches.size()) batches.emplace_back();
+      joined = &batches[count++];
+      joined->section = &section;
+      joined->cover = {};
+      joined->indices.clear();
+      joined->first = first;
+    }
+    joined->cover.Add(patch);
+    joined->last = static_cast<int>(endVertex);
+    for (size_t index = section.firstIndex; index < endIndex; ++index) joined->indices.push_back(_indices[index] + first - joined->first);
+  }
+  for (size_t i = 0; i < count; ++i) {
+    const Batch& batch = batches[i];
     ++drawCalls;
     if (!_renderer) continue;
-    const ClipArea& clip = section.clip;
+    const ClipArea& clip = batch.section->clip;
     if (clip == _window) {
       SDL_RenderSetClipRect(_renderer, nullptr);
     } else {
@@ -129,10 +195,10 @@ void Painter::Flush() {
       if (area.w == 0 || area.h == 0) continue;
       SDL_RenderSetClipRect(_renderer, &area);
     }
-    const Vertex* const first = &_vertices[section.firstVertex];
-    SDL_RenderGeometryRaw(_renderer, section.texture, &first->x, sizeof(Vertex),
+    const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
+    SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
                           reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
-                          static_cast<int>(vertices), &_indices[section.firstIndex], static_cast<int>(indices), sizeof(int));
+                          batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()), sizeof(int));
   }
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
   _vertices.clear();

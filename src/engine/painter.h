@@ -131,6 +131,7 @@ class Painter {
 
  private:
   struct Watch;
+  struct Cover;
   struct Vertex {
     float x, y;
     uint32_t colour;
