@@ -167,7 +167,7 @@ void WriteClip(const Clip& clip, const std::string& path, bool music) {
   info.format = SF_FORMAT_OGG | SF_FORMAT_VORBIS;
   SNDFILE* const file = sf_open(path.c_str(), SFM_WRITE, &info);
   if (!file) throw std::runtime_error(path + " cannot be written");
-  double quality = music ? 0.3 : 0.45;
+  double quality = music ? 0.35 : 0.5;
   sf_command(file, SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
   // In small pieces: the encoder takes what it is given onto its stack.
   constexpr size_t piece = 2048;

@@ -43,21 +43,26 @@ std::vector<Product> ReadRecipes(const fs::path& folder) {
       const std::vector<Line> lines = ReadLines(file);
       const Song song = ReadSong(lines);
       Product& product = products.emplace_back();
-      if (song.IsLayered()) product.names = {"Music/" + song.name + "-base", "Music/" + song.name + "-danger"};
-      else product.names = {"Music/" + song.name};
+      if (song.IsLayered())
+        product.names = {"Music/" + song.name + "-base", "Music/" + song.name + "-danger"};
+      else
+        product.names = {"Music/" + song.name};
       product.music = true;
       product.loops = song.loops;
       product.loudness = song.loudness;
       product.text = TextOf(lines);
       for (const Voice& voice : song.voices)
         if (const auto found = library->instruments.find(voice.instrument); found != library->instruments.end())
-          product.text += fmt::format("{} {}", found->second.tail, TextOf(found->second.note) + "room\n" + TextOf(found->second.room));
+          product.text += fmt::format("{} {}", found->second.tail,
+                                      TextOf(found->second.note) + "room\n" + TextOf(found->second.room));
       product.remarks = song.rubs;
       product.render = [song, library] { return Render(song, *library); };
     } else if (file.extension() == ".sounds") {
       for (const Sound& sound : ReadSounds(ReadLines(file), file.stem(), *library))
-        products.push_back({{sound.folder + "/" + sound.name}, sound.stereo, sound.loops, sound.loudness, TextOf(sound), {},
-                            [sound] { return std::vector<Clip>{{Render(sound)}}; }});
+        products.push_back(
+            {{sound.folder + "/" + sound.name}, sound.stereo, sound.loops, sound.loudness, TextOf(sound), {}, [sound] {
+               return std::vector<Clip>{{Render(sound)}};
+             }});
     }
   }
   return products;
@@ -82,7 +87,9 @@ void Make(const Product& product, const std::vector<fs::path>& files) {
 // Copies what has changed, so that nothing is rendered or written twice.
 void Deliver(const fs::path& from, const fs::path& to) {
   std::error_code missing;
-  if (fs::file_size(to, missing) == fs::file_size(from) && fs::last_write_time(to, missing) == fs::last_write_time(from)) return;
+  if (fs::file_size(to, missing) == fs::file_size(from) &&
+      fs::last_write_time(to, missing) == fs::last_write_time(from))
+    return;
   fs::create_directories(to.parent_path());
   fs::copy_file(from, to, fs::copy_options::overwrite_existing);
   fs::last_write_time(to, fs::last_write_time(from));
@@ -94,7 +101,8 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   const fs::path cache = (caches ? fs::path(caches) : fs::path(home ? home : "/tmp") / ".cache") / "warfleet-sounds";
   fs::create_directories(cache);
   // What takes longest comes first.
-  std::stable_sort(products.begin(), products.end(), [](const Product& a, const Product& b) { return a.music > b.music; });
+  std::stable_sort(products.begin(), products.end(),
+                   [](const Product& a, const Product& b) { return a.music > b.music; });
   std::atomic<size_t> next = 0;
   std::atomic<int> made = 0, faults = 0;
   std::mutex speaking;
@@ -172,7 +180,8 @@ int Check(const std::vector<Product>& products, const fs::path& target, bool tel
       if (peak > -1) fault(name, fmt::format("peaks at {:.1f} dB", peak));
       if (std::abs(loudness - product.loudness) > 1.5f)
         fault(name, fmt::format("has {:.1f} LUFS, its kind {:.1f}", loudness, product.loudness));
-      if (product.loops && SeamOf(clip) > 1.5f) fault(name, fmt::format("clicks where it begins again ({:.1f})", SeamOf(clip)));
+      if (product.loops && SeamOf(clip) > 1.5f)
+        fault(name, fmt::format("clicks where it begins again ({:.1f})", SeamOf(clip)));
     }
     if (clips.size() < 2) continue;
     if (clips[0].Size() != clips[1].Size()) {
@@ -181,7 +190,8 @@ int Check(const std::vector<Product>& products, const fs::path& target, bool tel
     }
     for (int channel = 0; channel < 2; ++channel)
       for (size_t i = 0; i < clips[0].Size(); ++i) clips[0].channels[channel][i] += clips[1].channels[channel][i];
-    if (const float peak = PeakOf(clips[0]); peak > -1) fault(product.names[0], fmt::format("peaks at {:.1f} dB with its danger layer", peak));
+    if (const float peak = PeakOf(clips[0]); peak > -1)
+      fault(product.names[0], fmt::format("peaks at {:.1f} dB with its danger layer", peak));
   }
   if (bytes > 45e6) fault("All sounds", fmt::format("take {:.1f} MB", bytes / 1e6));
   fmt::print("{:.1f} MB, {} faults\n", bytes / 1e6, faults);
@@ -214,7 +224,8 @@ void Draw(const Clip& clip, const std::string& path) {
       const std::complex<double> turn = std::polar(1.0, 2 * M_PI * frequency / Rate);
       std::complex<double> hand = 1, sum = 0;
       for (size_t i = from; i < std::min(signal.size(), from + span); ++i, hand *= turn)
-        sum += hand * static_cast<double>(signal[i] * std::min(i - from, from + span - i)) * 2.0 / static_cast<double>(span);
+        sum += hand * static_cast<double>(signal[i] * std::min(i - from, from + span - i)) * 2.0 /
+               static_cast<double>(span);
       const double decibels = 10 * std::log10(std::norm(sum) / span / span + 1e-12);
       put(x, y, static_cast<float>((decibels + 75) / 65));
       put(x + 1, y, static_cast<float>((decibels + 75) / 65));
@@ -235,13 +246,21 @@ int main(int count, char** words) try {
   unsigned jobs = std::max(1u, std::thread::hardware_concurrency());
   for (int i = 1; i < count; ++i) {
     const std::string word = words[i];
-    const auto next = [&] { return ++i < count ? std::string(words[i]) : throw std::runtime_error(word + " needs more"); };
-    if (word == "--check") checks = true;
-    else if (word == "--list") checks = tells = true;
-    else if (word == "--only") only = next();
-    else if (word == "--jobs") jobs = std::stoi(next());
-    else if (word == "--picture") picture = next();
-    else (recipes.empty() ? recipes : target) = word;
+    const auto next = [&] {
+      return ++i < count ? std::string(words[i]) : throw std::runtime_error(word + " needs more");
+    };
+    if (word == "--check")
+      checks = true;
+    else if (word == "--list")
+      checks = tells = true;
+    else if (word == "--only")
+      only = next();
+    else if (word == "--jobs")
+      jobs = std::stoi(next());
+    else if (word == "--picture")
+      picture = next();
+    else
+      (recipes.empty() ? recipes : target) = word;
   }
   if (!picture.empty()) {
     Draw(ReadClip(target + "/" + picture + ".ogg"), picture.substr(picture.find('/') + 1) + ".ppm");

@@ -207,7 +207,8 @@ std::string TextOf(const std::vector<Line>& lines) {
 
 std::string TextOf(const Sound& sound) {
   std::string text = sound.folder + '/' + sound.name + ' ' + std::to_string(sound.length) + ' ' +
-                     std::to_string(sound.loudness) + (sound.loops ? " loop" : "") + (sound.stereo ? " stereo\n" : "\n");
+                     std::to_string(sound.loudness) + (sound.loops ? " loop" : "") +
+                     (sound.stereo ? " stereo\n" : "\n");
   for (const Layer& layer : sound.layers)
     text += "layer " + std::to_string(layer.gain) + ' ' + std::to_string(layer.at) + ' ' + std::to_string(layer.pan) +
             '\n' + TextOf(layer.lines);

@@ -12,13 +12,13 @@ constexpr int Rate = 44100;
 
 // What one rendering is about. An instrument is rendered once for each note; everything else has no pitch.
 struct Take {
-  int length = 0;        // in samples
-  bool loops = false;    // its end runs into its beginning
-  int channel = 0;       // left, right
+  int length = 0;      // in samples
+  bool loops = false;  // its end runs into its beginning
+  int channel = 0;     // left, right
   unsigned seed = 1;
-  float pitch = 0;       // of the note, in Hz
-  float velocity = 1;    // how hard the note is struck, 0 to 1
-  float held = 0;        // seconds until the note is let go
+  float pitch = 0;     // of the note, in Hz
+  float velocity = 1;  // how hard the note is struck, 0 to 1
+  float held = 0;      // seconds until the note is let go
 };
 
 // A value that may move while it sounds:
@@ -62,9 +62,9 @@ struct Layer {
 
 struct Sound {
   std::string folder, name;
-  float length = 1;       // in seconds; silence at the end is cut off
+  float length = 1;  // in seconds; silence at the end is cut off
   bool loops = false, stereo = false;
-  float loudness = -16;   // of its kind, in LUFS
+  float loudness = -16;  // of its kind, in LUFS
   std::vector<Layer> layers;
   std::vector<Line> all;  // what is done to the mix
 };

@@ -305,10 +305,14 @@ void Filter(const Line& line, Signal& signal, const Take& take, Pass pass) {
     a = g * high + band;
     b = g * band + low;
     switch (pass) {
-      case Pass::Low: return low;
-      case Pass::High: return high;
-      case Pass::Band: return band / q;
-      default: return in + lift * band / q;
+      case Pass::Low:
+        return low;
+      case Pass::High:
+        return high;
+      case Pass::Band:
+        return band / q;
+      default:
+        return in + lift * band / q;
     }
   });
 }
@@ -338,8 +342,7 @@ void Crush(const Line& line, Signal& signal, const Take&) {
   Normalise(signal);
   const float steps = std::exp2(line.Number(1) - 1);
   const size_t hold = static_cast<size_t>(line.Number(2, 1));
-  for (size_t i = 0; i < signal.size(); ++i)
-    signal[i] = std::round(signal[i - i % hold] * steps) / steps;
+  for (size_t i = 0; i < signal.size(); ++i) signal[i] = std::round(signal[i - i % hold] * steps) / steps;
 }
 
 // Holds loud passages down, so that the soft ones may come up.
@@ -442,7 +445,8 @@ void Reverb(const Line& line, Signal& signal, const Take& take) {
 // The same again, a little different each time: bursts, salvos, falling wreckage.
 void Again(const Line& line, Signal& signal, const Take& take) {
   const int times = static_cast<int>(line.Number(1));
-  const float every = line.Named("every", 0.1f), loose = line.Named("loose", 0), fall = Amplitude(-line.Named("fall", 0));
+  const float every = line.Named("every", 0.1f), loose = line.Named("loose", 0),
+              fall = Amplitude(-line.Named("fall", 0));
   const float detune = line.Named("detune", 0);
   const Signal once = signal;
   Noise noise(take.seed + 31);
@@ -484,12 +488,12 @@ void Level(const Line&, Signal& signal, const Take&) { Normalise(signal); }
 
 using Work = void (*)(const Line&, Signal&, const Take&);
 const std::map<std::string, Work> works = {
-    {"sine", Sine},         {"saw", Saw},           {"square", Square},     {"triangle", Triangle}, {"bend", Bend},
-    {"noise", Hiss},        {"crackle", Crackle},   {"pluck", Pluck},       {"ring", Ring},         {"say", Say},
-    {"decay", Decay},       {"shape", Shape},       {"hand", Hand},         {"tremolo", Tremolo},   {"lowpass", Lowpass},
-    {"highpass", Highpass}, {"bandpass", Bandpass}, {"peak", Peak},         {"drive", Drive},       {"crush", Crush},
-    {"press", Press},       {"echo", Echo},         {"chorus", Chorus},     {"reverb", Reverb},     {"again", Again},
-    {"reverse", Reverse},   {"speed", Speed},       {"gain", Gain},         {"level", Level},
+    {"sine", Sine},         {"saw", Saw},           {"square", Square}, {"triangle", Triangle}, {"bend", Bend},
+    {"noise", Hiss},        {"crackle", Crackle},   {"pluck", Pluck},   {"ring", Ring},         {"say", Say},
+    {"decay", Decay},       {"shape", Shape},       {"hand", Hand},     {"tremolo", Tremolo},   {"lowpass", Lowpass},
+    {"highpass", Highpass}, {"bandpass", Bandpass}, {"peak", Peak},     {"drive", Drive},       {"crush", Crush},
+    {"press", Press},       {"echo", Echo},         {"chorus", Chorus}, {"reverb", Reverb},     {"again", Again},
+    {"reverse", Reverse},   {"speed", Speed},       {"gain", Gain},     {"level", Level},
 };
 
 }  // namespace

@@ -18,16 +18,18 @@ int ReadTone(const std::string& text, size_t& at) {
   if (tone == tones.end()) return -1;
   ++at;
   int semitones = tone->second;
-  if (at < text.size() && text[at] == '#') ++semitones, ++at;
-  else if (at < text.size() && text[at] == 'b') --semitones, ++at;
+  if (at < text.size() && text[at] == '#')
+    ++semitones, ++at;
+  else if (at < text.size() && text[at] == 'b')
+    --semitones, ++at;
   return (semitones + 12) % 12;
 }
 
 Chord ReadChord(const Line& line, const std::string& text) {
   static const std::map<std::string, std::vector<int>> kinds = {
-      {"", {0, 4, 7}},        {"m", {0, 3, 7}},       {"7", {0, 4, 7, 10}},  {"m7", {0, 3, 7, 10}},
-      {"M7", {0, 4, 7, 11}},  {"sus4", {0, 5, 7}},    {"sus2", {0, 2, 7}},   {"dim", {0, 3, 6}},
-      {"dim7", {0, 3, 6, 9}}, {"aug", {0, 4, 8}},     {"6", {0, 4, 7, 9}},   {"m6", {0, 3, 7, 9}},
+      {"", {0, 4, 7}},        {"m", {0, 3, 7}},        {"7", {0, 4, 7, 10}},  {"m7", {0, 3, 7, 10}},
+      {"M7", {0, 4, 7, 11}},  {"sus4", {0, 5, 7}},     {"sus2", {0, 2, 7}},   {"dim", {0, 3, 6}},
+      {"dim7", {0, 3, 6, 9}}, {"aug", {0, 4, 8}},      {"6", {0, 4, 7, 9}},   {"m6", {0, 3, 7, 9}},
       {"5", {0, 7}},          {"add9", {0, 4, 7, 14}}, {"m9", {0, 3, 7, 14}}, {"7sus4", {0, 5, 7, 10}},
   };
   size_t at = 0;
@@ -95,9 +97,12 @@ class Section {
     const Part part = ReadPart(line);
     const auto riff = _riffs.find(part.words.at(0));
     std::vector<Note> played;
-    if (riff != _riffs.end()) PlayMelody(line, riff->second, part, played);
-    else if (part.words[0] == "|") PlayMelody(line, part.words, part, played);
-    else PlayPattern(line, voice, part, played);
+    if (riff != _riffs.end())
+      PlayMelody(line, riff->second, part, played);
+    else if (part.words[0] == "|")
+      PlayMelody(line, part.words, part, played);
+    else
+      PlayPattern(line, voice, part, played);
     if (part.up % 12 == 0) Proofread(line, played, rubs);
     for (Note note : played) {
       const int step = static_cast<int>(note.start);
@@ -119,28 +124,38 @@ class Section {
       const std::string& word = line.words[i];
       if ((word[0] == '+' || word[0] == '-') && word.size() > 1 && word.size() < 4 && std::isdigit(word[1]))
         part.up = std::stoi(word);
-      else if (word == "soft") part.soft = line.Number(++i);
-      else if (word == "from") part.from = static_cast<int>(line.Number(++i)) - 1;
-      else if (word == "to") part.to = static_cast<int>(line.Number(++i));
-      else if (word == "grow") part.grows = true;
-      else if (word == "fade") part.fades = true;
-      else if (word == "under") part.under = true;
-      else if (word == "/") into = &part.fill;
-      else into->push_back(word);
+      else if (word == "soft")
+        part.soft = line.Number(++i);
+      else if (word == "from")
+        part.from = static_cast<int>(line.Number(++i)) - 1;
+      else if (word == "to")
+        part.to = static_cast<int>(line.Number(++i));
+      else if (word == "grow")
+        part.grows = true;
+      else if (word == "fade")
+        part.fades = true;
+      else if (word == "under")
+        part.under = true;
+      else if (word == "/")
+        into = &part.fill;
+      else
+        into->push_back(word);
     }
     if (part.words.empty()) line.Complain("plays nothing");
     return part;
   }
 
   // "| d5:4 f r:2 e4 |": a note keeps the octave and the length of the one before; bar lines are counted.
-  void PlayMelody(const Line& line, const std::vector<std::string>& words, const Part&, std::vector<Note>& notes) const {
+  void PlayMelody(const Line& line, const std::vector<std::string>& words, const Part&,
+                  std::vector<Note>& notes) const {
     int at = 0, octave = 5, length = 4, barred = 0;
     const int end = Steps();
     while (at < end) {
       const int before = at;
       for (const std::string& word : words) {
         if (word == "|") {
-          if ((at - barred) % _song.bar) line.Complain("a bar line stands at step " + std::to_string((at - barred) % _song.bar));
+          if ((at - barred) % _song.bar)
+            line.Complain("a bar line stands at step " + std::to_string((at - barred) % _song.bar));
           continue;
         }
         size_t next = 0;
@@ -150,7 +165,8 @@ class Section {
         if (next < word.size() && std::isdigit(word[next])) octave = word[next++] - '0';
         if (next < word.size() && word[next] == ':') length = std::stoi(word.substr(next + 1));
         const float accent = at % _song.bar == 0 ? 0.95f : at % 4 == 0 ? 0.86f : 0.76f;
-        if (ties && !notes.empty()) notes.back().length += static_cast<float>(length);
+        if (ties && !notes.empty())
+          notes.back().length += static_cast<float>(length);
         else if (!rests && at < end)
           notes.push_back({static_cast<float>(at), static_cast<float>(std::min(length, end - at)),
                            static_cast<float>(12 * (octave + 1) + tone + _up), accent});
@@ -166,19 +182,24 @@ class Section {
     std::string pattern, fill;
     for (const std::string& word : part.words) pattern += word == "|" ? "" : word;
     for (const std::string& word : part.fill) fill += word;
+    for (const std::string& signs : {pattern, fill})
+      if (!signs.empty() && signs.size() % _song.bar && _song.bar % signs.size())
+        line.Complain(std::to_string(signs.size()) + " steps do not fit into bars");
     size_t struck = 0;
     char last = '.';
     for (int step = 0; step < Steps(); ++step) {
       const int left = Steps() - step;
       char sign = !fill.empty() && left <= static_cast<int>(fill.size()) ? fill[fill.size() - left]
-                                                                               : pattern[step % pattern.size()];
+                                                                         : pattern[step % pattern.size()];
       const Chord& chord = _chords[step];
       const auto strike = [&](int key, float velocity) {
         notes.push_back({static_cast<float>(step), 1, static_cast<float>(key), velocity});
       };
       // What is held moves on with the chord.
-      if (sign != '-') last = sign;
-      else if (step > 0 && _chords[step - 1] != chord && last != 'x' && last != 'X' && last != 'o') sign = last;
+      if (sign != '-')
+        last = sign;
+      else if (step > 0 && _chords[step - 1] != chord && last != 'x' && last != 'X' && last != 'o')
+        sign = last;
       if (sign == '.') {
         struck = notes.size();
       } else if (sign == '-') {
@@ -206,16 +227,26 @@ class Section {
     const int root = Near(centre, centre < 48 && degree == 1 ? chord.bass : chord.root);
     const int third = chord.tones.size() > 2 ? chord.tones[1] : 7;
     switch (degree) {
-      case 0: return root - 12 + chord.tones[chord.tones.size() > 2 ? 2 : 1];
-      case 1: return root;
-      case 2: return root + 2;
-      case 3: return root + third;
-      case 4: return root + 5;
-      case 5: return root + chord.tones[chord.tones.size() > 2 ? 2 : 1];
-      case 6: return root + 9;
-      case 7: return root + (chord.tones.size() > 3 ? chord.tones[3] % 12 : 10);
-      case 8: return root + 12;
-      default: return root + 12 + third;
+      case 0:
+        return root - 12 + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 1:
+        return root;
+      case 2:
+        return root + 2;
+      case 3:
+        return root + third;
+      case 4:
+        return root + 5;
+      case 5:
+        return root + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 6:
+        return root + 9;
+      case 7:
+        return root + (chord.tones.size() > 3 ? chord.tones[3] % 12 : 10);
+      case 8:
+        return root + 12;
+      default:
+        return root + 12 + third;
     }
   }
 
@@ -252,7 +283,8 @@ std::vector<Signal> Perform(const Song& song, const Voice& voice, const std::vec
     take.velocity = std::ceil(velocity * 6) / 6;
     take.pitch = 440 * std::exp2((note.key - 69) / 12);
     take.seed = SeedOf(voice.name) + static_cast<unsigned>(note.key) * 17 + count % 3;
-    Signal& signal = played[{static_cast<int>(note.key), take.length, static_cast<int>(take.velocity * 6), count++ % 3}];
+    Signal& signal =
+        played[{static_cast<int>(note.key), take.length, static_cast<int>(take.velocity * 6), count++ % 3}];
     if (signal.empty()) {
       signal.resize(take.length);
       Apply(instrument.note, signal, take);
@@ -305,12 +337,18 @@ Song ReadSong(const std::vector<Line>& lines) {
       continue;
     }
     riff = nullptr;
-    if (word == "song") song.name = line.Word(1);
-    else if (word == "tempo") song.tempo = line.Number(1);
-    else if (word == "swing") song.swing = line.Number(1);
-    else if (word == "bar") song.bar = static_cast<int>(line.Number(1));
-    else if (word == "loudness") song.loudness = line.Number(1);
-    else if (word == "loop") song.loops = true;
+    if (word == "song")
+      song.name = line.Word(1);
+    else if (word == "tempo")
+      song.tempo = line.Number(1);
+    else if (word == "swing")
+      song.swing = line.Number(1);
+    else if (word == "bar")
+      song.bar = static_cast<int>(line.Number(1));
+    else if (word == "loudness")
+      song.loudness = line.Number(1);
+    else if (word == "loop")
+      song.loops = true;
     else if (word == "hall" || word == "all")
       (word == "hall" ? song.hall : song.all).push_back({line.place, {line.words.begin() + 1, line.words.end()}});
     else if (word == "voice") {
@@ -334,16 +372,16 @@ Song ReadSong(const std::vector<Line>& lines) {
       draft.up += static_cast<int>(line.Named("up", 0));
       section = &draft.lines;
       inherited = section->size();
-    }
-    else if (word == "form") form = &line;
+    } else if (word == "form")
+      form = &line;
     else if (section) {
       const auto end = section->begin() + static_cast<long>(inherited);
       const auto kept = std::remove_if(section->begin(), end, [&](const Line& old) { return old.words[0] == word; });
       inherited -= static_cast<size_t>(end - kept);
       section->erase(kept, end);
       section->push_back(line);
-    }
-    else line.Complain("belongs to no section");
+    } else
+      line.Complain("belongs to no section");
   }
   song.notes.resize(song.voices.size());
   if (!form) lines.at(0).Complain("the song has no form");

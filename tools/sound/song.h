@@ -17,7 +17,7 @@ struct Voice {
   std::string name, instrument;
   bool danger = false;  // heard only while the battle is dangerous
   float gain = 0, pan = 0, spread = 0, wet = 0.25f, gate = 0.96f;
-  int centre = 60;      // chords and patterns stay about this key (60 is the middle C)
+  int centre = 60;  // chords and patterns stay about this key (60 is the middle C)
 };
 
 struct Note {
