@@ -6,6 +6,7 @@
 
 namespace warfleet {
 class AudioClip;
+class CaptainExo;
 class IDebouncer;
 class IDeferrer;
 class IDeferrerProvider;
@@ -21,6 +22,7 @@ class Pool;
 
 namespace warfleet::battle {
 
+class Bodykit;
 class DroneController;
 class Cruiser;
 class ExplosionPoolProvider;
@@ -48,6 +50,7 @@ class IUpdaterProvider;
 class ProjectilePoolProvider;
 class ShipDeathPoolProvider;
 class UnitPoolProvider;
+class VariantPrefab;
 struct DroneActivationArgs;
 
 // Makes every object of a battle, always for an owner, at once, and sets it up exactly once.
@@ -63,6 +66,10 @@ class IPrefabFactory {
   // Others are made from their template alone: explosions, ship deaths, projectiles, drones. The caller initialises them.
   virtual SceneObject& Create(const IPrefabKey& key) = 0;
   virtual SceneObject& Prefab(const IPrefabKey& key) = 0;  // the shared template, to be read only
+
+  const CaptainExo& GetCaptainExo(const IPrefabKey& captainKey);
+  const Bodykit& GetBodykit(const IPrefabKey& bodykitKey);
+  const VariantPrefab& GetVariant(const IPrefabKey& variantKey);
 };
 
 class ITurretFactoryProvider {

@@ -1,7 +1,10 @@
 #include "battle/prefab_factory.h"
 
 #include "battle/buildables/buildable.h"
+#include "battle/buildables/variants.h"
+#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
+#include "core/captain_exo.h"
 #include "core/prefab.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
@@ -50,5 +53,9 @@ Cruiser& PrefabFactory::CreateCruiser(const Cruiser& prefab) {
   cruiser.StaticInitialise(_commonStrings);
   return cruiser;
 }
+
+const CaptainExo& IPrefabFactory::GetCaptainExo(const IPrefabKey& captainKey) { return Prefab(captainKey).Get<CaptainExo>(); }
+const Bodykit& IPrefabFactory::GetBodykit(const IPrefabKey& bodykitKey) { return Prefab(bodykitKey).Get<Bodykit>(); }
+const VariantPrefab& IPrefabFactory::GetVariant(const IPrefabKey& variantKey) { return Prefab(variantKey).Get<VariantPrefab>(); }
 
 }  // namespace warfleet::battle
