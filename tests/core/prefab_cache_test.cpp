@@ -7,6 +7,7 @@
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
+#include "engine/files.h"
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
@@ -20,6 +21,7 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   PrefabFetcher fetcher;
   const ILocTable* const common = LocTableFactory::Instance().LoadCommonTableAsync();
   const auto keys = AllBattleKeys();
+  Templates::Reset(files::Assets());  // nothing has been read yet
   const std::clock_t start = std::clock();  // of this process, whatever else the machine does
   PrefabCache cache(fetcher, *common);
   cache.Fill(keys);
