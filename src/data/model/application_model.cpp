@@ -1,5 +1,6 @@
 #include "data/model/application_model.h"
 
+#include "core/string_tables.h"
 #include "data/model/data_provider.h"
 #include "engine/log.h"
 
@@ -51,11 +52,17 @@ ApplicationModel& ApplicationModelProvider::ApplicationModel() {
   if (!Instance()) {
     Instance() = std::make_unique<data::ApplicationModel>(
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
+    ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
+    LocTableFactory::Instance().SetLanguageSetting(
+        {[&settings] { return settings.Language(); }, [&settings](const std::string& language) { settings.SetLanguage(language); }});
   }
   return *Instance();
 }
 
 bool ApplicationModelProvider::Exists() { return Instance() != nullptr; }
-void ApplicationModelProvider::Reset() { Instance().reset(); }
+void ApplicationModelProvider::Reset() {
+  LocTableFactory::Instance().SetLanguageSetting({});
+  Instance().reset();
+}
 
 }  // namespace warfleet::data

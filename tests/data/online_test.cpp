@@ -1,0 +1,226 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "data/model/cloud_save.h"
+#include "data/model/data_provider.h"
+#include "engine/files.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+
+namespace warfleet::data {
+
+namespace {
+
+// An economy service that knows the player.
+class FakeEconomy final : public IEconomy {
+ public:
+  Completion<> SetBalance(std::string_view currencyId, int64_t balance) override {
+    balances[std::string(currencyId)] = balance;
+    Completion<> done;
+    done.Set();
+    return done;
+  }
+  Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) override {
+    Completion<std::optional<int64_t>> answer;
+    answer.Set(isConnected ? std::optional(balances[std::string(currencyId)]) : std::nullopt);
+    return answer;
+  }
+  std::map<std::string, int64_t> balances;
+  bool isConnected = true;
+};
+
+class OnlineTest : public testing::Test {
+ protected:
+  OnlineTest() {
+    std::filesystem::create_directories(folder);
+    provider = std::make_unique<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider(folder + "/GameModel.wfms")));
+    auto fake = std::make_unique<FakeEconomy>();
+    economy = fake.get();
+    services.economy = std::move(fake);
+    std::swap(services, Services::Current());
+  }
+  ~OnlineTest() override {
+    provider.reset();
+    std::swap(services, Services::Current());
+    std::filesystem::remove_all(folder);
+  }
+
+  void Configure(std::string_view json) {
+    std::ofstream(folder + "/configuration.json") << json;
+    Services::Current().remoteConfiguration = ConfigurationFromFile(folder + "/configuration.json");
+  }
+  template <class T>
+  void RunUntilDone(const Task<T>& task) {
+    for (int i = 0; i < 100 && !task.IsDone(); ++i) Scenes::Current().Frame(0.01);
+    ASSERT_TRUE(task.IsDone());
+  }
+  void Settle() {
+    log::Recorder quiet;
+    RunUntilDone(provider->ProcessOfflineTransactions());
+  }
+  // As the shop does it without a connection.
+  void BuyHeckleOffline(int index, int price) {
+    GameModel& game = provider->GetGameModel();
+    game.Heckles[index]->heckleCost = price;
+    game.Heckles[index]->isOwned = true;
+    game.AddHeckle(index);
+    game.Coins -= price;
+    game.CoinsChange -= price;
+    game.OutstandingHeckleTransactions.push_back(game.Heckles[index]);
+  }
+
+  const std::string folder = files::SavedData() + "/online_test";
+  Services services;
+  FakeEconomy* economy;
+  std::unique_ptr<DataProvider> provider;
+};
+
+}  // namespace
+
+TEST_F(OnlineTest, WhatWasEarnedAndBoughtOfflineCountsOnce) {
+  GameModel& game = provider->GetGameModel();
+  for (const bool isConnected : {true, false}) {
+    economy->isConnected = isConnected;
+    economy->balances = {{"COIN", 100}, {"CREDIT", 0}};
+    game.Coins = 100;
+    game.Credits = 0;
+    game.Coins += 5;  // a reward
+    game.CoinsChange += 5;
+    BuyHeckleOffline(isConnected ? 3 : 4, 30);
+    Settle();
+    EXPECT_EQ(75, game.Coins) << isConnected;
+    EXPECT_EQ(0, game.CoinsChange);
+    EXPECT_EQ(75, economy->balances["COIN"]);
+    EXPECT_TRUE(game.OutstandingHeckleTransactions.empty());
+    EXPECT_TRUE(game.Heckles[3]->isOwned);
+  }
+}
+
+TEST_F(OnlineTest, WhatTheBalanceDoesNotCoverIsTakenBack) {
+  GameModel& game = provider->GetGameModel();
+  economy->balances = {{"COIN", 300}, {"CREDIT", 3'000'000'000}};
+  BuyHeckleOffline(3, 200);
+  BuyHeckleOffline(4, 200);
+  BuyHeckleOffline(5, 100);
+  Settle();
+  EXPECT_EQ(0, game.Coins);
+  EXPECT_EQ(0, game.CoinsChange);
+  EXPECT_TRUE(game.Heckles[3]->isOwned);
+  EXPECT_FALSE(game.Heckles[4]->isOwned);
+  EXPECT_TRUE(game.Heckles[5]->isOwned);
+  EXPECT_THAT(game.GetHeckles(), testing::Not(testing::Contains(4)));
+  EXPECT_EQ(3'000'000'000, game.Credits) << "a large balance stays whole";
+}
+
+TEST_F(OnlineTest, PurchasesChargeThePriceLater) {
+  GameModel& game = provider->GetGameModel();
+  game.Heckles[1]->heckleCost = 250;
+  game.Coins = 100;
+  Task<bool> purchase = provider->PurchaseHeckleV2(1);
+  EXPECT_EQ(100, game.Coins);
+  RunUntilDone(purchase);
+  EXPECT_EQ(-150, game.Coins);
+  RunUntilDone(provider->PurchaseVariant(2));
+  EXPECT_EQ(-662, game.Credits);
+  EXPECT_EQ(-662, economy->balances["CREDIT"]);
+}
+
+TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
+  Configure(R"({
+    "GAME_CONFIG": {"gameconfigs": {"scoredivider": 7}},
+    "ECO_CONFIG": {"categories": [
+      {"id": "captains", "items": [{"coins": "12"}, {"coins": "1x"}]},
+      {"id": "heckles", "items": [{"coins": "5"}]},
+      {"id": "bodykits", "items": []},
+      {"id": "variants", "items": [{"credits": "99"}]}]},
+    "PVP_CONFIG": {"arenas": [{}, {"id": "PracticeWreckyards", "prizecoins": 3}]},
+    "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 250}},
+    "CURRENT_VERSION": "1.2.10",
+    "PVP_SERVER_AVAILABLE": true
+  })");
+  GameModel& game = provider->GetGameModel();
+  game.Captains[1]->captainCost = 40;
+  game.Bodykits[2]->isOwned = true;
+  log::Recorder log;
+  for (int start = 0; start < 2; ++start) {
+    log.Clear();
+    RunUntilDone(provider->ApplyRemoteConfig());
+    for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.01);
+    const auto answers = std::count_if(log.Lines().begin(), log.Lines().end(), [](const log::Line& l) { return l.text == "===> config.Remote"; });
+    EXPECT_EQ(1, answers) << "however often the menus were opened";
+  }
+  EXPECT_EQ((std::map<std::string, int>{{"scoredivider", 7}}), game.GameConfigs);
+  EXPECT_EQ(12, game.Captains[0]->captainCost);
+  EXPECT_EQ(0, game.Captains[1]->captainCost);
+  EXPECT_EQ(5, game.Heckles[0]->heckleCost);
+  EXPECT_EQ(1188, game.Bodykits[12]->bodykitCost);
+  EXPECT_EQ(99, game.Variants[0]->variantCredits);
+  EXPECT_EQ(662, game.Variants[1]->variantCredits);
+  ASSERT_EQ(2u, game.Arenas.size());
+  EXPECT_EQ(3, game.Arenas[1].prizecoins);
+  EXPECT_EQ(250, game.MaxLatency);
+  EXPECT_TRUE(game.HasSyncdShop);
+  EXPECT_TRUE(game.IsDoneMigration);
+  EXPECT_THAT(game.GetBodykits(), testing::ElementsAre(2));
+  EXPECT_EQ("1.2.10", provider->GetPVPVersion());
+  EXPECT_TRUE(provider->RefreshPVPServerStatus());
+
+  Configure("{}");
+  RunUntilDone(provider->FetchConfigs());
+  EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "no configuration leaves the rewards as they are";
+}
+
+TEST_F(OnlineTest, WithoutAServiceCloudSaveIsNoSave) {
+  GameModel& game = provider->GetGameModel();
+  const std::string file = folder + "/GameModel.wfms";
+  std::filesystem::remove(file);
+  log::Recorder log;
+  RunUntilDone(provider->CloudSave());
+  EXPECT_FALSE(files::Exists(file));
+  provider->GetSettingsManager().SetCloudSaveDisabled(true);
+  RunUntilDone(provider->CloudSave());
+  EXPECT_TRUE(files::Exists(file));
+  EXPECT_TRUE(log.Has("Cloud save disabled. Saving locally instead"));
+
+  BuyHeckleOffline(3, 10);
+  RunUntilDone(provider->CloudLoad());
+  EXPECT_EQ(0, game.CoinsChange);
+  EXPECT_TRUE(game.OutstandingHeckleTransactions.empty());
+}
+
+TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
+  GameModel& game = provider->GetGameModel();
+  game.AddCompletedLevel({1, Difficulty::Hard});
+  game.AddBodykit(3);
+  game.Bodykits[3]->isOwned = true;
+  game.PlayerLoadout->SelectedBodykit = 3;
+  game.PlayerName = "Ada";
+  const SaveGameModel record = DeserializeGameModel(SerializeGameModel(SaveGameModel(game)));
+  EXPECT_EQ(4, record._saveVersion);
+  EXPECT_THAT(*record._purchasedExos, testing::ElementsAre(0));
+
+  const auto other = StaticData().InitialGameModel();
+  other->AddVariant(5);
+  other->Variants[5]->isOwned = true;
+  record.AssignSaveToGameModel(*other);
+  EXPECT_EQ("Ada", other->PlayerName);
+  EXPECT_EQ(1, other->NumOfLevelsCompleted());
+  EXPECT_EQ(3, other->PlayerLoadout->SelectedBodykit);
+  EXPECT_EQ(game.PlayerLoadout->GetBuildingKeys(BuildingCategory::Factory).size(),
+            other->PlayerLoadout->GetBuildingKeys(BuildingCategory::Factory).size());
+  EXPECT_EQ(game.PlayerLoadout->CurrentHeckles, other->PlayerLoadout->CurrentHeckles);
+  EXPECT_FALSE(other->Variants[5]->isOwned);
+  EXPECT_TRUE(other->GetVariants().empty());
+  EXPECT_TRUE(other->HasAttemptedTutorial);
+}
+
+TEST(VersionsTest, AreComparedNumberByNumber) {
+  EXPECT_TRUE(CompareVersions("1.3.0", "1.2.10") > 0);
+  EXPECT_TRUE(CompareVersions("1.2.9", "1.2.10") < 0);
+  EXPECT_TRUE(CompareVersions("1.2", "1.2.0") == 0);
+  for (const char* wrong : {"", "EDITOR", "1..2", "1.2b", "-1"}) EXPECT_THROW(CompareVersions(wrong, "1"), std::invalid_argument) << wrong;
+}
+
+}  // namespace warfleet::data
