@@ -675,6 +675,7 @@ class Describer {
  private:
   static bool IsPlain(const Kind& kind) { return IsPrimitive(kind) || kind.type == Kind::Type::Text; }
   void NewLine(int indent) {
+    if (text.ends_with(' ')) text.pop_back();
     if (!text.empty()) text += "\n";
     text.append(2 * indent, ' ');
   }

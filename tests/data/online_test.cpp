@@ -5,6 +5,7 @@
 
 #include "data/model/cloud_save.h"
 #include "data/model/data_provider.h"
+#include "data/model/economy.h"
 #include "engine/files.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
@@ -214,6 +215,31 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   EXPECT_FALSE(other->Variants[5]->isOwned);
   EXPECT_TRUE(other->GetVariants().empty());
   EXPECT_TRUE(other->HasAttemptedTutorial);
+}
+
+TEST_F(OnlineTest, ARefusedCallIsTriedOnceMoreWhenThatIsSoon) {
+  EconomyManager manager;
+  struct Caller : TaskOwner {
+    Task<int> Call() {
+      ++calls;
+      co_return 5;
+    }
+    int calls = 0;
+  } caller;
+  log::Recorder log;
+  const auto call = [&] { return caller.Call(); };
+  Task<std::optional<int>> soon = manager.RetryEconomyFunction<int>(call, 60);
+  Scenes::Current().Frame(59);
+  EXPECT_EQ(0, caller.calls);
+  Scenes::Current().Frame(2);
+  Scenes::Current().Frame(0.01);
+  EXPECT_TRUE(soon.IsDone());
+  EXPECT_TRUE(manager.RetryEconomyFunction<int>(call, 61).IsDone());
+  EXPECT_EQ(1, caller.calls);
+
+  const auto now = std::chrono::system_clock::now();
+  EXPECT_EQ("[20, 30) seconds", EconomyManager::GetElapsedTimeRange(now - std::chrono::milliseconds(25300)));
+  EXPECT_EQ("N/A", EconomyManager::GetElapsedTimeRange(now + std::chrono::seconds(9)));
 }
 
 TEST(VersionsTest, AreComparedNumberByNumber) {

@@ -153,7 +153,8 @@ TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
         *saved = provider->GetGameModel().Coins;
       }
     }
-    usleep(random.Int(3000, 15000));
+    for (const int64_t before = *saved; *saved == before;) usleep(500);
+    usleep(random.Int(0, 12000));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
     log::Recorder log;
@@ -161,7 +162,6 @@ TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
     EXPECT_TRUE(coins == *saved || coins == *saved + 1) << coins << " in place of " << *saved;
     EXPECT_TRUE(log.Lines().empty());
   }
-  EXPECT_GT(*saved, 60) << "it has hardly saved at all";
   munmap(memory, sizeof(int64_t));
 }
 

@@ -1,10 +1,10 @@
 #include "data/model/data_provider.h"
+#include "data/model/economy.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
 
 namespace warfleet::data {
 
-static constexpr const char *coinId = "COIN", *creditId = "CREDIT";
 static constexpr const char* economyProblem = "Problem getting Economy currency balances:";
 static constexpr int longestCheckInMs = 10000;  // of whether there is internet
 
@@ -97,8 +97,8 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 Task<bool> DataProvider::SyncCurrencyFromCloud() {
   try {
     IEconomy& economy = *Services::Current().economy;
-    const std::optional<int64_t> coins = co_await economy.GetBalance(coinId);
-    const std::optional<int64_t> credits = co_await economy.GetBalance(creditId);
+    const std::optional<int64_t> coins = co_await economy.GetBalance(EconomyManager::COIN);
+    const std::optional<int64_t> credits = co_await economy.GetBalance(EconomyManager::CREDIT);
     if (coins && credits) {
       _gameModel->Coins = *coins;
       _gameModel->Credits = *credits;
@@ -118,7 +118,7 @@ Task<bool> DataProvider::SyncInventoryFromCloud() {
 
 Task<bool> DataProvider::Push(std::string currencyId, int64_t balance) {
   try {
-    co_await Services::Current().economy->SetBalance(currencyId, balance);
+    co_await EconomyManager::SetEconomyBalance(currencyId, balance);
     co_return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, economyProblem);
@@ -126,8 +126,8 @@ Task<bool> DataProvider::Push(std::string currencyId, int64_t balance) {
   co_return false;
 }
 
-Task<bool> DataProvider::SyncCoinsToCloud() { return Push(coinId, _gameModel->Coins); }
-Task<bool> DataProvider::SyncCreditsToCloud() { return Push(creditId, _gameModel->Credits); }
+Task<bool> DataProvider::SyncCoinsToCloud() { return Push(EconomyManager::COIN, _gameModel->Coins); }
+Task<bool> DataProvider::SyncCreditsToCloud() { return Push(EconomyManager::CREDIT, _gameModel->Credits); }
 
 // What is marked as owned is also listed as bought.
 void DataProvider::MigrateInventory() {

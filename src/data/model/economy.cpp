@@ -1,0 +1,36 @@
+#include "data/model/economy.h"
+
+#include "engine/log.h"
+#include "engine/scenes.h"
+
+namespace warfleet::data {
+
+bool EconomyManager::AnnounceRetry(int retryAfterSeconds) {
+  constexpr int longestWait = 60;
+  const std::string seconds = std::to_string(retryAfterSeconds);
+  if (retryAfterSeconds > longestWait) {
+    log::Message("Economy returned a rate limit exception with an extended Retry After time of " + seconds +
+                 " seconds. Suggest manually retrying at a later time.");
+    return false;
+  }
+  log::Message("Economy returned a rate limit exception. Retrying after " + seconds + " seconds");
+  return true;
+}
+
+void EconomyManager::AnnounceSuccess() { log::Message("Economy retry successfully completed"); }
+void EconomyManager::AnnounceFailure(const std::exception& exception) { log::Exception(exception); }
+
+Task<> EconomyManager::Wait(int seconds) {
+  const Clock& clock = Scenes::Current().GetClock();
+  const double end = clock.UnscaledTime() + seconds;
+  while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
+}
+
+std::string EconomyManager::GetElapsedTimeRange(std::chrono::system_clock::time_point startTime) {
+  const double seconds = std::chrono::duration<double>(std::chrono::system_clock::now() - startTime).count();
+  if (seconds < 0) return "N/A";
+  const int64_t low = static_cast<int64_t>(seconds / 10) * 10;
+  return "[" + std::to_string(low) + ", " + std::to_string(low + 10) + ") seconds";
+}
+
+}  // namespace warfleet::data
