@@ -1,6 +1,5 @@
 #include "data/model/application_model.h"
 
-#include "core/string_tables.h"
 #include "data/model/data_provider.h"
 #include "engine/log.h"
 
@@ -52,17 +51,11 @@ ApplicationModel& ApplicationModelProvider::ApplicationModel() {
   if (!Instance()) {
     Instance() = std::make_unique<data::ApplicationModel>(
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
-    ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
-    LocTableFactory::Instance().SetLanguageSetting(
-        {[&settings] { return settings.Language(); }, [&settings](const std::string& language) { settings.SetLanguage(language); }});
   }
   return *Instance();
 }
 
 bool ApplicationModelProvider::Exists() { return Instance() != nullptr; }
-void ApplicationModelProvider::Reset() {
-  LocTableFactory::Instance().SetLanguageSetting({});
-  Instance().reset();
-}
+void ApplicationModelProvider::Reset() { Instance().reset(); }
 
 }  // namespace warfleet::data

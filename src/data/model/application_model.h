@@ -45,7 +45,7 @@ class NextLevelHelper {
   const ApplicationModel& _appModel;
 };
 
-// The first who asks has the player's state loaded. Ask before the first text is shown: the player's language is in it.
+// The first who asks has the player's state loaded.
 struct ApplicationModelProvider {
   static data::ApplicationModel& ApplicationModel();
   static bool Exists();
