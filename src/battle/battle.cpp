@@ -4,6 +4,7 @@
 #include "battle/buildables/build_speed.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/factory_provider.h"
+#include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/fog.h"
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
@@ -72,6 +73,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                     .BuildingDoubleClickHandler = scene.Make<AIBuildingDoubleClickHandler>(chosen.helper),
                                     .CruiserDoubleClickHandler = scene.Make<AICruiserDoubleClickHandler>(chosen.helper),
                                     .Helper = scene.Make<AICruiserHelper>(camera)});
+  scene.Make<CruiserDeathManager>(*_player, *_opponent, setup.rules);
 }
 
 Battle::~Battle() = default;

@@ -12,6 +12,7 @@ void Arena::Clear() {
   }
   _blocks.clear();
   _left = 0;
+  _bytesMade = 0;
 }
 
 void* Arena::Allocate(size_t size, size_t alignment) {

@@ -18,6 +18,7 @@ class Arena {
 
   template <class T, class... Arguments>
   T& Make(Arguments&&... arguments) {
+    _bytesMade += sizeof(T);
     T* const made = new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
     if constexpr (!std::is_trivially_destructible_v<T>) {
       _made.push_back({made, [](void* object) { static_cast<T*>(object)->~T(); }});
@@ -26,6 +27,7 @@ class Arena {
   }
   // Ends everything, the newest first.
   void Clear();
+  size_t BytesMade() const { return _bytesMade; }
 
  private:
   struct Made {
@@ -39,6 +41,7 @@ class Arena {
   std::vector<std::unique_ptr<std::byte[]>> _blocks;
   std::byte* _free = nullptr;
   size_t _left = 0;
+  size_t _bytesMade = 0;
 };
 
 }  // namespace warfleet

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/i_unit.h"
+#include "battle/buildables/turrets/i_turrets.h"
 #include "core/prefab.h"
 #include "test_battle.h"
 
@@ -59,6 +60,103 @@ TEST(FactoryTest, LaunchesShipsThatSailAndComeBackFromTheirPool) {
   EXPECT_EQ(Direction::Left, first.FacingDirection());
   EXPECT_EQ(Faction::Reds, first.GetFaction());
   EXPECT_LT(first.Velocity().x, 0);
+}
+
+TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Mine));
+  fleet.Next(factory);
+  EXPECT_EQ(nullptr, factory.UnitUnderConstruction());
+  fleet.battle.Run(0.4);
+  EXPECT_EQ(nullptr, factory.UnitUnderConstruction());
+
+  // They are taken out of the way, since the place before the bow must be free.
+  for (int i = 0; i < 400 && fleet.Alive().size() < 30; ++i) {
+    fleet.battle.Run(0.5);
+    for (IUnit* unit : fleet.Alive()) {
+      if (unit->GetBuildableState() == BuildableState::Completed) unit->SetPosition({0, 500});
+    }
+  }
+  EXPECT_TRUE(fleet.battle.player->PopulationLimitMonitor().IsPopulationLimitReached().Value());
+  fleet.battle.Run(5);
+  EXPECT_EQ(30, fleet.Alive().size());
+  EXPECT_EQ(nullptr, factory.UnitUnderConstruction());
+  fleet.Alive().front()->Destroy();
+  fleet.battle.Run(1);
+  EXPECT_EQ(30, fleet.Alive().size());
+}
+
+TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::SiegeDestroyer));
+  fleet.battle.Run(0.5);
+  IUnit& first = *factory.UnitUnderConstruction();
+  EXPECT_GT(factory.NumOfDrones(), 0);
+  factory.PauseBuildingUnit();
+  EXPECT_EQ(0, factory.NumOfDrones());
+  const float progress = first.BuildProgress();
+  fleet.battle.Run(1);
+  EXPECT_EQ(progress, first.BuildProgress());
+  EXPECT_EQ(BuildableState::Paused, first.GetBuildableState());
+  factory.ResumeBuildingUnit();
+  fleet.battle.Run(0.2);
+  EXPECT_GT(first.BuildProgress(), progress);
+
+  factory.StartBuildingUnit(fleet.Prefab(Units::Destroyer));
+  EXPECT_TRUE(first.IsDestroyed());
+  fleet.battle.Run(0.1);
+  EXPECT_EQ("Destroyer", factory.UnitUnderConstruction()->PrefabName());
+  factory.Destroy();
+  EXPECT_TRUE(fleet.Alive().empty());
+}
+
+TEST(ShipTest, StopsBehindTheOneAheadAndShootsAtTheEnemyCruiser) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::AttackBoat));
+  const IShip& first = dynamic_cast<IShip&>(fleet.Next(factory));
+  const IShip& second = dynamic_cast<IShip&>(fleet.Next(factory));
+  factory.StopBuildingUnit();
+  fleet.battle.Run(20);
+  EXPECT_FALSE(first.IsMoving());
+  EXPECT_FALSE(second.IsMoving());
+  EXPECT_GT(first.Position().x - second.Position().x, first.Size().x);
+  EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
+}
+
+TEST(ShipTest, FleetsFightUntilShipsSink) {
+  Fleet fleet;
+  const data::UnitKey* const kinds[] = {&Units::AttackBoat, &Units::Frigate, &Units::AttackRIB, &Units::Destroyer, &Units::GunBoat,
+                                        &Units::GlassCannoneer};
+  IFactory& factory = fleet.BuildFactory();
+  IFactory& enemyFactory = fleet.BuildFactory(Faction::Reds);
+  fleet.battle.player->MakeInvincible();
+  fleet.battle.opponent->MakeInvincible();
+  int lost = 0, enemyLost = 0;
+  const Subscription losses = fleet.battle.player->UnitMonitor().UnitDestroyed().Subscribe([&] { ++lost; });
+  const Subscription enemyLosses = fleet.battle.opponent->UnitMonitor().UnitDestroyed().Subscribe([&] { ++enemyLost; });
+  for (int i = 0; i < 18; ++i) {
+    factory.StartBuildingUnit(fleet.Prefab(*kinds[i % 6]));
+    enemyFactory.StartBuildingUnit(fleet.Prefab(*kinds[5 - i % 6]));
+    fleet.battle.Run(12);
+  }
+  EXPECT_GT(lost, 3);
+  EXPECT_GT(enemyLost, 3);
+}
+
+TEST(ShipTest, ALifeLeavesNothingBehind) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::Destroyer));
+  const auto lose = [&](int count) {
+    for (int i = 0; i < count; ++i) fleet.Next(factory).Destroy();
+    return fleet.battle.scene->GetArena().BytesMade();
+  };
+  const size_t before = lose(10);
+  const size_t after = lose(20);
+  EXPECT_LT(after - before, 20 * 200);
 }
 
 }  // namespace

@@ -1,0 +1,61 @@
+#include "battle/hulls/cruiser_deaths.h"
+
+#include "battle/battle_context.h"
+#include "battle/hulls/bodykits.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<CruiserDeathExplosion> registered;
+
+CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& aiCruiser) {
+  const auto report = [this](bool wasPlayerVictory) {
+    StopListening();
+    _cruiserDestroyed.Raise({wasPlayerVictory});
+  };
+  Listen(playerCruiser.Destroyed(), [report] { report(false); });
+  Listen(aiCruiser.Destroyed(), [report] { report(true); });
+}
+
+void CruiserDeathExplosion::AddFields(Fields& fields) { fields.Add("wreckRenders", wreckRenders); }
+
+IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
+  const Picture* const hull = cruiser.Sprite();
+  const std::string name = hull ? hull->name.substr(hull->name.find('-') + 1) : "";
+  for (size_t i = 0; hull && i < wreckRenders.size(); ++i) {
+    const Vector2* const place = hull->FindPoint("wreck-" + std::to_string(i));
+    if (!place) continue;
+    wreckRenders[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
+    wreckRenders[i]->GameObject().at = *place;
+  }
+  ExplosionController::Initialise();
+  return *this;
+}
+
+void CruiserDeathExplosion::ApplyBodykitWreck(int index) {
+  const Bodykit* const bodykit = FindBodykit(index);
+  if (!bodykit) return;
+  for (SpriteRenderer* wreck : wreckRenders) wreck->paint.look = bodykit->look;
+}
+
+CruiserDeathManager::CruiserDeathManager(Cruiser& playerCruiser, Cruiser& aiCruiser, const BattleRules& rules) {
+  PrepareDeath(playerCruiser, Faction::Blues, rules);
+  PrepareDeath(aiCruiser, Faction::Reds, rules);
+}
+
+void CruiserDeathManager::PrepareDeath(Cruiser& cruiser, Faction faction, const BattleRules& rules) {
+  if (!cruiser.DeathPrefab()) return;
+  SceneObject& object = Templates::Clone(*cruiser.DeathPrefab().root, cruiser.GetScene());
+  object.mirrored = cruiser.GameObject().mirrored;
+  object.Get<PaintBelow>().paint.look = LookOf(faction);
+  auto& death = object.Get<CruiserDeathExplosion>();
+  const int bodykit = rules.Of(faction).bodykit;
+  if (const Bodykit* const worn = FindBodykit(bodykit); worn && worn->cruiserType == cruiser.GetHullType()) death.ApplyBodykitWreck(bodykit);
+  IExplosion& explosion = death.Initialise(cruiser);
+  Listen(cruiser.Destroyed(), [&cruiser, &explosion] { explosion.Activate(cruiser.Position()); });
+}
+
+}  // namespace warfleet::battle
