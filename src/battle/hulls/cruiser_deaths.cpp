@@ -23,6 +23,7 @@ CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruis
 void CruiserDeathExplosion::AddFields(Fields& fields) { fields.Add("wreckRenders", wreckRenders); }
 
 IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
+  ExplosionController::Initialise();  // hides it: an animation puts back what is moved while it runs
   const Picture* const hull = cruiser.Sprite();
   const std::string name = hull ? hull->name.substr(hull->name.find('-') + 1) : "";
   for (size_t i = 0; hull && i < wreckRenders.size(); ++i) {
@@ -31,7 +32,6 @@ IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
     wreckRenders[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
     wreckRenders[i]->GameObject().at = *place;
   }
-  ExplosionController::Initialise();
   return *this;
 }
 
