@@ -2,6 +2,7 @@
 
 #include "battle/battle_context.h"
 #include "battle/hulls/bodykits.h"
+#include "engine/animation.h"
 #include "engine/fields.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
@@ -20,10 +21,13 @@ CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruis
   Listen(aiCruiser.Destroyed(), [report] { report(true); });
 }
 
-void CruiserDeathExplosion::AddFields(Fields& fields) { fields.Add("wreckRenders", wreckRenders); }
+void CruiserDeathExplosion::AddFields(Fields& fields) {
+  fields.Add("wreckRenders", wreckRenders);
+  fields.Add("sinking", _sinking).Child(".");
+}
 
 IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
-  ExplosionController::Initialise();  // hides it: an animation puts back what is moved while it runs
+  ExplosionController::Initialise();
   const Picture* const hull = cruiser.Sprite();
   const std::string name = hull ? hull->name.substr(hull->name.find('-') + 1) : "";
   for (size_t i = 0; hull && i < wreckRenders.size(); ++i) {
@@ -33,6 +37,11 @@ IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
     wreckRenders[i]->GameObject().at = *place;
   }
   return *this;
+}
+
+void CruiserDeathExplosion::Activate(const Vector2& position) {
+  ExplosionController::Activate(position);
+  _sinking->Play(_sinking->states.front().name);
 }
 
 void CruiserDeathExplosion::ApplyBodykitWreck(int index) {

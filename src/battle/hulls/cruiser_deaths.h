@@ -34,10 +34,12 @@ class CruiserDeathExplosion final : public ExplosionController {
  public:
   void AddFields(Fields& fields) override;
   IExplosion& Initialise(const Cruiser& cruiser);
+  void Activate(const Vector2& position) override;
   void ApplyBodykitWreck(int bodykit);  // the wrecks wear the paint that the cruiser wore
 
  private:
   std::vector<SpriteRenderer*> wreckRenders;  // from the stern to the bow
+  Animator* _sinking = nullptr;
 };
 
 class CruiserDeathManager final : public Listener {
