@@ -110,13 +110,14 @@ const char* BuildingGroup::Description() const { return GroupTexts[static_cast<i
 void SatelliteLauncherController::AddFields(Fields& fields) {
   Building::AddFields(fields);
   fields.Add("satellitePrefab", _satellitePrefab);
+  fields.Add("launchPoint", _launchPoint).Child("LaunchPoint");
 }
 
 void SatelliteLauncherController::OnBuildableCompleted() {
   Building::OnBuildableCompleted();
   const auto& wrapper = _satellitePrefab.root->Get<IBuildableWrapper<IUnit>>();
   _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
-  _satellite->SetPosition(Position() + SpawnPositionAdjustment());
+  _satellite->SetPosition(_launchPoint->WorldPosition());
   _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories()});
   _satellite->StartConstruction();
 }

@@ -76,10 +76,11 @@ class SatelliteLauncherController : public Building {
  protected:
   void OnBuildableCompleted() override;
   void OnDestroyed() override;
-  virtual Vector2 SpawnPositionAdjustment() const = 0;
+  const Template<IUnit>& SatellitePrefab() const { return _satellitePrefab; }
 
  private:
   Template<IUnit> _satellitePrefab;
+  SceneObject* _launchPoint = nullptr;
   IUnit* _satellite = nullptr;
 };
 

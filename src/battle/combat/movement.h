@@ -206,7 +206,7 @@ class DummyRotationMovementController final : public IRotationMovementController
 };
 
 // Turns to an angle once it is told to start, and tells when it is there: a silo's door, a satellite's wing.
-class RotatingController final : public Component {
+class RotatingController : public Component {
  public:
   void Initialise(float rotateSpeedInDegreesPerS, float targetAngleInDegrees);
   void StartRotating() { _isRotating = true; }

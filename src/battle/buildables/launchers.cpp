@@ -1,0 +1,114 @@
+#include "battle/buildables/launchers.h"
+
+#include "battle/buildables/turrets/turret_stats.h"
+#include "battle/combat/projectiles.h"
+#include "battle/combat/target_chain.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/fields.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<NukeSpinner, SiloHalfController, NukeLauncherController, VuravedivLauncherController> registered;
+
+using Rate = BuildingBuildRateBoostProviders;
+static const SpecialBuildingKind UltraKind{&data::PrioritisedSoundKeys::Completed::Ultra, TargetValue::High, {&Rate::UltrasProviders}};
+
+NukeLauncherController::NukeLauncherController() : SpecialBuilding(UltraKind) {}
+VuravedivLauncherController::VuravedivLauncherController() : SpecialBuilding(UltraKind) {}
+
+void NukeSpinner::AddFields(Fields& fields) {
+  fields.Add("rotateSpeedInDegreesPerS", rotateSpeedInDegreesPerS);
+  fields.Add("renderer", _renderer).Child(".");
+}
+
+void NukeSpinner::SimulateStep(float deltaTime) {
+  if (_isRotating) GameObject().turn = WrapAngle(GameObject().turn + rotateSpeedInDegreesPerS * deltaTime);
+}
+
+SpriteRenderer& SiloHalfController::Renderer() const { return GameObject().GetBelow<SpriteRenderer>(); }
+
+void NukeLauncherController::AddFields(Fields& fields) {
+  SpecialBuilding::AddFields(fields);
+  fields.Add("spinner", _spinner).Child("Spinner");
+  fields.Add("leftSiloHalf", leftSiloHalf).Child("LeftSiloHalf");
+  fields.Add("rightSiloHalf", rightSiloHalf).Child("RightSiloHalf");
+  fields.Add("nukeImpactSound", nukeImpactSound);
+}
+
+void NukeLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+  _nukeStats = &GameObject().Get<INukeStats>();
+  _damageCapability = std::make_unique<DamageCapability>(_nukeStats->Damage(), std::vector{TargetType::Cruiser});
+  AddDamageStats(*_damageCapability);
+}
+
+void NukeLauncherController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  constexpr float SILO_HALVES_ROTATE_SPEED_IN_DEGREES_PER_S = 15;
+  constexpr float SILO_TARGET_ANGLE_IN_DEGREES = 45;
+  SpecialBuilding::Initialise(uiManager, factoryProvider);
+  for (SiloHalfController* half : {leftSiloHalf, rightSiloHalf}) {
+    half->Initialise(SILO_HALVES_ROTATE_SPEED_IN_DEGREES_PER_S, SILO_TARGET_ANGLE_IN_DEGREES);
+  }
+}
+
+std::vector<SpriteRenderer*> NukeLauncherController::GetInGameRenderers() const {
+  return {&GameObject().Child("Base").Get<SpriteRenderer>(), &_spinner->Renderer(), &leftSiloHalf->Renderer(), &rightSiloHalf->Renderer()};
+}
+
+void NukeLauncherController::OnBuildableCompleted() {
+  SpecialBuilding::OnBuildableCompleted();
+  _spinner->StopRotating();
+  CreateNuke();
+  _siloOpened = leftSiloHalf->ReachedDesiredAngle().Subscribe([this] { LaunchNuke(); });
+  leftSiloHalf->StartRotating();
+  rightSiloHalf->StartRotating();
+}
+
+void NukeLauncherController::ShowCompleted() {
+  SpecialBuilding::ShowCompleted();
+  _spinner->Renderer().SetEnabled(false);
+}
+
+// It stands in the drum and goes through everything but the enemy cruiser.
+void NukeLauncherController::CreateNuke() {
+  constexpr Vector2 NUKE_SPAWN_POSITION_ADJUSTMENT{0, -0.3f};
+  constexpr float upwards = 90;
+  _launchedNuke = &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
+  _launchedNuke->Initialise(FactoryProvider());
+  _launchedNuke->Activate({
+      .Position = Position() + NUKE_SPAWN_POSITION_ADJUSTMENT,
+      .InitialVelocityInMPerS = _nukeStats->InitialVelocity(),
+      .ProjectileStats = _nukeStats,
+      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateExactMatchTargetFilter(&EnemyCruiser()),
+      .Parent = this,
+      .ImpactSound = nukeImpactSound,
+      .Target = &EnemyCruiser(),
+      .EnemyCruiser = &EnemyCruiser(),
+  });
+  _launchedNuke->GameObject().SetWorldRotation(false, upwards);
+}
+
+void NukeLauncherController::LaunchNuke() {
+  _siloOpened.End();
+  std::exchange(_launchedNuke, nullptr)->Launch();
+}
+
+// A nuke that has not left goes down with its silo.
+void NukeLauncherController::OnDestroyed() {
+  SpecialBuilding::OnDestroyed();
+  _siloOpened.End();
+  if (_launchedNuke) std::exchange(_launchedNuke, nullptr)->RemoveFromScene();
+}
+
+void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+  SceneObject& satellite = *SatellitePrefab().root;
+  satellite.Get<IPrefab>().StaticInitialise(commonStrings);
+  for (IDamageCapability* capability : satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) AddDamageStats(*capability);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,69 @@
+// Two great weapons that act as soon as they stand: a nuke for the enemy cruiser, and a burning eye above it.
+#pragma once
+
+#include "battle/buildables/special_building.h"
+#include "battle/combat/movement.h"
+
+namespace warfleet::battle {
+
+class INukeStats;
+class NukeController;
+
+// The warning wheel on the drum. It turns while it is told to.
+class NukeSpinner final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void SimulateStep(float deltaTime) override;
+  void StartRotating() { _isRotating = true; }
+  void StopRotating() { _isRotating = false; }
+  SpriteRenderer& Renderer() const { return *_renderer; }
+
+ private:
+  float rotateSpeedInDegreesPerS = 45;
+  SpriteRenderer* _renderer = nullptr;
+  bool _isRotating = false;
+};
+
+// Half of the silo's dome, hinged on the rim of the drum.
+class SiloHalfController final : public RotatingController {
+ public:
+  SpriteRenderer& Renderer() const;
+};
+
+// Opens its dome, sends off its one nuke, and is a ruin of concrete from then on.
+class NukeLauncherController final : public SpecialBuilding<> {
+ public:
+  NukeLauncherController();
+  void AddFields(Fields& fields) override;
+  using SpecialBuilding::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+
+ protected:
+  void OnBuildableCompleted() override;
+  void ShowCompleted() override;
+  void OnDestroyed() override;
+  std::vector<SpriteRenderer*> GetInGameRenderers() const override;
+
+ private:
+  void CreateNuke();
+  void LaunchNuke();
+
+  NukeSpinner* _spinner = nullptr;
+  SiloHalfController* leftSiloHalf = nullptr;
+  SiloHalfController* rightSiloHalf = nullptr;
+  const AudioClip* nukeImpactSound = nullptr;
+  INukeStats* _nukeStats = nullptr;
+  std::unique_ptr<IDamageCapability> _damageCapability;
+  NukeController* _launchedNuke = nullptr;
+  Subscription _siloOpened;
+};
+
+class VuravedivLauncherController final : public SpecialBuilding<SatelliteLauncherController> {
+ public:
+  VuravedivLauncherController();
+  using SpecialBuilding::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+};
+
+}  // namespace warfleet::battle

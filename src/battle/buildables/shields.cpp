@@ -1,0 +1,254 @@
+#include "battle/buildables/shields.h"
+
+#include "battle/buildables/health_bar.h"
+#include "battle/buildables/variants.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "core/i_sound_players.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/animation.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ShieldStats, ShieldController, SectorShieldController, GrapheneSectorShieldController,
+                                ShieldGenerator, UltraShieldGenerator, SectorShieldGenerator, GrapheneBarrier>
+    registered;
+
+using ShieldSounds = data::SoundKeys::Shields;
+
+void ShieldStats::AddFields(Fields& fields) {
+  fields.Add("shieldRadiusInM", shieldRadiusInM).Within(0.1, 100);
+  fields.Add("shieldRechargeDelayInS", shieldRechargeDelayInS).Within(0, 1000);
+  fields.Add("shieldRechargeRatePerS", shieldRechargeRatePerS).Within(0, 1e5);
+}
+
+void Shield::AddFields(Fields& fields) {
+  Target::AddFields(fields);
+  fields.Add("visuals", visuals).Child("Visuals").Optional();
+  fields.Add("flash", flash).Child("Visuals/Flash").Optional();
+  fields.Add("healthBar", healthBar).Child("HealthBar");
+  fields.Add("stats", _stats).Child(".");
+  fields.Add("collider", _collider).Child(".");
+}
+
+void Shield::StaticInitialise(const ILocTable& commonStrings) {
+  Target::StaticInitialise(commonStrings);
+  _size = _collider->WorldBounds().Size();
+  if (!visuals) return;
+  _films = visuals->FindAllBelow<SpriteRenderer>();
+  std::erase(_films, flash);
+}
+
+void Shield::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType) {
+  constexpr float longAgoInS = 1000;
+  _soundPlayer = &soundPlayer;
+  _targetType = targetType;
+  _timeSinceDamageInS = longAgoInS;
+  _brightness = _flashBrightness = 0;
+  SetFaction(faction);
+  SetHealthToMax();
+  _collider->SetEnabled(true);
+  healthBar->Initialise(*this, true);
+}
+
+void Shield::ApplyVariantStats(const IBuilding& building) {
+  const Variant* const variant = FindVariant(building.VariantIndex());
+  if (!variant) return;
+  const float share = Health() / maxHealth;
+  maxHealth = std::max(1.0f, maxHealth + variant->stats.shield_health);
+  Tracker().OverrideMaxHealth(maxHealth);
+  Tracker().OverrideHealth(maxHealth);
+  healthBar->OverrideHealth();
+  Tracker().OverrideHealth(maxHealth * share);
+  _stats->shieldRechargeDelayModifier += variant->stats.shield_recharge_delay;
+  _stats->shieldRechargeRateModifier += variant->stats.shield_recharge_rate;
+}
+
+void Shield::SimulateStep(float deltaTime) {
+  if (Health() < MaxHealth()) {
+    _timeSinceDamageInS += deltaTime;
+    if (_timeSinceDamageInS >= _stats->ShieldRechargeDelayInS()) {
+      if (IsDestroyed()) EnableShield();
+      if (Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime) && IsFullHealth()) {
+        _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
+      }
+    }
+  }
+  constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
+  _shieldUpdateCnt = (_shieldUpdateCnt + 1) % stepsBetweenUpdates;
+  if (_shieldUpdateCnt == 0) MakeCoveredBuildingsImmune(_collider->Enabled());
+}
+
+void Shield::EnableShield() {
+  _collider->SetEnabled(true);
+  MakeCoveredBuildingsImmune(true);
+}
+
+void Shield::OnTakeDamage() {
+  constexpr double debounceTimeInS = 0.5;
+  _flashBrightness = 1;
+  const double now = GetScene().GetClock().Time();
+  if (_lastDamageSound >= 0 && now - _lastDamageSound < debounceTimeInS) return;
+  _lastDamageSound = now;
+  _soundPlayer->PlaySound(ShieldSounds::HitWhileActive, Position());
+}
+
+void Shield::OnDestroyed() {
+  MakeCoveredBuildingsImmune(false);
+  _collider->SetEnabled(false);
+  _timeSinceDamageInS = 0;
+}
+
+void Shield::ShowDestroyed() { _soundPlayer->PlaySound(ShieldSounds::FullyDepleted, Position()); }
+
+void Shield::TakeAway() {
+  if (GameObject().IsActive()) Destroy();
+  GameObject().SetActive(false);
+}
+
+void Shield::MirrorHealth(float health) {
+  if (health > 0 && health != Health()) Tracker().SetHealth(health);
+}
+
+void Shield::MakeCoveredBuildingsImmune(bool areImmune) const {
+  std::vector<Collider*> covered;
+  FindCoveredBuildings(covered);
+  for (const Collider* collider : covered) {
+    const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
+    if (ITarget* const target = proxy ? proxy->GetTarget() : nullptr) target->SetBuildingImmunity(areImmune);
+  }
+}
+
+// It swells up when it comes, bursts when it breaks, and lights up where it is hit.
+void Shield::ShowFrame(float deltaTime) {
+  if (!visuals) return;
+  constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
+  const bool isUp = _collider->Enabled();
+  _brightness = Clamp(_brightness + (isUp ? deltaTime / timeToComeInS : -deltaTime / timeToBreakInS), 0, 1);
+  _flashBrightness = std::max(0.0f, _flashBrightness - deltaTime / timeOfFlashInS);
+  visuals->SetActive(_brightness > 0);
+  for (SpriteRenderer* film : _films) film->SetAlpha(_brightness);
+  if (flash) flash->SetAlpha(isUp ? _flashBrightness : _brightness);
+}
+
+void Shield::OnSwitchedOff() {
+  if (visuals) visuals->SetActive(false);
+}
+
+void ShieldController::StaticInitialise(const ILocTable& commonStrings) {
+  // The template's circle is as large as its picture.
+  CircleCollider& circle = GameObject().Get<CircleCollider>();
+  const float radius = Stats().ShieldRadiusInM();
+  visuals->scale = visuals->scale * (radius / circle.radius);
+  circle.radius = radius;
+  Shield::StaticInitialise(commonStrings);
+}
+
+void ShieldController::Initialise(Faction faction, ISoundPlayer& soundPlayer) {
+  constexpr float HEALTH_BAR_Y_POSITION_MULTIPLIER = 1.2f;
+  Shield::Initialise(faction, soundPlayer, TargetType::Buildings);
+  HealthBar().SetOffset({0, HEALTH_BAR_Y_POSITION_MULTIPLIER * Stats().ShieldRadiusInM()});
+}
+
+void ShieldController::PutUp() {
+  Shield::PutUp();
+  visuals->SetParent(nullptr);
+}
+
+void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
+  constexpr float reachInM = 5;  // of every bubble, however large
+  const Vector2 centre = Position();
+  GetScene().GetPhysics().FindInCircle(centre, reachInM, MaskOf(15), covered);
+  std::erase_if(covered, [&](const Collider* c) { return Distance(c->WorldBounds().Centre(), centre) > reachInM; });
+}
+
+void SectorShieldController::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType) {
+  if (targetType != TargetType::Buildings) Stats().SetBoostMultiplier(1);
+  Shield::Initialise(faction, soundPlayer, targetType);
+}
+
+void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
+  GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(15), covered);
+}
+
+void GrapheneSectorShieldController::OnTakeDamage() {
+  SectorShieldController::OnTakeDamage();
+  _shieldDamaged.Raise();
+}
+
+void BaseShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+  _shield = &GameObject().GetBelow<Shield>();
+  _shield->StaticInitialise(commonStrings);
+}
+
+void BaseShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
+  SpecialBuilding::OnActivated(args);
+  ISoundPlayer& soundPlayer = FactoryProvider().Sound().SoundPlayer();
+  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->Initialise(GetFaction(), soundPlayer);
+  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), soundPlayer, TargetType::Buildings);
+  _shield->GameObject().SetActive(false);
+  LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
+  if (IsBoostable()) {
+    LocalBoosterBoostableGroup().AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+  }
+}
+
+void BaseShieldGenerator::OnBuildableCompleted() {
+  SpecialBuilding::OnBuildableCompleted();
+  _shield->PutUp();
+  _shield->ApplyVariantStats(*this);
+}
+
+void BaseShieldGenerator::OnDestroyed() {
+  SpecialBuilding::OnDestroyed();
+  _shield->TakeAway();
+}
+
+using Done = data::PrioritisedSoundKeys::Completed::Buildings;
+using Rate = BuildingBuildRateBoostProviders;
+static const SpecialBuildingKind GeneratorKind{&Done::Shields, TargetValue::Medium, {&Rate::TacticalsProviders, &Rate::ShieldsProviders}, true};
+static const SpecialBuildingKind UltraKind{&Done::Shields, TargetValue::Medium, {&Rate::ShieldsProviders, &Rate::UltrasProviders}, true};
+static const SpecialBuildingKind BarrierKind{&Done::Shields, TargetValue::Low, {&Rate::TacticalsProviders, &Rate::ShieldsProviders}};
+
+ShieldGenerator::ShieldGenerator() : BaseShieldGenerator(GeneratorKind) {}
+UltraShieldGenerator::UltraShieldGenerator() : BaseShieldGenerator(UltraKind) {}
+SectorShieldGenerator::SectorShieldGenerator() : BaseShieldGenerator(GeneratorKind) {}
+GrapheneBarrier::GrapheneBarrier() : BaseShieldGenerator(BarrierKind) {}
+
+void GrapheneBarrier::AddFields(Fields& fields) {
+  BaseShieldGenerator::AddFields(fields);
+  fields.Add("animator", animator).Child(".");
+}
+
+void GrapheneBarrier::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  BaseShieldGenerator::StaticInitialise(parent, healthBar, commonStrings);
+  _shieldController = &GameObject().GetBelow<GrapheneSectorShieldController>();
+  animator->SetEnabled(false);
+}
+
+void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  BaseShieldGenerator::Initialise(uiManager, factoryProvider);
+  Listen(_shieldController->ShieldDepleted(), [this] { Destroy(); });
+  Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
+  Listen(HealthChanged(), [this] { OnHealthChanged(); });
+}
+
+void GrapheneBarrier::ShowCompleted() {
+  BaseShieldGenerator::ShowCompleted();
+  animator->SetEnabled(true);
+}
+
+void GrapheneBarrier::OnShieldDamaged() {
+  const float share = _shieldController->Health() / _shieldController->MaxHealth();
+  TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), true);
+}
+
+void GrapheneBarrier::OnHealthChanged() { _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth); }
+
+}  // namespace warfleet::battle

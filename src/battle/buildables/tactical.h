@@ -1,0 +1,59 @@
+// Tactical buildings change the battle around them instead of shooting.
+#pragma once
+
+#include "battle/buildables/special_building.h"
+#include "battle/hulls/fog.h"
+
+namespace warfleet {
+class ParticleSystem;
+}
+
+namespace warfleet::battle {
+
+// Speeds up whatever stands on the slots beside it: guns, shields, factories.
+class LocalBoosterController final : public SpecialBuilding<> {
+ public:
+  LocalBoosterController();
+  void AddFields(Fields& fields) override;
+  void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+
+ protected:
+  void OnBuildableCompleted() override;
+  void ShowCompleted() override;
+  void OnDestroyed() override;
+  void ShowDestroyed() override;
+
+ private:
+  float boostMultiplier = 1.5f;
+  ParticleSystem* _boosterGlow = nullptr;
+  IBoostProvider* _boostProvider = nullptr;
+};
+
+// Clears the way for its cruiser's aircraft.
+class ControlTowerController final : public SpecialBuilding<> {
+ public:
+  ControlTowerController();
+  void AddFields(Fields& fields) override;
+  void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+
+ protected:
+  void OnBuildableCompleted() override;
+  void OnDestroyed() override;
+
+ private:
+  float boostMultiplier = 1.5f;
+  IBoostProvider* _boostProvider = nullptr;
+};
+
+// While it stands, fog hides its cruiser, until the enemy looks from above.
+class StealthGenerator final : public SpecialBuilding<>, public virtual IStealthGenerator {
+ public:
+  StealthGenerator();
+};
+
+class SpySatelliteLauncherController final : public SpecialBuilding<SatelliteLauncherController>, public virtual ISpySatelliteLauncher {
+ public:
+  SpySatelliteLauncherController();
+};
+
+}  // namespace warfleet::battle

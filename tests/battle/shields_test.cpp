@@ -1,0 +1,126 @@
+#include <gtest/gtest.h>
+
+#include "battle/buildables/i_boosts.h"
+#include "battle/buildables/shields.h"
+#include "battle/combat/projectiles.h"
+#include "engine/physics.h"
+#include "test_battle.h"
+
+namespace warfleet::battle {
+namespace {
+
+using Buildings = data::StaticPrefabKeys::Buildings;
+
+BattleRules Quick() {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  return rules;
+}
+
+Shield& ShieldOf(IBuilding& building) { return building.GameObject().GetBelow<Shield>(); }
+
+TEST(ShieldTest, BreaksAndComesBackAfterItsDelayWhateverHitsItThen) {
+  TestBattle battle(Quick());
+  Shield& shield = ShieldOf(battle.Start(Buildings::ShieldGenerator));
+  EXPECT_FALSE(shield.GameObject().IsActive()) << "not before its generator is finished";
+  battle.Run(20);
+  ASSERT_TRUE(shield.GameObject().IsActive());
+  Collider& collider = shield.GameObject().Get<Collider>();
+  shield.TakeDamage(1e6f, nullptr);
+  EXPECT_TRUE(shield.IsDestroyed());
+  EXPECT_FALSE(collider.Enabled());
+  battle.Run(shield.Stats().ShieldRechargeDelayInS() - 0.1);
+  EXPECT_FALSE(collider.Enabled());
+  battle.Run(1.1);
+  EXPECT_TRUE(collider.Enabled());
+  EXPECT_NEAR(shield.Stats().ShieldRechargeRatePerS(), shield.Health(), 1);
+  shield.TakeDamage(shield.Health() / 2, nullptr);
+  const float before = shield.Health();
+  battle.Run(1);
+  EXPECT_NEAR(before + shield.Stats().ShieldRechargeRatePerS(), shield.Health(), 1) << "a hit does not stop it from filling";
+}
+
+TEST(ShieldTest, KeepsHarmFromTheBuildingsThatItCoversUntilItIsGone) {
+  TestBattle battle(Quick());
+  IBuilding& generator = battle.Build(Buildings::ShieldGenerator);
+  std::vector<IBuilding*> others;
+  while (battle.player->SlotAccessor().IsSlotAvailable({SlotType::Deck})) others.push_back(&battle.Build(Buildings::AirFactory));
+  battle.Run(2.1);
+  const auto covered = [&] { return std::count_if(others.begin(), others.end(), [](const IBuilding* other) { return other->IsBuildingImmune(); }); };
+  const long number = covered();
+  EXPECT_GT(number, 0);
+  EXPECT_LT(number, static_cast<long>(others.size()));
+  ShieldOf(generator).TakeDamage(1e6f, nullptr);
+  EXPECT_EQ(0, covered());
+  battle.Run(ShieldOf(generator).Stats().ShieldRechargeDelayInS() + 0.1);
+  EXPECT_EQ(number, covered());
+  generator.Destroy();
+  EXPECT_EQ(0, covered()) << "nothing protects them any more";
+}
+
+TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
+  TestBattle battle(Quick());
+  IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier, Faction::Reds);
+  Shield& shield = ShieldOf(barrier);
+  const auto share = [](const ITarget& target) { return target.Health() / target.MaxHealth(); };
+  battle.Run(3);  // now it is immune to all but its light's fate
+  shield.TakeDamage(shield.Health() / 2, nullptr);
+  EXPECT_NEAR(0.5f, share(barrier), 0.01f);
+  barrier.RepairCommand().Execute(barrier.MaxHealth() / 4);
+  EXPECT_NEAR(0.75f, share(shield), 0.01f);
+  int deaths = 0;
+  const Subscription death = barrier.Destroyed().Subscribe([&] { ++deaths; });
+  shield.TakeDamage(1e6f, nullptr);
+  EXPECT_TRUE(barrier.IsDestroyed());
+  EXPECT_EQ(1, deaths);
+}
+
+TEST(TacticalTest, ABoosterSpeedsUpWhatStandsBesideIt) {
+  TestBattle battle(Quick());
+  IBuilding& booster = battle.Build(Buildings::LocalBooster);
+  const std::vector<ISlot*>& neighbours = battle.player->SlotAccessor().GetSlot(booster)->NeighbouringSlots();
+  ASSERT_FALSE(neighbours.empty());
+  for (ISlot* slot : neighbours) EXPECT_EQ(1u, slot->BoostProviders().Count());
+  booster.Destroy();
+  for (ISlot* slot : neighbours) EXPECT_EQ(0u, slot->BoostProviders().Count());
+}
+
+TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
+  TestBattle battle(Quick());
+  IBuilding& generator = battle.Start(Buildings::StealthGenerator);
+  EXPECT_FALSE(battle.player->Fog().IsActive());
+  battle.Run(20);
+  EXPECT_TRUE(battle.player->Fog().IsActive());
+  generator.Destroy();
+  EXPECT_FALSE(battle.player->Fog().IsActive());
+}
+
+TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
+  TestBattle battle(Quick());
+  battle.Build(Buildings::NukeLauncher);
+  const NukeController* const nuke = battle.scene->FindFirst<NukeController>();
+  ASSERT_TRUE(nuke && nuke->IsFlying());
+  const Vector2 silo = nuke->GameObject().WorldPosition();
+  battle.Run(2.5);
+  EXPECT_EQ(silo.y, nuke->GameObject().WorldPosition().y);
+  battle.Run(4);
+  EXPECT_GT(nuke->GameObject().WorldPosition().y, silo.y + 4);
+  battle.Run(40);
+  EXPECT_FALSE(nuke->IsFlying());
+  const float lost = 1 - battle.opponent->Health() / battle.opponent->MaxHealth();
+  EXPECT_GT(lost, 0.3f);
+  EXPECT_LT(lost, 0.8f);
+}
+
+TEST(LauncherTest, ANukeGoesDownWithTheSiloThatNeverOpened) {
+  TestBattle battle(Quick());
+  IBuilding& launcher = battle.Build(Buildings::NukeLauncher);
+  ASSERT_TRUE(battle.scene->FindFirst<NukeController>());
+  launcher.Destroy();
+  battle.Run(60);
+  EXPECT_FALSE(battle.scene->FindFirst<NukeController>());
+  EXPECT_EQ(battle.opponent->MaxHealth(), battle.opponent->Health());
+}
+
+}  // namespace
+}  // namespace warfleet::battle
