@@ -28,7 +28,11 @@ void ShowThousandWidgets(benchmark::State& state) {
   std::vector<ui::Text*> texts;
   for (int i = 0; i < 1000; ++i) {
     if (i % 2) {
-      Templates::Clone(Templates::Load("Ui/Button"), grid).Child("Icon").Get<ui::Image>().SetSprite(pictures::Find("i-Ship"));
+      SceneObject& button = Templates::Clone(Templates::Load("Ui/WideButton"), grid);
+      ui::Rect::Of(button).SetSize({42, 38});
+      ui::Rect& icon = ui::Rect::Of(button.AddChild("Icon"));
+      icon.SetSize({24, 24});
+      icon.GameObject().Add<ui::Image>().SetSprite(pictures::Find("i-Ship"));
     } else {
       texts.push_back(&Templates::Clone(Templates::Load("Ui/Label"), grid).Get<ui::Text>());
       texts.back()->SetText(std::to_string(i));

@@ -46,6 +46,7 @@ class InterfaceTest : public testing::Test {
     Screen::Current() = {};
     canvas = &scene.AddObject("Canvas");
     canvas->Add<Canvas>();
+    Move({1900, 1060});
   }
   ~InterfaceTest() override { Scenes::Current().RemoveAll(); }
 
@@ -220,6 +221,69 @@ TEST_F(InterfaceTest, AGroupCanLetThePointerThrough) {
   group.blocksPointer = false;
   Click({50, 50});
   EXPECT_EQ("Enter Down Up Click ", lower.heard);
+}
+
+TEST_F(InterfaceTest, TheFrontCanvasIsHitFirstAndASwitchedOffOneNotAtAll) {
+  Ear& behind = AddEar(Add(*canvas, "Behind", 0, 0, 100, 100));
+  SceneObject& dialog = scene.AddObject("Dialog");
+  Canvas& front = dialog.Add<Canvas>();
+  front.sortOrder = 5;
+  Ear& before = AddEar(Add(dialog, "Before", 0, 0, 100, 100));
+  scene.AddObject("Last").Add<Canvas>();
+  Click({50, 50});
+  EXPECT_EQ("", behind.heard);
+  EXPECT_EQ("Enter Down Up Click ", before.heard);
+  front.SetEnabled(false);
+  Click({50, 50});
+  EXPECT_EQ("Enter Down Up Click ", behind.heard);
+  EXPECT_TRUE(dialog.IsActiveInScene());
+}
+
+TEST_F(InterfaceTest, TwoFingersPressTwoButtons) {
+  Ear &one = AddEar(Add(*canvas, "One", 0, 0, 100, 100)), &other = AddEar(Add(*canvas, "Other", 200, 0, 100, 100));
+  using Change = PointerChange::Kind;
+  PointerRouter& router = PointerRouter::Instance();
+  router.Route({{Change::Down, {50, 50}, 1, 0, {}}, {Change::Down, {250, 50}, 2, 0, {}}});
+  router.Route({{Change::Up, {250, 50}, 2, 0, {}}});
+  EXPECT_EQ("Enter Down ", one.heard);
+  EXPECT_EQ("Enter Down Up Click Exit ", other.heard);
+  router.Route({{Change::Cancel, {50, 50}, 1, 0, {}}});
+  EXPECT_EQ("Enter Down Exit Up ", one.heard);
+}
+
+TEST_F(InterfaceTest, OnlyTheHoleOfAnInvertedMaskLetsThePointerThrough) {
+  Rect& button = Add(*canvas, "Button", 100, 100, 100, 100);
+  Ear& ear = AddEar(button);
+  SceneObject& darkness = canvas->AddChild("Darkness");
+  Mask& mask = darkness.Add<Mask>();
+  mask.inverted = true;
+  mask.SetHoleOnScreen({{100, 100}, {150, 200}});
+  Click({175, 150});
+  EXPECT_EQ("", ear.heard);
+  Click({125, 150});
+  EXPECT_EQ("Enter Down Up Click ", ear.heard);
+}
+
+TEST_F(InterfaceTest, AnElementKeepsItsPlaceInANewParent) {
+  Rect& left = Add(*canvas, "Left", 0, 0, 300, 300);
+  Rect& right = Add(*canvas, "Right", 1000, 0, 300, 300);
+  Rect& moved = Add(left.GameObject(), "Moved", 10, 10, 50, 50);
+  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.x);
+  moved.GameObject().SetParent(&right.GameObject());
+  moved.Changed();
+  EXPECT_FLOAT_EQ(1010, moved.OnScreen().min.x);
+}
+
+TEST_F(InterfaceTest, TextsFitOrAreCutShort) {
+  SceneObject& object = canvas->AddChild("Label");
+  Text& text = object.Add<Text>();
+  text.SetText("Battle");
+  Rect& rect = Rect::Of(object);
+  const float width = rect.OnScreen().Size().x;
+  text.SetText("Battle of the Seven Seas");
+  EXPECT_GT(rect.OnScreen().Size().x, 2 * width);
+  rect.SetWidth(80);
+  EXPECT_FLOAT_EQ(80, rect.OnScreen().Size().x);
 }
 
 TEST_F(InterfaceTest, CodeClicksLikeThePlayer) {
