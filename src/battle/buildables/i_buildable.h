@@ -2,6 +2,7 @@
 #pragma once
 
 #include "battle/buildables/i_target.h"
+#include "core/clickable_emitter.h"
 
 namespace warfleet {
 class Picture;
@@ -44,12 +45,6 @@ class IComparableItem {
   virtual const Picture* Sprite() const = 0;
   virtual std::string Description() const = 0;
   virtual std::string Name() const = 0;
-};
-
-class IClickableEmitter {
- public:
-  virtual ~IClickableEmitter() = default;
-  virtual const Event<>& Clicked() const = 0;
 };
 
 class IBuildable : public virtual ITarget, public virtual IComparableItem, public virtual IClickableEmitter {

@@ -1,0 +1,14 @@
+// Anything that tells when it is clicked: a button, a slot, a cruiser, the sea behind them.
+#pragma once
+
+#include "engine/event.h"
+
+namespace warfleet {
+
+class IClickableEmitter {
+ public:
+  virtual ~IClickableEmitter() = default;
+  virtual const Event<>& Clicked() const = 0;
+};
+
+}  // namespace warfleet

@@ -1,0 +1,235 @@
+#include "ui/buttons.h"
+
+#include "battle/updaters.h"
+#include "core/commands.h"
+#include "core/i_sound_players.h"
+#include "core/time.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, ButtonController, ClickableEmitter, Spinner, ErrorMessageHandler> registered;
+
+using Kind = PointerEvent::Kind;
+
+// ---------------------------------------------------------------- enabled or not
+
+void Togglable::AddFields(Fields& fields) { fields.Add("highlightSizeMultiplier", highlightSizeMultiplier); }
+
+void Togglable::Initialise() {
+  _enabled = true;
+  if (highlightSizeMultiplier == 0) highlightSizeMultiplier = DEFAULT_HIGHLIGHT_SIZE_MULTIPLIER;
+}
+
+ButtonLook* Togglable::Look() const { return GameObject().Find<ButtonLook>(); }
+
+void Togglable::SetEnabled(bool enabled) {
+  _enabled = enabled;
+  if (Disable()) Component::SetEnabled(enabled);
+  enabled ? ShowEnabledState() : ShowDisabledState();
+  if (ButtonLook* const look = Look()) look->SetInteractable(enabled);
+  if (ToggleVisibility()) GameObject().SetActive(enabled);
+  _enabledChange.Raise();
+}
+
+// The plates of a ButtonLook say by themselves that it is disabled.
+void Togglable::SetAlpha(float alpha) {
+  if (Look()) return;
+  if (Graphic* const graphic = GetGraphic()) graphic->SetAlpha(alpha);
+  if (ui::CanvasGroup* const group = GetCanvasGroup()) group->alpha = alpha;
+}
+
+HighlightArgs Togglable::CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) {
+  return highlightArgsFactory.CreateForOnCanvasObject(Rect::Of(GameObject()), highlightSizeMultiplier);
+}
+
+// ---------------------------------------------------------------- the pointer
+
+void ClickableTogglable::AddFields(Fields& fields) {
+  Togglable::AddFields(fields);
+  fields.Add("selectedFeedbackIcon", selectedFeedbackIcon).Optional();
+}
+
+bool ClickableTogglable::OnPointer(const PointerEvent& event) {
+  if (event.button != 0) return false;
+  switch (event.kind) {
+    case Kind::Click:
+      OnClicked();
+      if (selectedFeedbackIcon) selectedFeedbackIcon->SetActive(true);
+      _clicked.Raise();
+      return true;
+    case Kind::Down:
+      _isPressed = true;
+      if (Enabled() && ShowPressedFeedback()) ShowClickedState();
+      _pointerDown.Raise();
+      return true;
+    case Kind::Up:
+      _isPressed = false;
+      if (Enabled() && ShowPressedFeedback()) _isHover ? ShowHoverState() : ShowEnabledState();
+      _pointerUp.Raise();
+      return true;
+    case Kind::Enter:
+    case Kind::Exit:
+      _isHover = event.kind == Kind::Enter;
+      if (Enabled() && ShowHoverFeedback() && !_isPressed) _isHover ? ShowHoverState() : ShowEnabledState();
+      return false;
+    default: return false;
+  }
+}
+
+void ClickableTogglable::SetIsSelected(bool isSelected) {
+  if (selectedFeedbackIcon) selectedFeedbackIcon->SetActive(isSelected);
+  if (ButtonLook* const look = Look()) look->SetSelected(isSelected);
+}
+
+void ClickableTogglable::Reset() {
+  _isPressed = _isHover = false;
+  if (ButtonLook* const look = Look()) look->Reset();
+  SetEnabled(Enabled());
+}
+
+void ClickableTogglable::TriggerClick() { OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
+
+// ---------------------------------------------------------------- sounds and actions
+
+ISingleSoundPlayer*& ElementWithClickSound::SharedSoundPlayer() {
+  static ISingleSoundPlayer* shared = nullptr;
+  return shared;
+}
+
+const SoundKey* ElementWithClickSound::ClickSound() const { return &data::SoundKeys::UI::Click; }
+
+void ElementWithClickSound::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction, IDismissableEmitter* parent) {
+  Togglable::Initialise();
+  _soundPlayer = &soundPlayer;
+  _clickAction = std::move(clickAction);
+  if (parent) _parentDismissed = parent->Dismissed().Subscribe([this] { Reset(); });
+}
+
+void ElementWithClickSound::DestroySelf() {
+  _parentDismissed.End();
+  GameObject().Remove();
+}
+
+void ElementWithClickSound::OnClicked() {
+  if (const SoundKey* const sound = ClickSound()) {
+    ISingleSoundPlayer* const player = _soundPlayer ? _soundPlayer : SharedSoundPlayer();
+    player ? player->PlaySound(*sound) : log::Message("Sound player is null");
+  }
+  if (_clickAction) _clickAction();
+}
+
+void CanvasGroupButton::AddFields(Fields& fields) {
+  ElementWithClickSound::AddFields(fields);
+  fields.Add("action", _action).Main();
+  fields.Add("hasFeedback", hasFeedback);
+}
+
+void CanvasGroupButton::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction, IDismissableEmitter* parent) {
+  ElementWithClickSound::Initialise(soundPlayer, std::move(clickAction), parent);
+  _canvasGroup = GameObject().Find<ui::CanvasGroup>();
+  if (hasFeedback) selectedFeedbackIcon = GameObject().FindChild("SelectedFeedback");
+}
+
+void CanvasGroupButton::OnClicked() {
+  ElementWithClickSound::OnClicked();
+  _action.Run();
+}
+
+const SoundKey* CanvasGroupButtonChunky::ClickSound() const { return &data::SoundKeys::UI::ChunkyClick; }
+
+void ButtonController::Initialise(ISingleSoundPlayer& soundPlayer, ICommand& command) {
+  ElementWithClickSound::Initialise(soundPlayer);
+  _command = &command;
+  Listen(command.CanExecuteChanged(), [this] { SetEnabled(_command->CanExecute()); });
+  GetAssets();
+  SetEnabled(_command->CanExecute());
+}
+
+void ButtonController::GetAssets() {
+  _canvasGroup = GameObject().Find<ui::CanvasGroup>();
+  if (!_canvasGroup) _buttonImage = GameObject().FindBelow<Image>();
+}
+
+void ButtonController::OnClicked() {
+  ElementWithClickSound::OnClicked();
+  if (_command) _command->Execute();
+}
+
+// ---------------------------------------------------------------- companions
+
+bool ClickableEmitter::OnPointer(const PointerEvent& event) {
+  if (event.kind != Kind::Click) return false;
+  _clicked.Raise();
+  return true;
+}
+
+FilterToggler::FilterToggler(IBroadcastingFilter& shouldBeEnabledFilter, std::vector<ITogglable*> togglables)
+    : _shouldBeEnabledFilter(shouldBeEnabledFilter), _togglables(std::move(togglables)) {
+  Listen(shouldBeEnabledFilter.PotentialMatchChange(), [this] { Toggle(); });
+  Toggle();
+}
+
+void FilterToggler::Toggle() {
+  for (ITogglable* togglable : _togglables) togglable->SetEnabled(_shouldBeEnabledFilter.IsMatch());
+}
+
+LongPressIdentifier::LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, battle::IUpdater& updater, float intervalLengthS)
+    : _time(time), _intervalLengthS(intervalLengthS) {
+  Listen(button.PointerDown(), [this, &updater] {
+    _longPressDurationS = 0;
+    _intervalNumber = 0;
+    _updated = updater.Updated().Subscribe([this] { Tick(); });
+    _longPressStart.Raise();
+  });
+  Listen(button.PointerUp(), [this] {
+    _updated.End();
+    _longPressEnd.Raise();
+  });
+}
+
+void LongPressIdentifier::Tick() {
+  _longPressDurationS += _time.UnscaledDeltaTime();
+  const int intervals = static_cast<int>(_longPressDurationS / _intervalLengthS);
+  if (intervals == _intervalNumber) return;
+  _intervalNumber = intervals;
+  _longPressInterval.Raise();
+}
+
+void Spinner::AddFields(Fields& fields) { fields.Add("speed", speed); }
+void Spinner::ShowFrame(float deltaTime) { GameObject().turn = WrapAngle(GameObject().turn - speed * deltaTime); }
+
+void ErrorMessageHandler::AddFields(Fields& fields) {
+  fields.Add("messageBox", messageBox).Child(".");
+  fields.Add("message", message).Child("Message");
+}
+
+void ErrorMessageHandler::OnStart() {
+  if (_shownFor >= 0) return;
+  messageBox->SetEnabled(false);
+  message->SetText("");
+  GameObject().scale = {0, 0};
+}
+
+void ErrorMessageHandler::ShowMessage(const std::string& text) {
+  if (_shownFor >= 0) return;
+  _shownFor = 0;
+  message->SetText(text);
+  messageBox->SetEnabled(true);
+}
+
+void ErrorMessageHandler::ShowFrame(float) {
+  constexpr float grows = 0.3f, stays = 3;
+  if (_shownFor < 0) return;
+  _shownFor += GetScene().GetClock().UnscaledDeltaTime();
+  const float size = Clamp(std::min(_shownFor, 2 * grows + stays - _shownFor) / grows, 0, 1);
+  GameObject().scale = {size, size};
+  if (_shownFor >= 2 * grows + stays) _shownFor = -1;
+}
+
+}  // namespace warfleet::ui

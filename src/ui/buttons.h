@@ -1,0 +1,241 @@
+// The game's own buttons: elements that can be enabled and disabled, that answer the pointer with a look and a sound, and
+// run an action. Their plates come from the templates in assets/Prefabs/Ui.
+//
+//   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
+//
+//   _resumeButton->Initialise(soundPlayer, [this] { Hide(); });
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "core/clickable_emitter.h"
+#include "core/highlightable.h"
+#include "engine/action.h"
+#include "engine/event.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet {
+class IBroadcastingFilter;
+class ICommand;
+class ISingleSoundPlayer;
+class ITime;
+class SoundKey;
+}  // namespace warfleet
+namespace warfleet::battle {
+class IUpdater;
+}
+
+namespace warfleet::ui {
+
+class ButtonLook;
+
+class ITogglable {
+ public:
+  virtual ~ITogglable() = default;
+  virtual bool Enabled() const = 0;
+  virtual void SetEnabled(bool enabled) = 0;
+  virtual const Event<>& EnabledChange() const = 0;
+};
+
+class IPointerUpDownEmitter {
+ public:
+  virtual ~IPointerUpDownEmitter() = default;
+  virtual const Event<>& PointerDown() const = 0;
+  virtual const Event<>& PointerUp() const = 0;
+};
+
+// A panel that tells when it is dismissed, so that its buttons forget the pointer.
+class IDismissableEmitter {
+ public:
+  virtual ~IDismissableEmitter() = default;
+  virtual const Event<>& Dismissed() const = 0;
+};
+
+// Can be enabled and disabled, and shows it: with the plates of its ButtonLook, or by fading where it has none.
+class Togglable : public Component, public virtual ITogglable, public virtual IHighlightable {
+ public:
+  static constexpr float DEFAULT_HIGHLIGHT_SIZE_MULTIPLIER = 1;
+
+  void AddFields(Fields& fields) override;
+  virtual void Initialise();
+  bool Enabled() const override { return _enabled; }
+  void SetEnabled(bool enabled) override;
+  const Event<>& EnabledChange() const override { return _enabledChange; }
+  HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
+
+ protected:
+  virtual bool Disable() const { return true; }  // whether a disabled one is deaf to the pointer
+  virtual Graphic* GetGraphic() const { return nullptr; }
+  virtual CanvasGroup* GetCanvasGroup() const { return nullptr; }
+  virtual bool ToggleVisibility() const { return false; }
+  virtual void ShowEnabledState() { SetAlpha(1); }
+  virtual void ShowDisabledState() { SetAlpha(0.4f); }
+  void SetAlpha(float alpha);
+  ButtonLook* Look() const;
+
+ private:
+  float highlightSizeMultiplier = 0;
+  bool _enabled = true;
+  Event<> _enabledChange;
+};
+
+// Hears the pointer, and shows that it does.
+class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IPointerUpDownEmitter {
+ public:
+  void AddFields(Fields& fields) override;
+  bool OnPointer(const PointerEvent& event) override;
+  const Event<>& Clicked() const override { return _clicked; }
+  const Event<>& PointerDown() const override { return _pointerDown; }
+  const Event<>& PointerUp() const override { return _pointerUp; }
+  void SetIsSelected(bool isSelected);
+  void Reset();
+  void TriggerClick();  // by code, whatever its state
+
+ protected:
+  virtual bool ShowPressedFeedback() const { return true; }
+  virtual bool ShowHoverFeedback() const { return true; }
+  virtual void OnClicked() = 0;
+  virtual void ShowClickedState() { SetAlpha(1); }
+  virtual void ShowHoverState() { SetAlpha(1); }
+  SceneObject* selectedFeedbackIcon = nullptr;
+
+ private:
+  bool _isPressed = false;
+  bool _isHover = false;
+  Event<> _clicked, _pointerDown, _pointerUp;
+};
+
+class ElementWithClickSound : public ClickableTogglable {
+ public:
+  using Togglable::Initialise;
+  virtual void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr, IDismissableEmitter* parent = nullptr);
+  virtual void DestroySelf();
+
+  // Heard by those that nobody initialised because their action stands in their file.
+  static ISingleSoundPlayer*& SharedSoundPlayer();
+
+ protected:
+  virtual const SoundKey* ClickSound() const;  // none: silent
+  void OnClicked() override;
+
+ private:
+  ISingleSoundPlayer* _soundPlayer = nullptr;
+  std::function<void()> _clickAction;
+  Subscription _parentDismissed;
+};
+
+// Faded as a whole, with its icons and words. A file may name what it does: "/.Hide".
+class CanvasGroupButton : public ElementWithClickSound {
+ public:
+  void AddFields(Fields& fields) override;
+  using ElementWithClickSound::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr, IDismissableEmitter* parent = nullptr) override;
+
+ protected:
+  CanvasGroup* GetCanvasGroup() const override { return _canvasGroup; }
+  void OnClicked() override;
+
+ private:
+  Action _action;
+  bool hasFeedback = false;
+  CanvasGroup* _canvasGroup = nullptr;
+};
+
+class CanvasGroupButtonChunky : public CanvasGroupButton {
+ protected:
+  const SoundKey* ClickSound() const override;
+};
+
+// Runs a command, and is hidden while that cannot be executed.
+class ButtonController : public ElementWithClickSound {
+ public:
+  using ElementWithClickSound::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, ICommand& command);
+
+ protected:
+  Graphic* GetGraphic() const override { return _buttonImage; }
+  CanvasGroup* GetCanvasGroup() const override { return _canvasGroup; }
+  bool ToggleVisibility() const override { return true; }
+  void OnClicked() override;
+  virtual void GetAssets();
+
+ private:
+  ICommand* _command = nullptr;
+  Image* _buttonImage = nullptr;
+  CanvasGroup* _canvasGroup = nullptr;
+};
+
+// Only tells of clicks: the background of the battle.
+class ClickableEmitter final : public Component, public virtual IClickableEmitter {
+ public:
+  bool OnPointer(const PointerEvent& event) override;
+  const Event<>& Clicked() const override { return _clicked; }
+
+ private:
+  Event<> _clicked;
+};
+
+// Enables its elements exactly while a condition holds.
+class FilterToggler final : public Listener {
+ public:
+  FilterToggler(IBroadcastingFilter& shouldBeEnabledFilter, std::vector<ITogglable*> togglables);
+
+ private:
+  void Toggle();
+  IBroadcastingFilter& _shouldBeEnabledFilter;
+  std::vector<ITogglable*> _togglables;
+};
+
+class ILongPressIdentifier {
+ public:
+  virtual ~ILongPressIdentifier() = default;
+  virtual int IntervalNumber() const = 0;
+  virtual const Event<>& LongPressStart() const = 0;
+  virtual const Event<>& LongPressEnd() const = 0;
+  virtual const Event<>& LongPressInterval() const = 0;
+};
+
+// Counts in real time how long a button is held.
+class LongPressIdentifier final : public ILongPressIdentifier, public Listener {
+ public:
+  LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, battle::IUpdater& updater, float intervalLengthS);
+  int IntervalNumber() const override { return _intervalNumber; }
+  void SetIntervalNumber(int intervalNumber) { _intervalNumber = intervalNumber; }
+  const Event<>& LongPressStart() const override { return _longPressStart; }
+  const Event<>& LongPressEnd() const override { return _longPressEnd; }
+  const Event<>& LongPressInterval() const override { return _longPressInterval; }
+
+ private:
+  void Tick();
+  ITime& _time;
+  float _intervalLengthS;
+  float _longPressDurationS = 0;
+  int _intervalNumber = 0;
+  Subscription _updated;
+  Event<> _longPressStart, _longPressEnd, _longPressInterval;
+};
+
+// Turns clockwise, in game time.
+class Spinner final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowFrame(float deltaTime) override;
+  float speed = 5;  // degrees a second
+};
+
+// Shows one message for three seconds. Another one that comes meanwhile is dropped.
+class ErrorMessageHandler final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+  void ShowMessage(const std::string& message);
+
+ private:
+  Image* messageBox = nullptr;
+  Text* message = nullptr;
+  float _shownFor = -1;  // seconds; below 0: nothing is shown
+};
+
+}  // namespace warfleet::ui
