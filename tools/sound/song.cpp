@@ -324,6 +324,7 @@ Song ReadSong(const std::vector<Line>& lines) {
   struct Draft {
     std::vector<Line> lines;
     int up = 0;
+    float soft = 0;
   };
   std::map<std::string, Draft> sections;
   std::vector<Line>* section = nullptr;
@@ -370,6 +371,7 @@ Song ReadSong(const std::vector<Line>& lines) {
       Draft& draft = sections[line.Word(1)];
       if (const std::string like = line.Text("like", ""); !like.empty()) draft = sections.at(like);
       draft.up += static_cast<int>(line.Named("up", 0));
+      draft.soft = line.Named("soft", 0);
       section = &draft.lines;
       inherited = section->size();
     } else if (word == "form")
@@ -388,15 +390,21 @@ Song ReadSong(const std::vector<Line>& lines) {
   for (size_t i = 1; i < form->words.size(); ++i) {
     const auto found = sections.find(form->words[i]);
     if (found == sections.end()) form->Complain("there is no section " + form->words[i]);
-    Section play(song, riffs, found->second.up);
-    for (const Line& line : found->second.lines)
+    const Draft& draft = found->second;
+    Section play(song, riffs, draft.up);
+    for (const Line& line : draft.lines)
       if (line.words[0] == "chords") play.AddChords(line);
-    for (const Line& line : found->second.lines) {
+    for (const Line& line : draft.lines) {
       if (line.words[0] == "chords") continue;
       const auto voice = std::find_if(song.voices.begin(), song.voices.end(),
                                       [&](const Voice& candidate) { return candidate.name == line.words[0]; });
       if (voice == song.voices.end()) line.Complain("nobody is called " + line.words[0]);
-      play.Play(line, *voice, song.steps, song.notes[voice - song.voices.begin()], song.rubs);
+      std::vector<Note>& notes = song.notes[voice - song.voices.begin()];
+      const size_t before = notes.size();
+      play.Play(line, *voice, song.steps, notes, song.rubs);
+      // Danger never whispers: its layer follows a soft section only half the way.
+      for (size_t k = before; k < notes.size(); ++k)
+        notes[k].velocity *= Amplitude(voice->danger ? -draft.soft / 2 : -draft.soft);
     }
     song.steps += play.Steps();
   }
