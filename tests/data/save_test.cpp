@@ -17,6 +17,7 @@
 #include "engine/log.h"
 #include "engine/nrbf.h"
 #include "engine/random.h"
+#include "engine/screen.h"
 
 namespace warfleet::data {
 
@@ -313,6 +314,22 @@ TEST(HotkeysModelTest, TheOwnCruiserLiesBesideTheOthersOnAGermanKeyboard) {
   EXPECT_EQ(keys::Z, HotkeysModel::CreateDefault().PlayerCruiser);
   EXPECT_FALSE(SettingsModel().AltDroneSounds);
   Device::Current().language = language;
+}
+
+TEST(SettingsModelTest, TinyScreensGetAWindow) {
+  const Screen before = Screen::Current();
+  const struct {
+    int width;
+    int resolution;
+    bool isFull;
+  } cases[] = {{599, 600, false}, {600, 600, true}, {1920, 1920, true}};
+  for (const auto& [width, resolution, isFull] : cases) {
+    Screen::Current().width = width;
+    const SettingsModel settings;
+    EXPECT_EQ(isFull, settings.FullScreen) << width;
+    EXPECT_EQ(resolution, settings.ResolutionWidth);
+  }
+  Screen::Current() = before;
 }
 
 }  // namespace warfleet::data
