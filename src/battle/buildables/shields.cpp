@@ -80,8 +80,8 @@ void Shield::SimulateStep(float deltaTime) {
     }
   }
   constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
-  _shieldUpdateCnt = (_shieldUpdateCnt + 1) % stepsBetweenUpdates;
-  if (_shieldUpdateCnt == 0) MakeCoveredBuildingsImmune(_collider->Enabled());
+  shieldUpdateCnt = (shieldUpdateCnt + 1) % stepsBetweenUpdates;
+  if (shieldUpdateCnt == 0) MakeCoveredBuildingsImmune(_collider->Enabled());
 }
 
 void Shield::EnableShield() {
@@ -133,7 +133,7 @@ void Shield::ShowFrame(float deltaTime) {
   _flashBrightness = std::max(0.0f, _flashBrightness - deltaTime / timeOfFlashInS);
   visuals->SetActive(_brightness > 0);
   for (SpriteRenderer* film : _films) film->SetAlpha(_brightness);
-  if (flash) flash->SetAlpha(isUp ? _flashBrightness : _brightness);
+  if (flash) flash->SetAlpha(0.6f * (isUp ? _flashBrightness : _brightness));
 }
 
 void Shield::OnSwitchedOff() {

@@ -81,7 +81,7 @@ class Shield : public Target {
   Vector2 _size;
   float _timeSinceDamageInS = 0;
   double _lastDamageSound = -1;
-  int _shieldUpdateCnt = 0;
+  int shieldUpdateCnt = 0;
 
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;

@@ -13,6 +13,7 @@ void FogOfWar::AddFields(Fields& fields) {
 
 void FogOfWar::Initialise(FogStrength fogStrength) {
   GameObject().SetActive(false);
+  GameObject().SetParent(nullptr);  // drawn by itself, over all that stands on the deck
   weakFog->SetActive(fogStrength == FogStrength::Weak);
   strongFog->SetActive(fogStrength == FogStrength::Strong);
 }
