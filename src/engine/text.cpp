@@ -63,7 +63,7 @@ struct FontFile {
 };
 
 std::vector<FontFile>& Files() {
-  static std::vector<FontFile> files;
+  static std::vector<FontFile>& files = *new std::vector<FontFile>;  // open until the program has ended
   return files;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/scenes.h"
 #include "engine/screen.h"
 #include "engine/ui/pointer.h"
+#include "engine/ui/tween.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {
@@ -284,6 +285,21 @@ TEST_F(InterfaceTest, TextsFitOrAreCutShort) {
   EXPECT_GT(rect.OnScreen().Size().x, 2 * width);
   rect.SetWidth(80);
   EXPECT_FLOAT_EQ(80, rect.OnScreen().Size().x);
+}
+
+TEST_F(InterfaceTest, ANewTweenTakesOverFromTheOneUnderWay) {
+  SceneObject& box = canvas->AddChild("Box");
+  scene.GetClock().SetTimeScale(0);
+  const Completion<> grown = ScaleTo(box, {2, 2}, 0.3f);
+  scene.Run(0.1);
+  EXPECT_GT(box.scale.x, 1.3f);
+  const Completion<> shrunk = ScaleTo(box, {0, 0}, 0.2f);
+  EXPECT_TRUE(grown.IsDone());
+  EXPECT_FALSE(shrunk.IsDone());
+  scene.Run(0.25);
+  EXPECT_TRUE(shrunk.IsDone());
+  EXPECT_FLOAT_EQ(0, box.scale.x);
+  scene.GetClock().SetTimeScale(1);
 }
 
 TEST_F(InterfaceTest, CodeClicksLikeThePlayer) {

@@ -65,7 +65,9 @@ void Image::Draw(Painter& painter) const {
   PictureStyle style{.colour = colour};
   if (_sprite->name.starts_with("i-")) {
     style.colour = colour == Colour{} ? colour : OverCream(colour);
-    if (_look && colour.r == 1 && colour.g == 1 && colour.b == 1) style.colour = _look->OfIcons() * Colour{1, 1, 1, colour.a};
+    const bool isPlain = colour.r == 1 && colour.g == 1 && colour.b == 1;
+    if (_look && isPlain) style.colour = _look->OfIcons() * Colour{1, 1, 1, colour.a};
+    if (_look && !isPlain) style.colour.a *= _look->OfIcons().a;
   }
   if (keepsShape) {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
@@ -239,7 +241,9 @@ void Text::Draw(Painter& painter) const {
                     : _vertical == Vertical::Bottom ? box.min.y + lead + height
                                                     : box.Centre().y + height / 2;
   Colour paint = colour;
-  if (_look && colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
+  const bool isPlain = colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b;
+  if (_look && isPlain) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
+  if (_look && !isPlain) paint.a *= _look->OfTexts().a;
   painter.Text(block, {x, top - capital * size}, paint);
 }
 

@@ -260,12 +260,12 @@ static std::pair<float, float> Hold(float low, float high, float natural, float 
   return {(room - length) / 2, length};
 }
 
-void Rect::PlaceIn(Bounds area) {
-  const auto side = [this](float own) { return IsSet(own) ? own : margin; };
+void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
+  const auto side = [this](float own, bool fills) { return fills ? 0 : IsSet(own) ? own : margin; };
   const Vector2 room = area.Size();
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
-  auto [x, ownWidth] = Hold(side(left), side(right), NaturalWidth(), room.x, shrinks);
-  const auto [y, ownHeight] = Hold(side(bottom), side(top), NaturalHeight(ownWidth), room.y, false);
+  auto [x, ownWidth] = Hold(side(left, fillsWidth), side(right, fillsWidth), NaturalWidth(), room.x, shrinks);
+  const auto [y, ownHeight] = Hold(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
   if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
   PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
 }
@@ -276,7 +276,6 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   if (!_canvas || !_canvas->inWorld) corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
   GameObject().at = start + corner + Vector2{pivot.x * size.x, pivot.y * size.y} + _offset;
-  _corner = corner;
   if (size == _size) return;
   _size = size;
   _isChanged = true;
@@ -502,19 +501,7 @@ void Line::Place(Rect& rect) {
       cell = {{padding, y - length}, {padding + inner.x, y}};
     }
     // Along the line it fills its cell; across it, its own sides say where it stands.
-    const float before[] = {child->left, child->right, child->top, child->bottom, child->width, child->height};
-    if (_isRow) {
-      child->left = child->right = 0;
-      if (stretches) child->top = child->bottom = 0;
-    } else {
-      child->top = child->bottom = 0;
-      if (stretches) child->left = child->right = 0;
-    }
-    child->PlaceIn(cell);
-    child->left = before[0];
-    child->right = before[1];
-    child->top = before[2];
-    child->bottom = before[3];
+    child->PlaceIn(cell, _isRow || stretches, !_isRow || stretches);
     place += length + gap;
   }
 }

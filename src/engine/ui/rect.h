@@ -106,7 +106,8 @@ class Rect final : public Component {
   // For layouts.
   float NaturalWidth() const;
   float NaturalHeight(float forWidth) const;
-  void PlaceIn(Bounds area);  // by its own sides, within a part of its parent, from the parent's lower left
+  // By its own sides, within a part of its parent that is counted from the parent's lower left.
+  void PlaceIn(const Bounds& area, bool fillsWidth = false, bool fillsHeight = false);
   void PutAt(Vector2 corner, Vector2 size);
 
   // For the canvas, the pointer, and those that stand on the same object.
@@ -125,7 +126,7 @@ class Rect final : public Component {
   void Invalidate();
   void MarkBelow();
 
-  Vector2 _size, _offset, _contentOffset, _corner;
+  Vector2 _size, _offset, _contentOffset;
   Rect* _parent = nullptr;
   Canvas* _canvas = nullptr;
   Layout* _layout = nullptr;

@@ -1,0 +1,73 @@
+#include "engine/ui/tween.h"
+
+#include "engine/component_type.h"
+#include "engine/scene.h"
+#include "engine/ui/rect.h"
+
+namespace warfleet::ui {
+
+namespace {
+
+class Tweens final : public Component {
+ public:
+  enum Kind { Scale, Move, Fade };
+
+  Completion<> Start(Kind kind, Vector2 to, float seconds) {
+    Tween& tween = _tweens[kind];
+    std::exchange(tween.done, {}).Set();
+    tween = {true, Value(kind), to, 0, std::max(0.001f, seconds), {}};
+    const Completion<> done = tween.done;
+    return done;
+  }
+
+  void ShowFrame(float) override {
+    const float elapsed = GetScene().GetClock().UnscaledDeltaTime();
+    for (const Kind kind : {Scale, Move, Fade}) {
+      Tween& tween = _tweens[kind];
+      if (!tween.isRunning) continue;
+      tween.passed = std::min(tween.seconds, tween.passed + elapsed);
+      const float left = 1 - tween.passed / tween.seconds;
+      SetValue(kind, Lerp(tween.to, tween.from, left * left * left));
+      if (tween.passed < tween.seconds) continue;
+      tween.isRunning = false;
+      std::exchange(tween.done, {}).Set();
+    }
+  }
+
+  void OnRemoved() override {
+    for (const Tween& tween : _tweens) tween.done.Abandon();
+  }
+
+ private:
+  struct Tween {
+    bool isRunning = false;
+    Vector2 from, to;
+    float passed = 0, seconds = 1;
+    Completion<> done;
+  };
+
+  Vector2 Value(Kind kind) const {
+    if (kind == Scale) return GameObject().scale;
+    return kind == Move ? Rect::Of(GameObject()).Offset() : Vector2{GameObject().Get<CanvasGroup>().alpha, 0};
+  }
+  void SetValue(Kind kind, Vector2 value) {
+    if (kind == Scale) GameObject().scale = value;
+    if (kind == Move) Rect::Of(GameObject()).SetOffset(value);
+    if (kind == Fade) GameObject().Get<CanvasGroup>().alpha = value.x;
+  }
+
+  Tween _tweens[3];
+};
+
+Tweens& Of(SceneObject& object) {
+  Tweens* const known = object.Find<Tweens>();
+  return known ? *known : object.Add<Tweens>();
+}
+
+}  // namespace
+
+Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds) { return Of(object).Start(Tweens::Scale, scale, seconds); }
+Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds) { return Of(object).Start(Tweens::Move, offset, seconds); }
+Completion<> FadeTo(SceneObject& object, float alpha, float seconds) { return Of(object).Start(Tweens::Fade, {alpha, 0}, seconds); }
+
+}  // namespace warfleet::ui
