@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "engine/recycled.h"
+
 namespace warfleet {
 
 struct NoArgs {};
@@ -47,9 +49,9 @@ class Event {
   Subscription Subscribe(Handler handler) const {
     std::shared_ptr<Hook> hook;
     if constexpr (std::is_invocable_v<Handler&, const Args&>) {
-      hook = std::make_shared<Hook>(std::move(handler));
+      hook = std::allocate_shared<Hook>(Recycled<Hook>(), std::move(handler));
     } else {
-      hook = std::make_shared<Hook>([handler = std::move(handler)](const Args&) mutable { handler(); });
+      hook = std::allocate_shared<Hook>(Recycled<Hook>(), [handler = std::move(handler)](const Args&) mutable { handler(); });
     }
     Changeable().push_back(hook);
     return Subscription(std::shared_ptr<bool>(hook, &hook->live));

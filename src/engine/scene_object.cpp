@@ -194,7 +194,7 @@ const std::shared_ptr<bool>& SceneObject::Exists() const {
 }
 
 const std::shared_ptr<bool>& SceneObject::StaysActive() const {
-  if (!_staysActive) _staysActive = std::make_shared<bool>(_live);
+  if (!_staysActive) _staysActive = std::allocate_shared<bool>(Recycled<bool>(), _live);
   return _staysActive;
 }
 

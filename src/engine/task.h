@@ -28,7 +28,7 @@ class TaskOwner {
     _tasksLive.reset();
   }
   const std::shared_ptr<bool>& TasksLive() const {
-    if (!_tasksLive) _tasksLive = std::make_shared<bool>(true);
+    if (!_tasksLive) _tasksLive = std::allocate_shared<bool>(Recycled<bool>(), true);
     return _tasksLive;
   }
 

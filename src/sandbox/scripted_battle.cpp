@@ -4,6 +4,7 @@
 #include "core/i_prefab_key.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/scene.h"
 
 namespace warfleet::sandbox {
@@ -51,6 +52,13 @@ void ScriptedBattle::OnStart() {
   const data::HullKey player(playerHull), opponent(opponentHull);
   _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .playerHull = player, .opponentHull = opponent,
                                                              .seed = static_cast<uint64_t>(seed)});
+  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
+    Cruiser& cruiser = _battle->Of(faction);
+    Listen(cruiser.Destroyed(), [this, &cruiser] {
+      log::Message(cruiser.Name() + " sinks after " + std::to_string(std::lround(GetScene().GetClock().Time())) + " s");
+      for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) building->Destroy();
+    });
+  }
   _sides = {{Faction::Blues, playerBuildings, playerShip, playerAircraft}, {Faction::Reds, opponentBuildings, opponentShip, opponentAircraft}};
 }
 

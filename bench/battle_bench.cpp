@@ -1,0 +1,74 @@
+#include "battle/battle.h"
+
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <new>
+
+#include "battle/factories.h"
+#include "battle/hulls/monitors.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/scene.h"
+
+static std::atomic<size_t> s_allocations;
+void* operator new(size_t size) {
+  s_allocations.fetch_add(1, std::memory_order_relaxed);
+  if (void* const memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace warfleet::battle {
+namespace {
+
+using Buildings = data::StaticPrefabKeys::Buildings;
+
+// Three duels at one place: sixty turrets that fire at cruisers which never sink.
+struct Barrage {
+  Scene scene{"Bench"};
+  std::vector<std::unique_ptr<Battle>> battles;
+
+  Barrage() {
+    BattleRules rules;
+    rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = 500;
+    for (int i = 0; i < 3; ++i) {
+      battles.push_back(std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = data::StaticPrefabKeys::Hulls::Trident,
+                                                                    .opponentHull = data::StaticPrefabKeys::Hulls::Rockjaw}));
+      for (const Faction faction : {Faction::Blues, Faction::Reds}) Arm(*battles.back(), battles.back()->Of(faction));
+    }
+    scene.Run(60);  // the pools are warm
+  }
+  void Arm(Battle& battle, Cruiser& cruiser) {
+    cruiser.DroneManager().SetNumOfDrones(40);
+    const std::pair<SlotType, const IPrefabKey*> arms[] = {{SlotType::Deck, &Buildings::GatlingMortar},  {SlotType::Platform, &Buildings::Artillery},
+                                                           {SlotType::Mast, &Buildings::MissilePod},     {SlotType::Bow, &Buildings::Railgun},
+                                                           {SlotType::Utility, &Buildings::RocketLauncher}};
+    for (const auto& [type, key] : arms) {
+      const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*key);
+      for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(type)) {
+        IBuilding& building = cruiser.ConstructBuilding(prefab, *slot);
+        for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.1);
+        building.SetBuildingImmunity(true);
+      }
+    }
+    cruiser.MakeInvincible();
+  }
+};
+
+void BattleStep(benchmark::State& state) {
+  Barrage barrage;
+  const size_t before = s_allocations;
+  size_t frames = 0;
+  for (auto _ : state) {
+    barrage.scene.Frame(1.0 / 60);
+    ++frames;
+  }
+  state.counters["allocations"] = static_cast<double>(s_allocations - before) / static_cast<double>(frames);
+  state.counters["objects"] = static_cast<double>(barrage.scene.Roots().size());
+}
+BENCHMARK(BattleStep)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace warfleet::battle
