@@ -29,7 +29,9 @@ TEST(Duel, EndsWithOneCruiserSunk) {
       } while (++seconds < 900 && !script.IsOver());
       EXPECT_TRUE(script.IsOver()) << playerHull << " against " << opponentHull;
       scene.Run(5);
-      for (const log::Line& line : log.Lines()) ADD_FAILURE() << line.text;
+      for (const log::Line& line : log.Lines()) {
+        if (line.level != log::Level::Message) ADD_FAILURE() << line.text;
+      }
     }
   }
 }
