@@ -16,13 +16,14 @@ void ShortSoundPlayer::Initialise(const AudioClip* firingSound, int) { _audioSou
 void ShortSoundPlayer::OnProjectileFired() { _audioSource->Play(); }
 
 void LongSoundPlayer::AddFields(Fields& fields) {
+  fields.Add("burstSound", burstSound);
   fields.Add("burstEndDelayInS", burstEndDelayInS);
   fields.Add("audioSource", _audioSource).Child(".");
 }
 
 void LongSoundPlayer::Initialise(const AudioClip* firingSound, int burstSize) {
   constexpr int minBurstSize = 2;
-  _audioSource->clip = firingSound;
+  _audioSource->clip = burstSound ? burstSound : firingSound;
   _burstSize = std::max(minBurstSize, burstSize);
   _burstIndex = 0;
 }

@@ -36,6 +36,7 @@ class LongSoundPlayer final : public Component, public IProjectileSpawnerSoundPl
   void OnProjectileFired() override;
 
  private:
+  const AudioClip* burstSound = nullptr;  // instead of the weapon's own, where that is a single shot
   float burstEndDelayInS = 0.2f;
   AudioSource* _audioSource = nullptr;
   int _burstSize = 2;
