@@ -21,7 +21,6 @@ IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesPr
 ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);
-ISoundPlayerFactory* MakeSoundPlayerFactory(Scene& scene, ISoundFetcher& soundFetcher);
 
 // What the player may choose, and who of both cruisers listens to it.
 struct UserChosenTargets {
@@ -32,11 +31,8 @@ struct UserChosenTargets {
 UserChosenTargets MakeUserChosenTargets(IFactoryProvider& factoryProvider, ITargetIndicator* targetIndicator = nullptr);
 
 // Turrets.
-ITurretFactoryProvider* MakeTurretFactoryProvider(BattleContext& context);
 ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);
-// Units and aircraft.
+// Units.
 UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider);
-ISpriteChooserFactory* MakeSpriteChooserFactory(Scene& scene);
-IAircraftProvider* MakeAircraftProvider(BattleContext& context, Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition);
 
 }  // namespace warfleet::battle

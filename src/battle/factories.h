@@ -14,7 +14,6 @@ class ISettingsManager;
 class ISingleSoundPlayer;
 class ISoundFetcher;
 class ISoundPlayer;
-class ISpriteProvider;
 class IPrioritisedSoundPlayer;
 template <class TPoolable, class TArgs>
 class Pool;
@@ -22,15 +21,11 @@ class Pool;
 
 namespace warfleet::battle {
 
+class AircraftProvider;
 class Bodykit;
 class DroneController;
 class Cruiser;
 class ExplosionPoolProvider;
-class IAccuracyAdjusterFactory;
-class IAircraftProvider;
-class IAngleCalculatorFactory;
-class IAngleLimiterFactory;
-class IAttackablePositionFinderFactory;
 class ICruiserTargetFactoriesProvider;
 class IDamageApplierFactory;
 class IDroneFeedbackFactory;
@@ -39,11 +34,8 @@ class IExplosion;
 class IFlightPointsProviderFactory;
 class IMovementControllerFactory;
 class IShipDeath;
-class ISoundPlayerFactory;
-class ISpriteChooserFactory;
 class ITargetFactoriesProvider;
 class ITargetPositionPredictorFactory;
-class ITargetPositionValidatorFactory;
 class ITurretStatsFactory;
 class IUIManager;
 class IUpdaterProvider;
@@ -72,16 +64,6 @@ class IPrefabFactory {
   const VariantPrefab& GetVariant(const IPrefabKey& variantKey);
 };
 
-class ITurretFactoryProvider {
- public:
-  virtual ~ITurretFactoryProvider() = default;
-  virtual IAccuracyAdjusterFactory& AccuracyAdjusterFactory() const = 0;
-  virtual IAngleCalculatorFactory& AngleCalculatorFactory() const = 0;
-  virtual IAngleLimiterFactory& AngleLimiterFactory() const = 0;
-  virtual IAttackablePositionFinderFactory& AttackablePositionFinderFactory() const = 0;
-  virtual ITargetPositionValidatorFactory& TargetPositionValidatorFactory() const = 0;
-};
-
 class IPoolProviders {
  public:
   virtual ~IPoolProviders() = default;
@@ -100,7 +82,6 @@ class ISoundFactoryProvider {
   virtual IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const = 0;
   virtual IPrioritisedSoundPlayer& DummySoundPlayer() const = 0;
   virtual ISingleSoundPlayer& UISoundPlayer() const = 0;
-  virtual ISoundPlayerFactory& SoundPlayerFactory() const = 0;
 };
 
 // One for the whole battle; both cruisers see the same.
@@ -117,10 +98,8 @@ class IFactoryProvider {
   virtual IPoolProviders& PoolProviders() const = 0;
   virtual IPrefabFactory& PrefabFactory() const = 0;
   virtual ISoundFactoryProvider& Sound() const = 0;
-  virtual ISpriteChooserFactory& SpriteChooserFactory() const = 0;
   virtual ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const = 0;
   virtual ITargetFactoriesProvider& Targets() const = 0;
-  virtual ITurretFactoryProvider& Turrets() const = 0;
   virtual IUpdaterProvider& UpdaterProvider() const = 0;
   virtual ISettingsManager& SettingsManager() const = 0;
 };
@@ -129,7 +108,7 @@ class IFactoryProvider {
 class ICruiserSpecificFactories {
  public:
   virtual ~ICruiserSpecificFactories() = default;
-  virtual IAircraftProvider& AircraftProvider() const = 0;
+  virtual battle::AircraftProvider& AircraftProvider() const = 0;
   virtual IPrioritisedSoundPlayer& BuildableEffectsSoundPlayer() const = 0;  // silent for the opponent
   virtual IDroneFeedbackFactory& DroneFeedbackFactory() const = 0;
   virtual battle::GlobalBoostProviders& GlobalBoostProviders() const = 0;

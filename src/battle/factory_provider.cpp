@@ -1,6 +1,7 @@
 #include "battle/factory_provider.h"
 
 #include "battle/assembly.h"
+#include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/boosts.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/visible_drones.h"
@@ -21,10 +22,8 @@ FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabF
   _flightPointsProviderFactory = MakeFlightPointsProviderFactory(context);
   _boostFactory = &scene.Make<battle::BoostFactory>(scene);
   _damageApplierFactory = MakeDamageApplierFactory(scene, *_targets);
-  _spriteChooserFactory = MakeSpriteChooserFactory(scene);
   _deferrerProvider = &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
-  _turrets = MakeTurretFactoryProvider(context);
 }
 
 void FactoryProvider::Initialise(IUIManager& uiManager) {
@@ -44,7 +43,6 @@ void FactoryProvider::Initialise(IUIManager& uiManager) {
       [&scene, makeSource]() -> AudioSourcePoolable& { return scene.Make<AudioSourcePoolable>(makeSource("PooledAudioSource"), scene); });
   _soundPlayer = &scene.Make<warfleet::SoundPlayer>(_soundFetcher, audioSourcePool);
   _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource"));
-  _soundPlayerFactory = MakeSoundPlayerFactory(scene, _soundFetcher);
   _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
   _prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
       scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource")));
@@ -52,7 +50,9 @@ void FactoryProvider::Initialise(IUIManager& uiManager) {
 
 CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
                                                    IRankedTargetTracker& userChosenTargetTracker, Faction faction)
-    : _aircraftProvider(MakeAircraftProvider(factoryProvider.Context(), parentCruiser.Position(), enemyCruiser.Position())),
+    : _aircraftProvider(&factoryProvider.Context().scene.Make<battle::AircraftProvider>(
+          parentCruiser.Position(), enemyCruiser.Position(), factoryProvider.Context().random,
+          factoryProvider.Context().rules.mode == GameMode::Tutorial)),
       _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(), _globalBoostProviders)),
       _buildableEffectsSoundPlayer(faction == Faction::Blues ? factoryProvider.Sound().PrioritisedSoundPlayer()
                                                              : factoryProvider.Sound().DummySoundPlayer()),

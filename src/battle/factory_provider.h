@@ -26,10 +26,8 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IPoolProviders& PoolProviders() const override { return const_cast<FactoryProvider&>(*this); }
   IPrefabFactory& PrefabFactory() const override { return _prefabFactory; }
   ISoundFactoryProvider& Sound() const override { return const_cast<FactoryProvider&>(*this); }
-  ISpriteChooserFactory& SpriteChooserFactory() const override { return *_spriteChooserFactory; }
   ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const override { return *_targetPositionPredictorFactory; }
   ITargetFactoriesProvider& Targets() const override { return *_targets; }
-  ITurretFactoryProvider& Turrets() const override { return *_turrets; }
   IUpdaterProvider& UpdaterProvider() const override { return *_updaterProvider; }
   ISettingsManager& SettingsManager() const override { return *_settingsManager; }
 
@@ -44,7 +42,6 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const override { return *_prioritisedSoundPlayer; }
   IPrioritisedSoundPlayer& DummySoundPlayer() const override { return *_dummySoundPlayer; }
   ISingleSoundPlayer& UISoundPlayer() const override { return *_uiSoundPlayer; }
-  ISoundPlayerFactory& SoundPlayerFactory() const override { return *_soundPlayerFactory; }
 
  private:
   BattleContext& _context;
@@ -58,10 +55,8 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IFlightPointsProviderFactory* _flightPointsProviderFactory;
   IBoostFactory* _boostFactory;
   IDamageApplierFactory* _damageApplierFactory;
-  ISpriteChooserFactory* _spriteChooserFactory;
   IDeferrerProvider* _deferrerProvider;
   IUpdaterProvider* _updaterProvider;
-  ITurretFactoryProvider* _turrets;
 
   IDroneMonitor* _droneMonitor = nullptr;
   battle::ExplosionPoolProvider* _explosionPoolProvider = nullptr;
@@ -73,14 +68,13 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IPrioritisedSoundPlayer* _prioritisedSoundPlayer = nullptr;
   IPrioritisedSoundPlayer* _dummySoundPlayer = nullptr;
   ISingleSoundPlayer* _uiSoundPlayer = nullptr;
-  ISoundPlayerFactory* _soundPlayerFactory = nullptr;
 };
 
 class CruiserSpecificFactories final : public ICruiserSpecificFactories {
  public:
   CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
                            IRankedTargetTracker& userChosenTargetTracker, Faction faction);
-  IAircraftProvider& AircraftProvider() const override { return *_aircraftProvider; }
+  battle::AircraftProvider& AircraftProvider() const override { return *_aircraftProvider; }
   IPrioritisedSoundPlayer& BuildableEffectsSoundPlayer() const override { return _buildableEffectsSoundPlayer; }
   IDroneFeedbackFactory& DroneFeedbackFactory() const override { return *_droneFeedbackFactory; }
   battle::GlobalBoostProviders& GlobalBoostProviders() const override { return _globalBoostProviders; }
@@ -88,7 +82,7 @@ class CruiserSpecificFactories final : public ICruiserSpecificFactories {
   ICruiserTargetFactoriesProvider& Targets() const override { return *_targets; }
 
  private:
-  IAircraftProvider* _aircraftProvider;
+  battle::AircraftProvider* _aircraftProvider;
   mutable battle::GlobalBoostProviders _globalBoostProviders;
   ITurretStatsFactory* _turretStatsFactory;
   IPrioritisedSoundPlayer& _buildableEffectsSoundPlayer;

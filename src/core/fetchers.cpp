@@ -48,12 +48,6 @@ Ready<std::vector<const Picture*>> SpriteFetcher::GetMultiSpritesAsync(std::stri
   return sprites;
 }
 
-AircraftSprites SpriteProvider::GetAircraftSprites(std::string_view sheetName) {
-  AircraftSprites sprites = _spriteFetcher.GetMultiSpritesAsync(Root + "Sprites/Buildables/Units/Aircraft/" + std::string(sheetName) + ".png");
-  std::reverse(sprites.begin(), sprites.end());
-  return sprites;
-}
-
 std::string PvPArenaBackgroundSpriteProvider::GetSpritePath(int map) {
   static constexpr const char* names[] = {"Wreckyards", "Oz",  "FightClub",   "UACBattleNight", "NuclearDome",
                                           "UACArena",   "Rio", "UACUltimate", "MercenaryOne"};

@@ -81,37 +81,6 @@ class SpriteFetcher final : public ISpriteFetcher {
   Ready<std::vector<const Picture*>> GetMultiSpritesAsync(std::string_view spritePath) override;
 };
 
-using AircraftSprites = std::vector<const Picture*>;
-
-// The pictures of an aircraft, from standing to full speed. In its sheet the last comes first.
-class ISpriteProvider {
- public:
-  virtual ~ISpriteProvider() = default;
-  virtual Ready<AircraftSprites> GetBomberSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetFighterSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetGunshipSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetSteamCopterSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetBroadswordSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetStratBomberSpritesAsync() = 0;
-  virtual Ready<AircraftSprites> GetSpyPlaneSpritesAsync() = 0;
-};
-
-class SpriteProvider final : public ISpriteProvider {
- public:
-  explicit SpriteProvider(ISpriteFetcher& spriteFetcher) : _spriteFetcher(spriteFetcher) {}
-  Ready<AircraftSprites> GetBomberSpritesAsync() override { return GetAircraftSprites("bomber"); }
-  Ready<AircraftSprites> GetFighterSpritesAsync() override { return GetAircraftSprites("fighter"); }
-  Ready<AircraftSprites> GetGunshipSpritesAsync() override { return GetAircraftSprites("gunship"); }
-  Ready<AircraftSprites> GetSteamCopterSpritesAsync() override { return GetAircraftSprites("SteamCopter"); }
-  Ready<AircraftSprites> GetBroadswordSpritesAsync() override { return GetAircraftSprites("Zedovavudo"); }
-  Ready<AircraftSprites> GetStratBomberSpritesAsync() override { return GetAircraftSprites("StratBomber"); }
-  Ready<AircraftSprites> GetSpyPlaneSpritesAsync() override { return GetAircraftSprites("SpyPlane"); }
-
- private:
-  AircraftSprites GetAircraftSprites(std::string_view sheetName);
-  ISpriteFetcher& _spriteFetcher;
-};
-
 // The background of each arena, by the number of its map.
 class IPvPArenaBackgroundSpriteProvider {
  public:

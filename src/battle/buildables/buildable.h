@@ -125,6 +125,7 @@ class Buildable : public Target, public virtual IBuildable {
   void ApplyVariantBase(const StatVariant& variant);
   void SetVariantIndex(int index);
   void UpdateBuildWork();
+  void Complete();
 
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
   ICruiserSpecificFactories& CruiserSpecificFactories() const { return *_cruiserSpecificFactories; }
@@ -142,8 +143,6 @@ class Buildable : public Target, public virtual IBuildable {
   const Picture* uiFriendlySprite = nullptr;
 
  private:
-  void Complete();
-
   float _cumulativeBuildProgressInDroneS = 0;
   float _buildTimeInDroneSeconds = 1;
   float _buildProgress = 0;

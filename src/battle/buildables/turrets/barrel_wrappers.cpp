@@ -4,13 +4,14 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
+#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrapper, CIWSBarrelWrapper, GunshipBarrelWrapper,
-                                AircraftBarrelWrapper, VuravedivBarrelWrapper, InvisibleDirectFireBarrelWrapper,
+static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrapper, CIWSBarrelWrapper, AircraftBarrelWrapper,
+                                VuravedivBarrelWrapper, InvisibleDirectFireBarrelWrapper,
                                 SamSiteBarrelWrapper, GravityAffectedBarrelWrapper, MortarFireBarrelWrapper,
                                 MissileLauncherBarrelWrapper, RocketLauncherBarrelWrapper, StationaryBarrelWrapper,
                                 ClosestPositionFinderWrapper>
@@ -108,7 +109,13 @@ ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPr
   return factory.CreateLinearPredictor();
 }
 
-void AircraftBarrelWrapper::AddFields(Fields& fields) { fields.Add("firingSoundKey", firingSoundKey); }
+void AircraftBarrelWrapper::AddFields(Fields& fields) { fields.Add("firingSound", firingSound); }
+
+const SoundKey& AircraftBarrelWrapper::FiringSound() const {
+  using Firing = data::SoundKeys::Firing;
+  static const SoundKey* const sounds[] = {&Firing::AttackBoat, &Firing::Missile, &Firing::BigCannon, &Firing::PneumaticSlug};
+  return *sounds[static_cast<int>(firingSound)];
+}
 
 IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
   return factory.CreateDummyRotationMovementController(true);

@@ -59,20 +59,19 @@ class CIWSBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::CIWS(); }
 };
-class GunshipBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
- protected:
-  AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
-};
+enum class AircraftFiringSound { AttackBoat, Missile, BigCannon, PneumaticSlug };
+inline const char* NamesOf(AircraftFiringSound) { return "AttackBoat Missile BigCannon PneumaticSlug"; }
+
 class AircraftBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
  public:
   void AddFields(Fields& fields) override;
-  const std::string& FiringSoundKey() const { return firingSoundKey; }
+  const SoundKey& FiringSound() const;
 
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
 
  private:
-  std::string firingSoundKey = "AttackBoat";
+  AircraftFiringSound firingSound = AircraftFiringSound::AttackBoat;
 };
 
 class VuravedivBarrelWrapper final : public DirectFireBarrelWrapper {

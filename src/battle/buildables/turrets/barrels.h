@@ -45,7 +45,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   ITarget* CurrentTarget() const { return _target; }
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
-  const IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
+  IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
   float BarrelAngleInDegrees() const { return GameObject().WorldTurn(); }

@@ -1,0 +1,248 @@
+#include "battle/buildables/aircraft/aircraft.h"
+
+#include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/combat/damage.h"
+#include "battle/combat/effects.h"
+#include "battle/combat/finders.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/picture.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<KamikazeController> registered;
+
+constexpr int InTheAir = 30;         // how far in front it is drawn
+constexpr int BehindTheWaves = 22;
+
+void AircraftController::AddFields(Fields& fields) {
+  Unit::AddFields(fields);
+  fields.Add("cruisingAltitudeInM", cruisingAltitudeInM).Within(0, 60);
+  fields.Add("seabedParkTimeInS", seabedParkTimeInS).Within(0, 60);
+  fields.Add("kamikazeController", _kamikazeController).Child("Kamikaze");
+  fields.Add("splash", _splash).Child("Splash");
+  fields.Add("splashSound", _splashSound).Child("Splash");
+  fields.Add("collider", _collider).Child(".");
+  fields.Add("spriteRenderer", _spriteRenderer).Child(".");
+}
+
+void AircraftController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  Unit::StaticInitialise(parent, healthBar, commonStrings);
+  _sideView = _spriteRenderer->sprite;
+  _sprites = pictures::Sheet(_sideView->name + ".sheet");
+}
+
+void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  constexpr float maxVelocityFuzzingProportion = 0.1f;
+  Unit::Initialise(uiManager, factoryProvider);
+  _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
+  _fuzziedMaxVelocityInMPerS = MaxVelocityInMPerS() * factoryProvider.Context().random.Uniform(1 - maxVelocityFuzzingProportion,
+                                                                                               1 + maxVelocityFuzzingProportion);
+}
+
+void AircraftController::Activate(const BuildableActivationArgs& args) {
+  _activeMovementController = _patrollingMovementController = nullptr;
+  _fall = Fall::None;
+  _spriteRenderer->sprite = _sideView;
+  _kamikazeController->GameObject().SetActive(false);
+  GameObject().turn = 0;
+  Unit::Activate(args);
+  Parent().order = InTheAir;
+  IBoostableGroup& boosts = LocalBoosterBoostableGroup();
+  boosts.AddBoostable(*_velocityBoostable);
+  boosts.AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders);
+  _boostChanged = boosts.BoostChanged().Subscribe([this] { OnBoostChanged(); });
+}
+
+void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  Unit::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.UnitBuildRate.AircraftProviders);
+}
+
+void AircraftController::OnBuildableCompleted() {
+  Unit::OnBuildableCompleted();
+  {
+    const Scene::MakingIn making = MakingForThisLife();
+    IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
+    _patrollingMovementController = &factory.CreatePatrollingMovementController(
+        Body(), factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier()), GetPatrolPoints(), PositionEqualityMarginInM());
+  }
+  Patrol();
+}
+
+battle::AircraftProvider& AircraftController::AircraftProvider() const { return CruiserSpecificFactories().AircraftProvider(); }
+
+std::vector<PatrolPoint> AircraftController::ProcessPatrolPoints(const std::vector<Vector2>& positions, std::function<void()> onFirstReached) {
+  std::vector<PatrolPoint> points;
+  for (const Vector2 position : positions) points.push_back({position});
+  points.front().ActionOnReached = std::move(onFirstReached);
+  return points;
+}
+
+float AircraftController::VelocityInMPerS() const { return _velocityBoostable->BoostMultiplier() * _fuzziedMaxVelocityInMPerS; }
+
+Vector2 AircraftController::Velocity() const {
+  return _activeMovementController ? _activeMovementController->Velocity() : Unit::Velocity();
+}
+
+void AircraftController::SetActiveMovementController(IMovementController* controller) {
+  if (controller == _activeMovementController) return;
+  const Vector2 velocity = Velocity();
+  _activeMovementController = controller;
+  if (!controller) {
+    _directionChanged.End();
+    Body().velocity = {};
+    return;
+  }
+  controller->SetVelocity(velocity);
+  _directionChanged = controller->DirectionChanged().Subscribe(
+      [this](const XDirectionChangeEventArgs& args) { SetFacingDirection(args.NewDirection); });
+  controller->Activate();
+}
+
+void AircraftController::OnFixedUpdate(float) {
+  if (_activeMovementController) _activeMovementController->AdjustVelocity();
+}
+
+void AircraftController::SimulateStep(float deltaTime) {
+  Unit::SimulateStep(deltaTime);
+  if (_fall != Fall::None) FallOn();
+}
+
+// With n pictures, the k-th is shown from k/n of the top speed up to and with (k+1)/n.
+void AircraftController::ShowFrame(float) {
+  if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
+  const int count = static_cast<int>(_sprites.size());
+  const float proportion = Velocity().Length() / VelocityInMPerS();
+  _spriteRenderer->sprite = _sprites[std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1)];
+}
+
+void AircraftController::OnLifeEnded() {
+  _boostChanged.End();
+  CleanUp();
+}
+
+void AircraftController::Deactivate() {
+  _directionChanged.End();
+  _activeMovementController = nullptr;
+  Unit::Deactivate();
+}
+
+// It drops nose first, tumbling, and keeps the way that it had.
+void AircraftController::ShowDeathEffects() {
+  constexpr float gravityScale = 0.4f, torque = -0.5f;
+  const Vector2 velocity = Velocity();
+  SetActiveMovementController(nullptr);
+  Rigidbody& body = Body();
+  body.kind = Rigidbody::Kind::Dynamic;
+  body.gravityScale = gravityScale;
+  body.AddImpulse(velocity * body.mass);
+  body.AddTurningImpulse(torque);
+  _fall = Fall::ThroughAir;
+}
+
+void AircraftController::FallOn() {
+  constexpr float seabedY = -14, waterResistance = 0.35f;
+  const float y = Position().y;
+  if (_fall == Fall::ThroughAir && y < WaterLine) {
+    _fall = Fall::ThroughWater;
+    Parent().order = BehindTheWaves;
+    _splash->Play();
+    _splashSound->Play();
+    Body().velocity *= waterResistance;
+  } else if (_fall == Fall::ThroughWater && y < seabedY) {
+    OnHitSeabed();
+  }
+}
+
+// It lies out of sight for a while, until its smoke has gone.
+void AircraftController::OnHitSeabed() {
+  constexpr float safePositionY = -40;
+  _fall = Fall::Ended;
+  Body().kind = Rigidbody::Kind::Kinematic;
+  Body().velocity = {};
+  Body().spin = 0;
+  SetPosition({Position().x, safePositionY});
+  GetScene().Defer(*this, seabedParkTimeInS, [this] { Deactivate(); });
+}
+
+bool AircraftController::IsInKamikazeMode() const { return _kamikazeController->IsActiveAndEnabled(); }
+
+void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
+  if (IsInKamikazeMode()) return;
+  IMovementController* homing;
+  {
+    const Scene::MakingIn making = MakingForThisLife();
+    ITargetProvider& target = CruiserSpecificFactories().Targets().ProviderFactory().CreateStaticTargetProvider(kamikazeTarget);
+    homing = &FactoryProvider().MovementControllerFactory().CreateHomingMovementController(Body(), *this, target);
+    _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
+  }
+  SetActiveMovementController(homing);
+  SetFaction(Opposite(kamikazeTarget.GetFaction()));
+  Parent().Get<PaintBelow>().paint.look = LookOf(GetFaction());
+  // Whoever watches the sky sees it come anew, on its new side.
+  _collider->SetEnabled(false);
+  _collider->SetEnabled(true);
+  _kamikazeController->GameObject().SetActive(true);
+  CleanUp();
+}
+
+void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider, ITarget& target) {
+  _parentAircraft = &parentAircraft;
+  _factoryProvider = &factoryProvider;
+  _targetToDamage = nullptr;
+  _remainingPotentialDamage = parentAircraft.MaxHealth();
+  _targetFilter = &factoryProvider.Targets().FilterFactory().CreateTargetFilter(
+      target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
+  _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
+    if (_parentAircraft->IsDestroyed()) return;
+    Explode();
+    _parentAircraft->Destroy();
+  });
+}
+
+void KamikazeController::OnSwitchedOff() {
+  _initialTargetDestroyed.End();
+  _targetToDamage = nullptr;
+}
+
+void KamikazeController::OnTriggerEnter(Collider& other) {
+  if (_targetToDamage || _parentAircraft->IsDestroyed()) return;
+  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
+  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  if (target && !target->IsDestroyed() && _targetFilter->IsMatch(*target)) _targetToDamage = target;
+}
+
+// It gives as much as it has, and loses what it gave. Whatever stands near suffers too, free of charge.
+void KamikazeController::SimulateStep(float) {
+  if (!_targetToDamage || _parentAircraft->IsDestroyed()) return;
+  ITarget& target = *_targetToDamage;
+  const float healthBefore = target.Health();
+  const DamageStats stats(std::min(_remainingPotentialDamage, healthBefore), _parentAircraft->Size().x);
+  if (healthBefore > 0) {
+    const FactionTargetFilter itsSide(target.GetFaction());
+    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide);
+    Explode();
+  }
+  const float dealt = healthBefore - target.Health();
+  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
+  _remainingPotentialDamage -= dealt;
+  if (_parentAircraft->IsDestroyed()) return;
+  if (_remainingPotentialDamage > 0) {
+    _parentAircraft->TakeDamage(dealt, _parentAircraft);
+  } else {
+    _parentAircraft->Destroy();
+  }
+}
+
+void KamikazeController::Explode() {
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(GameObject().WorldPosition());
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,237 @@
+#include "battle/buildables/aircraft/bombers_and_fighters.h"
+
+#include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/turrets/barrels.h"
+#include "battle/combat/target_chain.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BomberController, FighterController> registered;
+
+void BomberController::AddFields(Fields& fields) {
+  AircraftController::AddFields(fields);
+  fields.Add("bombStats", _bombStats).Child(".");
+  fields.Add("bombSpawner", _bombSpawner).Child("Bombs");
+}
+
+void BomberController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  constexpr float averageFireRatePerS = 0.2f;
+  AircraftController::StaticInitialise(parent, healthBar, commonStrings);
+  _damageCapability = std::make_unique<DamageCapability>(_bombStats->Damage() * averageFireRatePerS,
+                                                         std::vector{TargetType::Cruiser, TargetType::Buildings});
+  AddDamageStats(*_damageCapability);
+}
+
+void BomberController::Activate(const BuildableActivationArgs& args) {
+  AircraftController::Activate(args);
+  _haveDroppedBombOnRun = _isAtCruisingHeight = false;
+  _target = nullptr;
+  const Scene::MakingIn making = MakingForThisLife();
+  _bomberMovementController = &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
+  ITargetFilter& filter = FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
+  constexpr int burstSize = 1;
+  _bombSpawner->Initialise({*this, *_bombStats, burstSize, FactoryProvider(), EnemyCruiser()}, nullptr, &filter);
+}
+
+void BomberController::ApplyVariantStats(const StatVariant& variant) {
+  AircraftController::ApplyVariantStats(variant);
+  _bombStats->ApplyVariantStats(variant);
+}
+
+std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
+  return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), [this] { OnFirstPatrolPointReached(); });
+}
+
+void BomberController::OnBuildableCompleted() {
+  AircraftController::OnBuildableCompleted();
+  _targetProcessor = &CruiserSpecificFactories().Targets().ProcessorFactory().BomberTargetProcessor();
+  _targetProcessor->AddTargetConsumer(*this);
+}
+
+void BomberController::CleanUp() {
+  if (_targetProcessor) std::exchange(_targetProcessor, nullptr)->RemoveTargetConsumer(*this);
+}
+
+void BomberController::SetTarget(ITarget* target) {
+  _target = target;
+  if (!target) {
+    Patrol();
+  } else if (_isAtCruisingHeight) {
+    SetTargetVelocity();
+    SetActiveMovementController(_bomberMovementController);
+  }
+}
+
+void BomberController::OnFirstPatrolPointReached() {
+  _isAtCruisingHeight = true;
+  if (_targetProcessor) SetTarget(_target);
+}
+
+void BomberController::SetTargetVelocity() {
+  if (!_target) return;
+  const float velocity = VelocityInMPerS();
+  _bomberMovementController->SetTargetVelocity({_target->Position().x < Position().x ? -velocity : velocity, 0});
+}
+
+void BomberController::OnFixedUpdate(float deltaTime) {
+  AircraftController::OnFixedUpdate(deltaTime);
+  if (_isAtCruisingHeight && !IsInKamikazeMode() && _target) TryBombTarget();
+}
+
+void BomberController::TryBombTarget() {
+  if (_haveDroppedBombOnRun) {
+    if (IsReadyToTurnAround()) TurnAround();
+  } else if (IsOnTarget()) {
+    _bombSpawner->SpawnShell(Velocity().x);
+    _haveDroppedBombOnRun = true;
+  }
+}
+
+// h = g t^2 / 2
+float BomberController::FindBombFallTimeInS() const {
+  const float height = std::max(0.0f, Position().y - _target->Position().y);
+  return std::sqrt(2 * height / (_bombStats->GravityScale() * Gravity));
+}
+
+bool BomberController::IsReadyToTurnAround() const {
+  constexpr float turnAroundDistanceMultiplier = 1.5f;
+  const float distance = FindBombFallTimeInS() * VelocityInMPerS() * turnAroundDistanceMultiplier;
+  const float way = Position().x - _target->Position().x;
+  const float heading = _bomberMovementController->TargetVelocity().x;
+  return heading > 0 ? way >= distance : heading < 0 && way <= -distance;
+}
+
+// A bomb flies on as fast as the plane while it falls. None is dropped in the middle of a turn.
+bool BomberController::IsOnTarget() const {
+  const float velocity = Velocity().x;
+  if (velocity * _bomberMovementController->TargetVelocity().x <= 0) return false;
+  const float releaseX = _target->Position().x - FindBombFallTimeInS() * velocity;
+  return velocity > 0 ? Position().x >= releaseX : Position().x <= releaseX;
+}
+
+void BomberController::TurnAround() {
+  const float velocity = VelocityInMPerS();
+  _bomberMovementController->SetTargetVelocity({Velocity().x > 0 ? -velocity : velocity, 0});
+  _haveDroppedBombOnRun = false;
+}
+
+void FighterController::AddFields(Fields& fields) {
+  AircraftController::AddFields(fields);
+  fields.Add("enemyFollowDetectionRangeInM", enemyFollowDetectionRangeInM).Within(0, 200);
+  fields.Add("barrelController", _barrelController).Child("Barrel");
+}
+
+void FighterController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  AircraftController::StaticInitialise(parent, healthBar, commonStrings);
+  _barrelController->StaticInitialise();
+  AddDamageStats(_barrelController->GetDamageCapability());
+}
+
+void FighterController::ApplyVariantStats(const StatVariant& variant) {
+  AircraftController::ApplyVariantStats(variant);
+  _barrelController->ApplyVariantStats(variant);
+}
+
+std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
+  return ProcessPatrolPoints(AircraftProvider().FindFighterPatrolPoints(CruisingAltitudeInM()));
+}
+
+void FighterController::OnBuildableCompleted() {
+  AircraftController::OnBuildableCompleted();
+  _target = nullptr;
+  ITargetFilterFactory& filters = FactoryProvider().Targets().FilterFactory();
+  const Scene::MakingIn making = MakingForThisLife();
+  _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
+      Body(), *this, *this, AircraftProvider().FighterSafeZone());
+  InitialiseBarrel();
+
+  IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
+  _following = StartHunt(enemyFollowDetectionRangeInM, filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft}));
+  _following.processor->AddTargetConsumer(*this);
+  _following.processor->AddTargetConsumer(chased);
+  _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), chased);
+  _shooting.processor->AddTargetConsumer(*_barrelController);
+}
+
+FighterController::Hunt FighterController::StartHunt(float rangeInM, ITargetFilter& filter) {
+  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
+  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  Hunt hunt;
+  hunt.detector = &cruiserTargets.DetectorFactory().CreateEnemyAircraftTargetDetector(GameObject(), rangeInM,
+                                                                                      targets.RangeCalculatorProvider().BasicCalculator());
+  hunt.finder = &targets.FinderFactory().CreateRangedTargetFinder(hunt.detector->TargetDetector(), filter);
+  hunt.tracker = &cruiserTargets.TrackerFactory().CreateRankedTargetTracker(*hunt.finder, targets.RankerFactory().EqualTargetRanker());
+  hunt.processor = &cruiserTargets.ProcessorFactory().CreateTargetProcessor(*hunt.tracker);
+  return hunt;
+}
+
+void FighterController::Hunt::End() {
+  if (!detector) return;
+  detector->DisposeManagedState();
+  processor->DisposeManagedState();
+  tracker->DisposeManagedState();
+  finder->DisposeManagedState();
+  *this = {};
+}
+
+void FighterController::InitialiseBarrel() {
+  static const DummyPositionFinder centre;
+  static DummyAccuracyAdjuster exact;
+  IFactoryProvider& factories = FactoryProvider();
+  BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
+  _barrelController->Initialise({
+      .Updater = factories.UpdaterProvider().BarrelControllerUpdater(),
+      .TargetFilter = factories.Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),
+      .TargetPositionPredictor = factories.TargetPositionPredictorFactory().CreateLinearPredictor(),
+      .AngleCalculator = GetScene().Make<AngleCalculator>(),
+      .AttackablePositionFinder = centre,
+      .AccuracyAdjuster = exact,
+      .RotationMovementController = factories.MovementControllerFactory().CreateRotationMovementController(
+          _barrelController->GetTurretStats().TurretRotateSpeedInDegrees(), _barrelController->GameObject()),
+      .MinRangeInM = {},
+      .AngleLimiter = AngleLimiter::Fighter(),
+      .FactoryProvider = factories,
+      .CruiserSpecificFactories = CruiserSpecificFactories(),
+      .Parent = *this,
+      .LocalBoostProviders = noBoosts,
+      .GlobalFireRateBoostProviders = noBoosts,
+      .EnemyCruiser = EnemyCruiser(),
+      .SpawnerSoundKey = &data::SoundKeys::Firing::BigCannon,
+      .BarrelFiringAnimation = nullptr,
+  });
+}
+
+void FighterController::CleanUp() {
+  if (!_following.detector) return;
+  _following.End();
+  _shooting.End();
+  _barrelController->CleanUp();
+}
+
+void FighterController::SetTarget(ITarget* target) {
+  _target = target;
+  if (target) {
+    SetActiveMovementController(_fighterMovementController);
+  } else {
+    Patrol();
+  }
+}
+
+void FighterController::OnFixedUpdate(float deltaTime) {
+  AircraftController::OnFixedUpdate(deltaTime);
+  FaceVelocityDirection();
+}
+
+void FighterController::FaceVelocityDirection() {
+  const Vector2 velocity = Velocity();
+  if (velocity.SquaredLength() >= 1e-10f) GameObject().turn = FindAngle({}, velocity, GameObject().mirrored);
+}
+
+}  // namespace warfleet::battle

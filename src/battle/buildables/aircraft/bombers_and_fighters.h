@@ -1,0 +1,95 @@
+// Bombers fly back and forth over what lies below; fighters keep the sky over their cruiser clear.
+#pragma once
+
+#include "battle/buildables/aircraft/aircraft.h"
+
+namespace warfleet::battle {
+
+class BarrelController;
+class BombSpawner;
+class IBomberMovementController;
+class IManualDetectorProvider;
+class IRankedTargetTracker;
+class ITargetFinder;
+class ITargetProcessor;
+class ProjectileStats;
+
+// Climbs to its height, then drops one bomb each time it passes over its target, and turns well behind it. All bombers
+// of a cruiser have the same target.
+class BomberController final : public AircraftController, public ITargetConsumer {
+ public:
+  void AddFields(Fields& fields) override;
+  using AircraftController::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void Activate(const BuildableActivationArgs& args) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
+  void SetTarget(ITarget* target) override;
+  Vector2 MaskHighlightableSize() const override { return {2 * Size().x, 8 * Size().y}; }
+
+ protected:
+  std::vector<PatrolPoint> GetPatrolPoints() override;
+  void OnBuildableCompleted() override;
+  void OnFixedUpdate(float deltaTime) override;
+  void OnBoostChanged() override { SetTargetVelocity(); }
+  void CleanUp() override;
+
+ private:
+  void OnFirstPatrolPointReached();
+  void SetTargetVelocity();
+  void TryBombTarget();
+  float FindBombFallTimeInS() const;
+  bool IsReadyToTurnAround() const;
+  bool IsOnTarget() const;
+  void TurnAround();
+
+  ProjectileStats* _bombStats = nullptr;
+  BombSpawner* _bombSpawner = nullptr;
+  std::unique_ptr<IDamageCapability> _damageCapability;
+  ITargetProcessor* _targetProcessor = nullptr;
+  IBomberMovementController* _bomberMovementController = nullptr;
+  ITarget* _target = nullptr;
+  bool _haveDroppedBombOnRun = false;
+  bool _isAtCruisingHeight = false;
+};
+
+// Patrols at half speed, chases whatever enemy aircraft comes near, but never out of its safe zone. It fires at those
+// that it has chased.
+class FighterController final : public AircraftController, public ITargetConsumer, public ITargetProvider {
+ public:
+  void AddFields(Fields& fields) override;
+  using AircraftController::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
+  void SetTarget(ITarget* target) override;
+  // Whom it chases.
+  ITarget* GetTarget() const override { return _target; }
+
+ protected:
+  std::vector<PatrolPoint> GetPatrolPoints() override;
+  float PatrollingVelocityMultiplier() const override { return 0.5f; }
+  float PositionEqualityMarginInM() const override { return 2; }
+  void OnBuildableCompleted() override;
+  void OnFixedUpdate(float deltaTime) override;
+  void CleanUp() override;
+
+ private:
+  // From a range to those who are told of the targets in it.
+  struct Hunt {
+    IManualDetectorProvider* detector = nullptr;
+    ITargetFinder* finder = nullptr;
+    IRankedTargetTracker* tracker = nullptr;
+    ITargetProcessor* processor = nullptr;
+    void End();
+  };
+  Hunt StartHunt(float rangeInM, ITargetFilter& filter);
+  void InitialiseBarrel();
+  void FaceVelocityDirection();
+
+  float enemyFollowDetectionRangeInM = 20;
+  BarrelController* _barrelController = nullptr;
+  IMovementController* _fighterMovementController = nullptr;
+  Hunt _following, _shooting;
+  ITarget* _target = nullptr;
+};
+
+}  // namespace warfleet::battle

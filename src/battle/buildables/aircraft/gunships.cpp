@@ -1,0 +1,148 @@
+#include "battle/buildables/aircraft/gunships.h"
+
+#include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/turrets/barrel_wrappers.h"
+#include "battle/combat/target_processors.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<GunshipController> registered;
+
+void GunshipController::AddFields(Fields& fields) {
+  AircraftController::AddFields(fields);
+  fields.Add("role", role);
+  fields.Add("isBoostedAsUltra", isBoostedAsUltra);
+  fields.Add("enemyHoverRangeInM", enemyHoverRangeInM).Within(0, 200);
+  fields.Add("enemyFollowRangeInM", enemyFollowRangeInM).Within(0, 200);
+  fields.Add("followingTargetProcessorWrapper", _followingTargetProcessorWrapper).Child("Following");
+}
+
+void GunshipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  _barrelWrappers = GameObject().FindAllBelow<AircraftBarrelWrapper>();
+  AircraftController::StaticInitialise(parent, healthBar, commonStrings);
+  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) {
+    wrapper->StaticInitialise();
+    AddDamageStats(wrapper->DamageCapability());
+  }
+}
+
+void GunshipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  AircraftController::AddBuildRateBoostProviders(global, lists);
+  if (isBoostedAsUltra) lists.push_back(&global.BuildingBuildRate.UltrasProviders);
+}
+
+std::vector<SpriteRenderer*> GunshipController::GetInGameRenderers() const {
+  return GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut);
+}
+
+void GunshipController::Activate(const BuildableActivationArgs& args) {
+  AircraftController::Activate(args);
+  _isAtCruisingHeight = false;
+  _target = nullptr;
+  const Scene::MakingIn making = MakingForThisLife();
+  constexpr float withinRangeVelocityMultiplier = 0.5f;
+  IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
+  _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
+  _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
+      Body(), factory.CreateMultiplyingVelocityProvider(*this, withinRangeVelocityMultiplier));
+}
+
+void GunshipController::ApplyVariantStats(const StatVariant& variant) {
+  AircraftController::ApplyVariantStats(variant);
+  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) wrapper->ApplyVariantStats(variant);
+}
+
+std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
+  const auto onReached = [this] { OnFirstPatrolPointReached(); };
+  switch (role) {
+    case GunshipRole::Escort: return ProcessPatrolPoints(AircraftProvider().FindGunshipPatrolPoints(CruisingAltitudeInM()), onReached);
+    case GunshipRole::Ram: return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), onReached);
+    case GunshipRole::Siege: break;
+  }
+  // Straight up first, once; it has no launcher to clear.
+  std::vector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
+  positions.erase(positions.begin());
+  std::vector<PatrolPoint> points = ProcessPatrolPoints(positions);
+  points.front().RemoveOnceReached = true;
+  return points;
+}
+
+void GunshipController::OnBuildableCompleted() {
+  AircraftController::OnBuildableCompleted();
+  const Scene::MakingIn making = MakingForThisLife();
+  SetupTargetDetection();
+  _areBarrelsActive = true;
+  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) {
+    wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &wrapper->FiringSound(), nullptr, nullptr, nullptr);
+  }
+}
+
+void GunshipController::SetupTargetDetection() {
+  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
+  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  const Faction enemy = Opposite(GetFaction());
+  _hoverTargetDetectorProvider = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(
+      GameObject(), enemyHoverRangeInM, targets.RangeCalculatorProvider().BasicCalculator());
+  _inRangeTargetFinder = &targets.FinderFactory().CreateRangedTargetFinder(
+      _hoverTargetDetectorProvider->TargetDetector(), targets.FilterFactory().CreateTargetFilter(enemy, AttackCapabilities()));
+  _inRangeTargetTracker = &cruiserTargets.TrackerFactory().CreateTargetTracker(*_inRangeTargetFinder);
+  _inRangeTargetsChanged = _inRangeTargetTracker->TargetsChanged().Subscribe([this] { ChooseMovementController(); });
+
+  constexpr float noMinRange = 0;
+  _followingTargetProcessorWrapper
+      ->CreateTargetProcessor({CruiserSpecificFactories(), targets, enemy, AttackCapabilities(), enemyFollowRangeInM, noMinRange, *this})
+      .AddTargetConsumer(*this);
+}
+
+void GunshipController::OnFirstPatrolPointReached() {
+  _isAtCruisingHeight = true;
+  if (role == GunshipRole::Ram) {
+    Kamikaze(EnemyCruiser());
+  } else {
+    ChooseMovementController();
+  }
+}
+
+void GunshipController::SetTarget(ITarget* target) {
+  _target = target;
+  _outsideRangeMovementController->SetTarget(target);
+  _inRangeMovementController->SetTarget(target);
+  ChooseMovementController();
+}
+
+void GunshipController::ChooseMovementController() {
+  if (IsInKamikazeMode()) return;
+  if (!_isAtCruisingHeight || !_target) {
+    Patrol();
+  } else {
+    SetActiveMovementController(_inRangeTargetTracker->ContainsTarget(*_target) ? _inRangeMovementController : _outsideRangeMovementController);
+  }
+}
+
+void GunshipController::CleanUp() {
+  if (_hoverTargetDetectorProvider) {
+    std::exchange(_hoverTargetDetectorProvider, nullptr)->DisposeManagedState();
+    _followingTargetProcessorWrapper->DisposeManagedState();
+    _inRangeTargetsChanged.End();
+    _inRangeTargetTracker->DisposeManagedState();
+    _inRangeTargetFinder->DisposeManagedState();
+  }
+  if (role != GunshipRole::Ram) SilenceBarrels();
+}
+
+void GunshipController::OnLifeEnded() {
+  AircraftController::OnLifeEnded();
+  SilenceBarrels();
+}
+
+void GunshipController::SilenceBarrels() {
+  if (!std::exchange(_areBarrelsActive, false)) return;
+  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) wrapper->DisposeManagedState();
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,66 @@
+// Aircraft whose guns find their targets by themselves: they only have to be brought there.
+#pragma once
+
+#include "battle/buildables/aircraft/aircraft.h"
+
+namespace warfleet::battle {
+
+class AircraftBarrelWrapper;
+class FollowingXAxisMovementController;
+class IManualDetectorProvider;
+class ITargetFinder;
+class ITargetTracker;
+class ManualProximityTargetProcessorWrapper;
+
+enum class GunshipRole {
+  Escort,  // patrols before its own cruiser and hovers over enemy ships that come near
+  Siege,   // circles over the enemy cruiser
+  Ram,     // climbs, then dives at the enemy cruiser with blazing guns
+};
+inline const char* NamesOf(GunshipRole) { return "Escort Siege Ram"; }
+
+// The gunship, the steam copter, the Zedovavudo and the rovidazer.
+class GunshipController final : public AircraftController, public ITargetConsumer {
+ public:
+  void AddFields(Fields& fields) override;
+  using AircraftController::StaticInitialise;
+  void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void Activate(const BuildableActivationArgs& args) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
+  // The ship that it follows.
+  void SetTarget(ITarget* target) override;
+
+ protected:
+  std::vector<PatrolPoint> GetPatrolPoints() override;
+  void OnBuildableCompleted() override;
+  void OnLifeEnded() override;
+  void CleanUp() override;
+  using AircraftController::AddBuildRateBoostProviders;
+  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
+  std::vector<SpriteRenderer*> GetInGameRenderers() const override;
+
+ private:
+  void SetupTargetDetection();
+  void OnFirstPatrolPointReached();
+  void ChooseMovementController();
+  void SilenceBarrels();
+
+  GunshipRole role = GunshipRole::Escort;
+  bool isBoostedAsUltra = false;
+  float enemyHoverRangeInM = 5;
+  float enemyFollowRangeInM = 15;
+  ManualProximityTargetProcessorWrapper* _followingTargetProcessorWrapper = nullptr;
+
+  std::vector<AircraftBarrelWrapper*> _barrelWrappers;
+  bool _areBarrelsActive = false;
+  FollowingXAxisMovementController* _outsideRangeMovementController = nullptr;
+  FollowingXAxisMovementController* _inRangeMovementController = nullptr;
+  IManualDetectorProvider* _hoverTargetDetectorProvider = nullptr;
+  ITargetFinder* _inRangeTargetFinder = nullptr;
+  ITargetTracker* _inRangeTargetTracker = nullptr;
+  Subscription _inRangeTargetsChanged;
+  ITarget* _target = nullptr;
+  bool _isAtCruisingHeight = false;
+};
+
+}  // namespace warfleet::battle

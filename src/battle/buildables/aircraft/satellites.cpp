@@ -1,0 +1,81 @@
+#include "battle/buildables/aircraft/satellites.h"
+
+#include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/combat/movement.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<VuravedivController, SpySatelliteController, SpyPlaneController, TestAircraftController> registered;
+
+void SatelliteController::StartConstruction() {
+  SetHealthToMax();
+  ApplyConstruction();
+  Complete();
+}
+
+void VuravedivController::AddFields(Fields& fields) {
+  SatelliteController::AddFields(fields);
+  fields.Add("barrelWrapper", _barrelWrapper).Child("Lens");
+  fields.Add("leftWing", leftWing).Child("LeftWing");
+  fields.Add("rightWing", rightWing).Child("RightWing");
+}
+
+void VuravedivController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  SatelliteController::StaticInitialise(parent, healthBar, commonStrings);
+  _barrelWrapper->StaticInitialise();
+  AddDamageStats(_barrelWrapper->DamageCapability());
+}
+
+void VuravedivController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+  constexpr float rotateSpeedInDegreesPerS = 45, leftWingTargetAngle = 270, rightWingTargetAngle = 90;
+  SatelliteController::Initialise(uiManager, factoryProvider);
+  leftWing->Initialise(rotateSpeedInDegreesPerS, leftWingTargetAngle);
+  rightWing->Initialise(rotateSpeedInDegreesPerS, rightWingTargetAngle);
+}
+
+std::vector<SpriteRenderer*> VuravedivController::GetInGameRenderers() const { return GameObject().FindAllBelow<SpriteRenderer>(); }
+
+std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
+  std::vector<PatrolPoint> points =
+      ProcessPatrolPoints(AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM()), [this] { UnfoldWings(); });
+  points[0].RemoveOnceReached = points[1].RemoveOnceReached = true;
+  return points;
+}
+
+void VuravedivController::OnBuildableCompleted() {
+  SatelliteController::OnBuildableCompleted();
+  const Scene::MakingIn making = MakingForThisLife();
+  _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
+  _isArmed = true;
+}
+
+// It waits for one wing; the other is as quick.
+void VuravedivController::UnfoldWings() {
+  SetActiveMovementController(nullptr);
+  _wingUnfolded = leftWing->ReachedDesiredAngle().Subscribe([this] {
+    if (!IsDestroyed() && !IsInKamikazeMode()) Patrol();
+  });
+  leftWing->StartRotating();
+  rightWing->StartRotating();
+}
+
+void VuravedivController::CleanUp() {
+  if (std::exchange(_isArmed, false)) _barrelWrapper->DisposeManagedState();
+}
+
+std::vector<PatrolPoint> SpySatelliteController::GetPatrolPoints() {
+  std::vector<PatrolPoint> points = ProcessPatrolPoints(AircraftProvider().FindSpySatellitePatrolPoints(Position(), CruisingAltitudeInM()));
+  points.front().RemoveOnceReached = true;
+  return points;
+}
+
+void RoutePlaneController::AddFields(Fields& fields) {
+  AircraftController::AddFields(fields);
+  fields.Add("patrolPoints", patrolPoints);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,125 @@
+// Aircraft: patrols, bombing runs, hunts, dives and falls.
+#include <gtest/gtest.h>
+
+#include "battle/buildables/aircraft/aircraft.h"
+#include "battle/buildables/aircraft/aircraft_provider.h"
+#include "core/prefab.h"
+#include "engine/random.h"
+#include "test_battle.h"
+
+namespace warfleet::battle {
+namespace {
+
+using Units = data::StaticPrefabKeys::Units;
+
+class Sky {
+ public:
+  // Out of its pool, complete, at a place of the test's choice.
+  AircraftController& Launch(const IPrefabKey& key, Vector2 at, Faction faction = Faction::Blues) {
+    IFactoryProvider& factories = battle.battle->Factories();
+    auto& pool = factories.PoolProviders().UnitPoolProvider().GetPool(factories.PrefabFactory().GetUnitWrapperPrefab(key));
+    Cruiser& own = battle.battle->Of(faction);
+    Cruiser& enemy = battle.battle->Of(Opposite(faction));
+    auto& aircraft = dynamic_cast<AircraftController&>(*pool.GetItem({own, enemy, own.CruiserSpecificFactories()}));
+    aircraft.SetPosition(at);
+    aircraft.StartConstruction();
+    for (int i = 0; i < 300 && aircraft.GetBuildableState() != BuildableState::Completed; ++i) battle.Run(0.1);
+    return aircraft;
+  }
+
+  TestBattle battle{[] {
+    BattleRules rules;
+    rules.isRich = rules.isTurbo = true;
+    return rules;
+  }()};
+};
+
+TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
+  Random random(1);
+  const AircraftProvider left({-35, 0}, {35, 0}, random, true), right({35, 0}, {-35, 0}, random, true);
+  EXPECT_EQ((Bounds{{-45, 10}, {10, 25}}), left.FighterSafeZone());
+  EXPECT_EQ((Bounds{{-10, 10}, {45, 25}}), right.FighterSafeZone());
+  EXPECT_EQ((std::vector<Vector2>{{-25, 16}, {25, 16}}), left.FindBomberPatrolPoints(20));
+  EXPECT_EQ((std::vector<Vector2>{{25, 16}, {-25, 16}}), right.FindBomberPatrolPoints(20));
+  EXPECT_EQ(40, right.FindFighterPatrolPoints(15).front().x);
+  EXPECT_EQ((std::vector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}), left.FindVuravedivPatrolPoints({-30, 3}, 20));
+}
+
+TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
+  Sky sky;
+  AircraftController& bomber = sky.Launch(Units::Bomber, {-30, 12});
+  const float before = sky.battle.opponent->Health();
+  int hits = 0, turns = 0;
+  const Subscription hit = sky.battle.opponent->Damaged().Subscribe([&](const DamagedEventArgs& args) { hits += args.DamageSource == &bomber; });
+  Direction facing = bomber.FacingDirection();
+  for (int i = 0; i < 500; ++i) {
+    sky.battle.Run(0.1);
+    if (facing != bomber.FacingDirection()) ++turns;
+    facing = bomber.FacingDirection();
+  }
+  EXPECT_GE(hits, 2);
+  EXPECT_GE(turns, 2);
+  EXPECT_LT(sky.battle.opponent->Health(), before);
+}
+
+TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
+  Sky sky;
+  AircraftController& fighter = sky.Launch(Units::Fighter, {30, 12}, Faction::Reds);
+  // The monitors of its side know only those that a factory made, so the intruder comes from one.
+  auto& factory = dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory));
+  IUnit* intruder = nullptr;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    intruder = &args.CompletedUnit;
+    factory.StopBuildingUnit();
+  });
+  factory.StartBuildingUnit(sky.battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
+  for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) sky.battle.Run(0.1);
+  ASSERT_TRUE(intruder && intruder->IsDestroyed());
+  EXPECT_EQ(&fighter, intruder->LastDamagedSource());
+  sky.battle.Run(6);
+  EXPECT_LE(fighter.Velocity().Length(), 0.55f * fighter.VelocityInMPerS());
+}
+
+TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
+  Sky sky;
+  AircraftController& first = sky.Launch(Units::Bomber, {0, 15});
+  sky.battle.Run(2);
+  first.Destroy();
+  EXPECT_TRUE(first.GameObject().IsActiveInScene());
+  sky.battle.Run(4);
+  EXPECT_LT(first.Position().y, 15);
+  sky.battle.Run(20);
+  EXPECT_FALSE(first.GameObject().IsActiveInScene());
+
+  AircraftController& second = sky.Launch(Units::Bomber, {0, 15}, Faction::Reds);
+  ASSERT_EQ(&first, &second);
+  EXPECT_EQ(0, second.GameObject().turn);
+  const float x = second.Position().x;
+  sky.battle.Run(2);
+  EXPECT_GT(second.Position().x, x);  // to its first patrol point, before its own cruiser
+  EXPECT_LT(std::abs(second.Position().y - 16), 3);
+}
+
+TEST(KamikazeTest, SpendsItsHealthAsDamage) {
+  Sky sky;
+  AircraftController& aircraft = sky.Launch(Units::Fighter, {20, 15});
+  const float before = sky.battle.opponent->Health();
+  aircraft.Kamikaze(*sky.battle.opponent);
+  for (int i = 0; i < 200 && !aircraft.IsDestroyed(); ++i) sky.battle.Run(0.1);
+  EXPECT_TRUE(aircraft.IsDestroyed());
+  EXPECT_FALSE(aircraft.GameObject().IsActiveInScene());
+  EXPECT_NEAR(before - aircraft.MaxHealth(), sky.battle.opponent->Health(), 1);
+}
+
+TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
+  Sky sky;
+  AircraftController& traitor = sky.Launch(Units::Bomber, {20, 15}, Faction::Reds);
+  traitor.Kamikaze(*sky.battle.opponent);
+  EXPECT_EQ(Faction::Blues, traitor.GetFaction());
+  const float before = sky.battle.opponent->Health();
+  sky.battle.Run(15);
+  EXPECT_LT(sky.battle.opponent->Health(), before);
+}
+
+}  // namespace
+}  // namespace warfleet::battle
