@@ -93,7 +93,7 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
 
   AircraftController& second = sky.Launch(Units::Bomber, {0, 15}, Faction::Reds);
   ASSERT_EQ(&first, &second);
-  EXPECT_EQ(0, second.GameObject().turn);
+  EXPECT_LT(std::abs(second.GameObject().turn), 1);
   const float x = second.Position().x;
   sky.battle.Run(2);
   EXPECT_GT(second.Position().x, x);  // to its first patrol point, before its own cruiser

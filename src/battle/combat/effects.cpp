@@ -124,9 +124,9 @@ constexpr SmokeStatistics StaticSmokeStats[3][3] = {
      {{3, 4}, 1, 0.2f, 6, 16, 4, 0.1f, 0.05f, Same},
      {{4, 6}, 1, 0.25f, 4, 12, 8, 0.2f, 0.1f, Same}},
     // Aircraft: they smoke only while they move
-    {{{1.1f, 1.3f}, Same, 0.05f, 0, 39, -1, Same, Same, Same},
-     {{1.7f, 1.9f}, Same, 0.07f, 0, 35, -1, Same, Same, Same},
-     {{2, 2.3f}, Same, 0.09f, 0, 31, -1, Same, Same, Same}},
+    {{{1.1f, 1.3f}, Same, 0.05f, 0, 3.9f, -1, Same, Same, Same},
+     {{1.7f, 1.9f}, Same, 0.07f, 0, 3.5f, -1, Same, Same, Same},
+     {{2, 2.3f}, Same, 0.09f, 0, 3.1f, -1, Same, Same, Same}},
 };
 
 void ChangeSmoke(ParticleSystem& system, const SmokeStatistics& stats) {

@@ -97,7 +97,7 @@ class IMovementControllerFactory {
   virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
   virtual IMovementController& CreateDummyMovementController() = 0;
   virtual IMovementController& CreateMissileMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
-  virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone) = 0;
+  virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset = {}) = 0;
   virtual IMovementController& CreateHomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
   virtual IVelocityProvider& CreateStaticVelocityProvider(float velocityInMPerS) = 0;
   virtual IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier) = 0;

@@ -48,7 +48,7 @@ Vector2 HomingMovementController::FindDesiredVelocity() {
 }
 
 Vector2 FighterMovementController::FindTargetPosition() {
-  const Vector2 position = HomingMovementController::FindTargetPosition();
+  const Vector2 position = HomingMovementController::FindTargetPosition() + _offset;
   return {Clamp(position.x, _safeZone.min.x, _safeZone.max.x), Clamp(position.y, _safeZone.min.y, _safeZone.max.y)};
 }
 
@@ -87,7 +87,7 @@ void BomberMovementController::SetTargetVelocity(Vector2 targetVelocity) {
 
 Vector2 FollowingXAxisMovementController::FindDesiredVelocity() {
   if (!_target) return {};
-  const float distance = _target->Position().x - BodyPosition().x;
+  const float distance = _target->Position().x + _offsetInM - BodyPosition().x;
   return {distance < 0 ? -MaxVelocity() : distance > 0 ? MaxVelocity() : 0, 0};
 }
 
@@ -242,8 +242,8 @@ class MovementControllerFactory final : public IMovementControllerFactory {
     return _scene.Make<MissileMovementController>(body, velocity, target);
   }
   IMovementController& CreateFighterMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target,
-                                                       const Bounds& safeZone) override {
-    return _scene.Make<FighterMovementController>(body, velocity, target, safeZone);
+                                                       const Bounds& safeZone, Vector2 offset) override {
+    return _scene.Make<FighterMovementController>(body, velocity, target, safeZone, offset);
   }
   IMovementController& CreateHomingMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
     return _scene.Make<HomingMovementController>(body, velocity, target);

@@ -78,17 +78,18 @@ class HomingMovementController : public TargetVelocityMovementController {
   Vector2 _lastTargetPosition;
 };
 
-// Never out of its safe zone.
+// Never out of its safe zone. The offset keeps those apart who chase the same target.
 class FighterMovementController final : public HomingMovementController {
  public:
-  FighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone)
-      : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider), _safeZone(safeZone) {}
+  FighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset)
+      : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider), _safeZone(safeZone), _offset(offset) {}
 
  protected:
   Vector2 FindTargetPosition() override;
 
  private:
   const Bounds _safeZone;
+  const Vector2 _offset;
 };
 
 // Where its target will be.
@@ -140,12 +141,14 @@ class FollowingXAxisMovementController final : public TargetVelocityMovementCont
   using TargetVelocityMovementController::TargetVelocityMovementController;
   void SetTarget(ITarget* target) override { _target = target; }
   ITarget* GetTarget() const { return _target; }
+  void KeepBeside(float offsetInM) { _offsetInM = offsetInM; }
 
  protected:
   Vector2 FindDesiredVelocity() override;
 
  private:
   ITarget* _target = nullptr;
+  float _offsetInM = 0;
 };
 
 class PatrollingMovementController final : public MovementController {

@@ -1,6 +1,7 @@
 #include "battle/buildables/aircraft/aircraft.h"
 
 #include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/turrets/aiming.h"
 #include "battle/combat/damage.h"
 #include "battle/combat/effects.h"
 #include "battle/combat/finders.h"
@@ -36,20 +37,24 @@ void AircraftController::StaticInitialise(SceneObject& parent, HealthBarControll
   Unit::StaticInitialise(parent, healthBar, commonStrings);
   _sideView = _spriteRenderer->sprite;
   _sprites = pictures::Sheet(_sideView->name + ".sheet");
+  _fittings.clear();
+  for (SceneObject* child : GameObject().Children()) _fittings.push_back({child, child->at.x});
 }
 
 void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
-  constexpr float maxVelocityFuzzingProportion = 0.1f;
+  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3;
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
-  _fuzziedMaxVelocityInMPerS = MaxVelocityInMPerS() * factoryProvider.Context().random.Uniform(1 - maxVelocityFuzzingProportion,
-                                                                                               1 + maxVelocityFuzzingProportion);
+  Random& random = factoryProvider.Context().random;
+  _fuzziedMaxVelocityInMPerS = MaxVelocityInMPerS() * random.Uniform(1 - maxVelocityFuzzingProportion, 1 + maxVelocityFuzzingProportion);
+  _placeInFormation = UnitVector(random.Uniform(0, 360)) * random.Uniform(0, formationRadiusInM);
 }
 
 void AircraftController::Activate(const BuildableActivationArgs& args) {
   _activeMovementController = _patrollingMovementController = nullptr;
   _fall = Fall::None;
   _spriteRenderer->sprite = _sideView;
+  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
   _kamikazeController->GameObject().SetActive(false);
   GameObject().turn = 0;
   Unit::Activate(args);
@@ -108,6 +113,12 @@ void AircraftController::SetActiveMovementController(IMovementController* contro
 
 void AircraftController::OnFixedUpdate(float) {
   if (_activeMovementController) _activeMovementController->AdjustVelocity();
+  if (IsInKamikazeMode()) FaceVelocityDirection();
+}
+
+void AircraftController::FaceVelocityDirection() {
+  const Vector2 velocity = Velocity();
+  if (velocity.SquaredLength() >= 1e-10f) GameObject().turn = FindAngle({}, velocity, GameObject().mirrored);
 }
 
 void AircraftController::SimulateStep(float deltaTime) {
@@ -120,7 +131,15 @@ void AircraftController::ShowFrame(float) {
   if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
   const int count = static_cast<int>(_sprites.size());
   const float proportion = Velocity().Length() / VelocityInMPerS();
-  _spriteRenderer->sprite = _sprites[std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1)];
+  ShowSprite(std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1));
+}
+
+// What sticks out comes to the middle as the plane turns towards us.
+void AircraftController::ShowSprite(size_t index) {
+  if (_spriteRenderer->sprite == _sprites[index]) return;
+  _spriteRenderer->sprite = _sprites[index];
+  const float share = std::sin(static_cast<float>(index) / (_sprites.size() - 1) * Pi / 2);
+  for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * share;
 }
 
 void AircraftController::OnLifeEnded() {

@@ -61,8 +61,19 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   battle::AircraftProvider& AircraftProvider() const;
   static std::vector<PatrolPoint> ProcessPatrolPoints(const std::vector<Vector2>& positions, std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
+  // Nose first, the right way up. Standing still, it stays as it was.
+  virtual void FaceVelocityDirection();
+  // Where it flies when others are after the same target, so that they do not all meet in one point.
+  Vector2 PlaceInFormation() const { return _placeInFormation; }
 
  private:
+  // What sticks out of the drawing: guns, trails, chimneys.
+  struct Fitting {
+    SceneObject* object;
+    float x;
+  };
+  void ShowSprite(size_t index);
+
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
   void FallOn();
   void OnHitSeabed();
@@ -77,9 +88,11 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   SpriteRenderer* _spriteRenderer = nullptr;
   const Picture* _sideView = nullptr;
   std::vector<const Picture*> _sprites;  // from standing still, seen from ahead, to full speed, seen from the side
+  std::vector<Fitting> _fittings;
 
   IBoostable* _velocityBoostable = nullptr;
   float _fuzziedMaxVelocityInMPerS = 0;
+  Vector2 _placeInFormation;
   Subscription _boostChanged, _directionChanged;
   IMovementController* _patrollingMovementController = nullptr;
   IMovementController* _activeMovementController = nullptr;

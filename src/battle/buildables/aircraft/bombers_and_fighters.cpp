@@ -81,8 +81,11 @@ void BomberController::SetTargetVelocity() {
 }
 
 void BomberController::OnFixedUpdate(float deltaTime) {
+  constexpr float pitchInDegrees = 35;  // when it climbs at full speed
   AircraftController::OnFixedUpdate(deltaTime);
-  if (_isAtCruisingHeight && !IsInKamikazeMode() && _target) TryBombTarget();
+  if (IsInKamikazeMode()) return;
+  GameObject().turn = WrapAngle(pitchInDegrees * Velocity().y / VelocityInMPerS());
+  if (_isAtCruisingHeight && _target) TryBombTarget();
 }
 
 void BomberController::TryBombTarget() {
@@ -149,7 +152,7 @@ void FighterController::OnBuildableCompleted() {
   ITargetFilterFactory& filters = FactoryProvider().Targets().FilterFactory();
   const Scene::MakingIn making = MakingForThisLife();
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
-      Body(), *this, *this, AircraftProvider().FighterSafeZone());
+      Body(), *this, *this, AircraftProvider().FighterSafeZone(), PlaceInFormation());
   InitialiseBarrel();
 
   IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
@@ -227,11 +230,6 @@ void FighterController::SetTarget(ITarget* target) {
 void FighterController::OnFixedUpdate(float deltaTime) {
   AircraftController::OnFixedUpdate(deltaTime);
   FaceVelocityDirection();
-}
-
-void FighterController::FaceVelocityDirection() {
-  const Vector2 velocity = Velocity();
-  if (velocity.SquaredLength() >= 1e-10f) GameObject().turn = FindAngle({}, velocity, GameObject().mirrored);
 }
 
 }  // namespace warfleet::battle

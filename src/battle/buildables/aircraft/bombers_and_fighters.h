@@ -83,7 +83,6 @@ class FighterController final : public AircraftController, public ITargetConsume
   };
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
   void InitialiseBarrel();
-  void FaceVelocityDirection();
 
   float enemyFollowDetectionRangeInM = 20;
   BarrelController* _barrelController = nullptr;

@@ -50,6 +50,8 @@ void GunshipController::Activate(const BuildableActivationArgs& args) {
   _outsideRangeMovementController = &factory.CreateFollowingXAxisMovementController(Body(), *this);
   _inRangeMovementController = &factory.CreateFollowingXAxisMovementController(
       Body(), factory.CreateMultiplyingVelocityProvider(*this, withinRangeVelocityMultiplier));
+  _outsideRangeMovementController->KeepBeside(PlaceInFormation().x);
+  _inRangeMovementController->KeepBeside(PlaceInFormation().x);
 }
 
 void GunshipController::ApplyVariantStats(const StatVariant& variant) {

@@ -14,6 +14,9 @@ class SatelliteController : public AircraftController {
  public:
   void StartConstruction() override;
   TargetType GetTargetType() const override { return TargetType::Satellite; }
+
+ protected:
+  void FaceVelocityDirection() override {}  // it has no bow
 };
 
 // Clears its launcher, unfolds its wings, climbs, and burns whatever lies below it on the enemy's side. It has no bow,
