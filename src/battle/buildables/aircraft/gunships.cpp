@@ -69,6 +69,7 @@ std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
   // Straight up first, once; it has no launcher to clear.
   std::vector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
   positions.erase(positions.begin());
+  for (Vector2& position : positions) position += PlaceInFormation();
   std::vector<PatrolPoint> points = ProcessPatrolPoints(positions);
   points.front().RemoveOnceReached = true;
   return points;
