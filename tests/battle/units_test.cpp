@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/i_unit.h"
-#include "battle/buildables/turrets/i_turrets.h"
-#include "core/prefab.h"
+#include "battle/buildables/shields.h"
+#include "battle/buildables/units/great_ships.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -157,6 +157,67 @@ TEST(ShipTest, ALifeLeavesNothingBehind) {
   const size_t before = lose(10);
   const size_t after = lose(20);
   EXPECT_LT(after - before, 20 * 200);
+}
+
+TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));
+  auto& archon = dynamic_cast<IShip&>(fleet.Next(factory));
+  factory.StopBuildingUnit();
+  fleet.battle.Run(4);
+  EXPECT_FALSE(archon.IsMoving());
+  fleet.battle.Run(3);
+  EXPECT_TRUE(archon.IsMoving());
+  fleet.battle.Run(20);
+  EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
+}
+
+TEST(ShipTest, ATurtleHidesBehindItsShield) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::RocketTurtle));
+  for (int life = 0; life < 2; ++life) {
+    IUnit& turtle = fleet.Next(factory);
+    const auto& shield = turtle.GameObject().GetBelow<SectorShieldController>();
+    EXPECT_TRUE(shield.GameObject().IsActive());
+    EXPECT_EQ(shield.MaxHealth(), shield.Health());
+    EXPECT_EQ(TargetType::Ships, shield.GetTargetType());
+    turtle.Destroy();
+    EXPECT_FALSE(shield.GameObject().IsActive());
+  }
+}
+
+TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
+  TestBattle battle({}, data::StaticPrefabKeys::Hulls::ManOfWarBoss, data::StaticPrefabKeys::Hulls::HuntressBoss);
+  Cruiser& manOfWar = *battle.player;
+  Cruiser& huntress = *battle.opponent;
+  manOfWar.AdjustStatsByDifficulty(Difficulty::Normal);
+  huntress.AdjustStatsByDifficulty(Difficulty::Normal);
+  EXPECT_FALSE(huntress.IsCruiser());
+  EXPECT_EQ(100000, manOfWar.Health());
+  EXPECT_EQ(20000, huntress.Health());
+
+  manOfWar.TakeDamage(500, nullptr);
+  huntress.TakeDamage(500, nullptr);
+  battle.Run(0.1);
+  EXPECT_EQ(100000, manOfWar.Health());
+  EXPECT_EQ(19500, huntress.Health());
+
+  int rearings = 0;
+  auto& body = huntress.GameObject().GetBelow<HuntressUnit>();
+  const Subscription rearing = body.RearingStarted().Subscribe([&] { ++rearings; });
+  battle.Run(5);
+  EXPECT_EQ(0, rearings);
+  body.TakeDamage(1000, nullptr);
+  battle.Run(18);
+  EXPECT_EQ(1, rearings);
+  EXPECT_LE(manOfWar.Health(), 98000);
+  EXPECT_LE(huntress.Health(), 17000);
+
+  body.Destroy();
+  battle.Run(0.1);
+  EXPECT_TRUE(huntress.IsDestroyed());
 }
 
 }  // namespace

@@ -36,8 +36,10 @@ void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& 
   FindDamageCapabilities();
   const IBarrelWrapper* const deciding = _turrets.empty() ? nullptr : _turrets[_kind.decidingTurret];
   const float range = deciding ? deciding->RangeInM() : 0;
-  const float distance = deciding ? std::abs(deciding->Position().x - Position().x) : 0;
-  _optimalArmamentRangeInM = _kind.armamentRange ? _kind.armamentRange(range, distance, Size().x) : range;
+  const float place = deciding ? deciding->Position().x - Position().x : 0;
+  // A gun astern reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
+  const float reach = std::min(range, range + place - 0.1f);
+  _optimalArmamentRangeInM = _kind.armamentRange ? _kind.armamentRange(range, std::abs(place), Size().x) : reach;
 }
 
 // For the details views and for whoever ranks targets: one sum against aircraft and one against ships.

@@ -28,7 +28,7 @@ struct ShipKind {
   // How near it goes to its target, from the range of the turret that decides, that turret's distance from the ship's
   // middle, and the ship's width.
   size_t decidingTurret = 0;
-  float (*armamentRange)(float turretRange, float distanceFromMiddle, float width) = nullptr;  // none: the turret's range
+  float (*armamentRange)(float turretRange, float distanceFromMiddle, float width) = nullptr;  // none: as near as the turret must
 };
 
 class ShipController : public Unit, public virtual IShip {

@@ -58,6 +58,8 @@ class Unit : public Buildable, public virtual IUnit {
   [[nodiscard]] Scene::MakingIn MakingForThisLife() { return Scene::MakingIn(GetScene(), *_life); }
   // For units that are never built: the hull that carries one activates it.
   void BeginLife();
+  // It looks where the hull looks that carries it, and is turned with that.
+  void SetFacingDirectionOfHull(Direction direction) { _facingDirection = direction; }
   Rigidbody& Body() const { return *rigidBody; }
 
  private:

@@ -1,0 +1,91 @@
+#include "battle/buildables/units/great_ships.h"
+
+#include "battle/combat/damage.h"
+#include "battle/combat/effects.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/animation.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<ArchonBattleshipController, ManOfWarBossUnit, HuntressUnit> registered;
+
+void GreatShip::AddFields(Fields& fields) {
+  ShipController::AddFields(fields);
+  fields.Add("bones", bones).Child("UnitBones");
+  fields.Add("unfurlAnimation", _unfurlAnimation).Child("UnitBones");
+  fields.Add("droneAreaPositionAdjustment", droneAreaPositionAdjustment);
+}
+
+void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  ShipController::StaticInitialise(parent, healthBar, commonStrings);
+  for (TargetProxy* part : GameObject().FindAllBelow<TargetProxy>()) part->Initialise(*this);
+  if (!IsInScene()) return;
+  Listen(_unfurlAnimation->AnimationStarted(), [this] { OnUnfurlingStarted(); });
+  Listen(_unfurlAnimation->AnimationDone(), [this] { ShipController::OnShipCompleted(); });
+}
+
+Vector2 GreatShip::DroneAreaPosition() const {
+  return FacingDirection() == Direction::Right ? Position() + droneAreaPositionAdjustment : Position() - droneAreaPositionAdjustment;
+}
+
+void GreatShip::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+  ShipController::AddBuildRateBoostProviders(global, lists);
+  lists.push_back(&global.BuildingBuildRate.UltrasProviders);
+}
+
+const PrioritisedSoundKey* GreatShip::ConstructionCompletedSoundKey() const { return &data::PrioritisedSoundKeys::Completed::Ultra; }
+
+void GreatShip::ShowConstruction() {
+  ShipController::ShowConstruction();
+  _unfurlAnimation->Play();
+  bones->SetSpeed(0);
+}
+
+void GreatShip::OnShipCompleted() {
+  bones->SetSpeed(1);
+  for (AudioSource* source : bones->GameObject().FindAllBelow<AudioSource>()) source->Play();
+}
+
+void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
+  BeginLife();
+  {
+    const Scene::MakingIn making = MakingForThisLife();
+    ActivateEmbedded(parentCruiser, enemyCruiser, factories);
+  }
+  SetFacingDirectionOfHull(parentCruiser.GetDirection());
+  ShowCompleted();
+  _unfurlAnimation->Play();
+  GreatShip::OnShipCompleted();
+}
+
+void GreatShip::SetFullHealth(float health) {
+  maxHealth = buildTimeInS = health;
+  Tracker().OverrideMaxHealth(health);
+  Tracker().SetHealth(health);
+}
+
+using Firing = data::SoundKeys::Firing;
+static const ShipKind ArchonKind{{{"UnitBones/Laser", nullptr}}};
+static const ShipKind HuntressKind{{{"UnitBones/Fore/Minigun", &Firing::AttackBoat}, {"UnitBones/SamSite", &Firing::Missile}}};
+ArchonBattleshipController::ArchonBattleshipController() : GreatShip(ArchonKind) {}
+HuntressUnit::HuntressUnit() : GreatShip(HuntressKind) {}
+
+void HuntressUnit::OnTakeDamage() {
+  constexpr float awake = 8;
+  animationSpeed = std::max(animationSpeed + 1, awake);
+  Bones().SetFloat("SpeedMultiplier", animationSpeed);
+}
+
+// Everything near the middle of the sea takes part in it, whichever side it is on.
+void HuntressUnit::OnUnfurlingStarted() {
+  constexpr float rearingDamage = 2000, rearingRadiusInM = 25;
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), DamageStats(rearingDamage, rearingRadiusInM), {0, 0}, nullptr);
+  _rearingStarted.Raise();
+}
+
+}  // namespace warfleet::battle

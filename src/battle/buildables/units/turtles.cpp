@@ -1,0 +1,45 @@
+#include "battle/buildables/units/turtles.h"
+
+#include "battle/buildables/shields.h"
+#include "battle/factories.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/fields.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<RocketTurtleController, FlakTurtleController> registered;
+
+void TurtleController::AddFields(Fields& fields) {
+  ShipController::AddFields(fields);
+  fields.Add("armamentRange", armamentRange).Within(0, 100);
+  fields.Add("shield", _shield).Child("Shield");
+}
+
+void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  ShipController::StaticInitialise(parent, healthBar, commonStrings);
+  _shield->StaticInitialise(commonStrings);
+}
+
+void TurtleController::OnBuildableCompleted() {
+  ShipController::OnBuildableCompleted();
+  _shield->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer(), TargetType::Ships);
+  _shield->PutUp();
+}
+
+void TurtleController::OnLifeEnded() {
+  ShipController::OnLifeEnded();
+  _shield->TakeAway();
+}
+
+using Firing = data::SoundKeys::Firing;
+static const ShipKind RocketTurtleKind{{{nullptr, &Firing::RocketLauncher}}};
+static const ShipKind FlakTurtleKind{{{nullptr, &Firing::AntiAir}}};
+RocketTurtleController::RocketTurtleController() : TurtleController(RocketTurtleKind) {}
+FlakTurtleController::FlakTurtleController() : TurtleController(FlakTurtleKind) {}
+
+void FlakTurtleController::AddFields(Fields& fields) {
+  TurtleController::AddFields(fields);
+  fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
+}
+
+}  // namespace warfleet::battle

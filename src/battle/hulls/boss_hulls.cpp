@@ -1,0 +1,101 @@
+#include "battle/hulls/boss_hulls.h"
+
+#include "battle/buildables/health_bar.h"
+#include "battle/buildables/units/great_ships.h"
+#include "battle/combat/projectile_stats.h"
+#include "engine/fields.h"
+#include "engine/physics.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<HuntressBoss, ManOfWarBoss> registered;
+
+void BossHull::AddFields(Fields& fields) {
+  Cruiser::AddFields(fields);
+  fields.Add("parentWrapper", parentWrapper).Child("Body");
+  fields.Add("unit", unit).Child("Body/Unit");
+  fields.Add("healthBar", healthBar).Child("Body/HealthBar");
+}
+
+void BossHull::StaticInitialise(const ILocTable& commonStrings) {
+  SetIsCruiser(false);
+  Cruiser::StaticInitialise(commonStrings);
+  unit->StaticInitialise(*parentWrapper, *healthBar, commonStrings);
+}
+
+void BossHull::Initialise(const CruiserArgs& args) {
+  Cruiser::Initialise(args);
+  unit->Initialise(args.UiManager, args.FactoryProvider);
+  unit->ActivateInHull(*this, args.EnemyCruiser, args.CruiserSpecificFactories);
+  started = true;
+  SetFullHealth(unit->MaxHealth());
+  // Only the body is seen and hit.
+  GameObject().Get<SpriteRenderer>().SetEnabled(false);
+  GameObject().Get<Collider>().SetEnabled(false);
+}
+
+void BossHull::SetFullHealth(float health) {
+  unit->SetFullHealth(health);
+  maxHealth = health;
+  Tracker().OverrideMaxHealth(health);
+  FollowUnit();
+}
+
+void BossHull::FollowUnit() {
+  if (Health() != unit->Health()) Tracker().SetHealth(unit->Health());
+}
+
+void HuntressBoss::AddFields(Fields& fields) {
+  BossHull::AddFields(fields);
+  fields.Add("shipBlocker", shipBlocker).Child("ShipBlocker");
+  fields.Add("minigunStats", minigunStats).Child("Body/Unit/UnitBones/Fore/Minigun/Barrel");
+}
+
+void HuntressBoss::Initialise(const CruiserArgs& args) {
+  constexpr float roomInM = 6.5f;
+  BossHull::Initialise(args);
+  Listen(dynamic_cast<HuntressUnit&>(Body()).RearingStarted(), [this] { shipBlocker->at.x -= roomInM; });
+}
+
+void HuntressBoss::SimulateStep(float) {
+  if (IsStarted() && Health() > Body().Health()) FollowUnit();
+}
+
+void HuntressBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
+  switch (difficulty) {
+    case Difficulty::Harder:
+      minigunStats->damage *= 2.5f;
+      return SetFullHealth(50000);
+    case Difficulty::Hard:
+      minigunStats->damage *= 1.5f;
+      return SetFullHealth(35000);
+    case Difficulty::Normal: return SetFullHealth(20000);
+    case Difficulty::Easy: return SetFullHealth(75000);
+  }
+}
+
+void ManOfWarBoss::AddFields(Fields& fields) {
+  BossHull::AddFields(fields);
+  fields.Add("laserTurretStats", laserTurretStats).Child("Body/Unit/UnitBones/Laser/Barrel");
+}
+
+void ManOfWarBoss::SimulateStep(float) {
+  if (IsStarted()) FollowUnit();
+}
+
+void ManOfWarBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
+  switch (difficulty) {
+    case Difficulty::Harder: return SetFullHealth(Body().MaxHealth());
+    case Difficulty::Hard:
+      laserTurretStats->fireRatePerS *= 0.8f;
+      return SetFullHealth(0.4f * Body().MaxHealth());
+    case Difficulty::Normal:
+      laserTurretStats->fireRatePerS *= 0.625f;
+      laserTurretStats->damagePerS *= 0.75f;
+      return SetFullHealth(0.2f * Body().MaxHealth());
+    case Difficulty::Easy: return SetFullHealth(150000);
+  }
+}
+
+}  // namespace warfleet::battle
