@@ -198,6 +198,27 @@ TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
   EXPECT_EQ("", seaEar.heard);
 }
 
+TEST_F(InterfaceTest, ASwipeMayBeginOnAPanelButNotOnADialog) {
+  SceneObject& sea = scene.AddObject("Sea");
+  sea.Add<PointerBackground>();
+  Ear& ear = sea.Add<Ear>();
+  ear.takes = "BeginDrag";
+  Add(*canvas, "Panel", 0, 0, 400, 400);
+  const auto swipe = [&] {
+    ear.heard = "";
+    Down({100, 100});
+    Move({150, 100});
+    Up({200, 100});
+    Route(PointerChange::Kind::Wheel, {100, 100}, {0, 1});
+    return ear.heard;
+  };
+  EXPECT_EQ("BeginDrag Drag EndDrag Wheel ", swipe());
+  Rect& curtain = Add(*canvas, "Curtain", None, None, None, None);
+  curtain.GameObject().order = -1;
+  curtain.Changed();
+  EXPECT_EQ("", swipe());
+}
+
 TEST_F(InterfaceTest, WhatIsDraggedIsKnownToThoseItPassesAndDropsOn) {
   Rect& card = Add(*canvas, "Card", 0, 0, 100, 100);
   Rect& slot = Add(*canvas, "Slot", 500, 0, 100, 100);

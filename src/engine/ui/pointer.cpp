@@ -185,6 +185,21 @@ static SceneObject* InReach(SceneObject* object) {
   return object;
 }
 
+// Whether something belongs to a dialog or menu that keeps the player from all that lies behind it.
+static bool IsModal(const SceneObject* object) {
+  const Canvas* canvas = object ? object->FindAbove<Canvas>() : nullptr;
+  while (canvas && canvas->IsNested()) canvas = canvas->GameObject().Parent()->FindAbove<Canvas>();
+  if (!canvas) return false;
+  const auto isCurtain = [](const Rect& rect) {
+    return std::any_of(rect.Graphics().begin(), rect.Graphics().end(), [](const Graphic* graphic) { return graphic->takesPointer; });
+  };
+  const Rect& whole = canvas->GetRect();
+  const Vector2 size = whole.Size();
+  return canvas->takesKeys || isCurtain(whole) || std::any_of(whole.Children().begin(), whole.Children().end(), [&](const Rect* child) {
+           return child->Size().x >= size.x && child->Size().y >= size.y && isCurtain(*child);
+         });
+}
+
 // ---------------------------------------------------------------- routing
 
 PointerRouter& PointerRouter::Instance() {
@@ -215,7 +230,8 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
       case PointerChange::Kind::Wheel: {
         pointer.position = change.position;
         const PointerEvent event{Kind::Wheel, change.position, change.wheel, change.pointer, 0, nullptr};
-        if (!TellUpwards(InReach(Hit(change.position)), event)) TellBackground(event);
+        SceneObject* const hit = Hit(change.position);
+        if (!TellUpwards(InReach(hit), event) && !IsModal(hit)) TellBackground(event);
         break;
       }
     }
@@ -301,8 +317,8 @@ void PointerRouter::Move(int id, Pointer& pointer, Vector2 position) {
     PointerEvent event = Make(Kind::BeginDrag, id, pointer, position - press.start);
     event.position = press.start;
     SceneObject* taker = TellUpwards(press.hit.Get(), event);
-    const bool isButtonHeld = press.isOnInterface && press.holder;
-    if (!taker && !isButtonHeld) taker = TellBackground(event);
+    const bool isKept = press.isOnInterface && (press.holder || IsModal(press.hit.Get()));
+    if (!taker && !isKept) taker = TellBackground(event);
     pointer.dragged = taker;
     if (taker && taker != press.holder.Get()) {
       // A swipe is no press: what lay under it is let go, and does not count as clicked.

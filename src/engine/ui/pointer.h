@@ -7,7 +7,8 @@
 // - Up goes to whoever took the Down, wherever the pointer is by then and whatever has become of the element.
 // - Click comes after the Up when the pointer is still on what was pressed, and no drag began that something else took.
 // - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, the background gets
-//   it, unless a button is being held: so swiping the view may begin on a ship.
+//   it, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a canvas that
+//   takes keys or has a curtain before all that lies behind it.
 // - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
 #pragma once
 
