@@ -153,7 +153,7 @@ class IClipping {
 class Canvas final : public Component {
  public:
   int sortOrder = 0;                  // among canvases: the highest is in front
-  bool inWorld = false;               // stands in the world, where cameras see it; its size is that of its Rect
+  bool inWorld = false;               // stands in the world, as large as its Rect; `scale: 0.05` makes 20 units a metre
   bool turnsWithLanguage = false;     // the other way round for languages that are read from the right
   bool takesKeys = false;             // a dialog: arrow keys and Return press its buttons while it is in front
   bool takesPointer = false;          // of one in the world: most displays there only show something
