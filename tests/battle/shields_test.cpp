@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/shields.h"
 #include "battle/combat/projectiles.h"
@@ -91,8 +92,40 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   EXPECT_FALSE(battle.player->Fog().IsActive());
   battle.Run(20);
   EXPECT_TRUE(battle.player->Fog().IsActive());
+  IBuilding& spy = battle.Build(Buildings::SpySatelliteLauncher, Faction::Reds);
+  EXPECT_FALSE(battle.player->Fog().IsActive()) << "a satellite looks from above";
+  spy.Destroy();
+  EXPECT_TRUE(battle.player->Fog().IsActive());
   generator.Destroy();
   EXPECT_FALSE(battle.player->Fog().IsActive());
+}
+
+TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
+  TestBattle battle(Quick());
+  const IPrefabKey& bomber = data::StaticPrefabKeys::Units::Bomber;
+  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
+    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::AirFactory, faction));
+    factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(bomber));
+  }
+  const auto flying = [&] {
+    std::vector<AircraftController*> found;
+    for (SceneObject* object : battle.scene->FindAllWithTag("Aircraft")) {
+      auto& aircraft = object->GetBelow<AircraftController>();
+      if (aircraft.GetBuildableState() == BuildableState::Completed && !aircraft.IsDestroyed()) found.push_back(&aircraft);
+    }
+    return found;
+  };
+  for (int i = 0; i < 100 && flying().size() < 2; ++i) battle.Run(0.5);
+  for (IBuilding* building : battle.player->BuildingMonitor().AliveBuildings()) {
+    if (auto* const factory = dynamic_cast<IFactory*>(building)) factory->StopBuildingUnit();  // its drones are needed
+  }
+  IBuilding& signal = battle.Start(Buildings::KamikazeSignal);
+  std::vector<AircraftController*> called;
+  const Subscription completion = signal.CompletedBuildable().Subscribe([&] { called = flying(); });
+  battle.Run(40);
+  ASSERT_GE(called.size(), 2u);
+  EXPECT_LT(battle.opponent->Health(), battle.opponent->MaxHealth());
+  EXPECT_EQ(battle.player->MaxHealth(), battle.player->Health());
 }
 
 TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {

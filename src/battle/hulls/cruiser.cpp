@@ -144,6 +144,11 @@ void Cruiser::OnDestroyed() {
   _args->FactoryProvider.Context().score.AddDeadBuildable(TargetType::Cruiser, static_cast<int>(MaxHealth()));
 }
 
+void Cruiser::ShowDestroyed() {
+  Target::ShowDestroyed();
+  _fog->GameObject().Remove();
+}
+
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
 void Cruiser::SetColor(Colour colour) { GameObject().Get<SpriteRenderer>().paint.added = colour; }
 const Picture* Cruiser::Sprite() const { return GameObject().Get<SpriteRenderer>().sprite; }

@@ -115,6 +115,7 @@ class Cruiser : public Target, public virtual ICruiser {
 
  protected:
   void OnDestroyed() override;
+  void ShowDestroyed() override;
   void SetIsCruiser(bool isCruiser) { _isCruiser = isCruiser; }
   const CruiserArgs& Args() const { return *_args; }
   int numOfDrones = 4;
