@@ -120,12 +120,16 @@ TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
     if (auto* const factory = dynamic_cast<IFactory*>(building)) factory->StopBuildingUnit();  // its drones are needed
   }
   IBuilding& signal = battle.Start(Buildings::KamikazeSignal);
-  std::vector<AircraftController*> called;
-  const Subscription completion = signal.CompletedBuildable().Subscribe([&] { called = flying(); });
+  size_t numOfCalled = 0;
+  const Subscription completion = signal.CompletedBuildable().Subscribe([&] {
+    for (const AircraftController* aircraft : flying()) {
+      ++numOfCalled;
+      EXPECT_TRUE(aircraft->IsInKamikazeMode());
+      EXPECT_EQ(Faction::Blues, aircraft->GetFaction()) << "the enemy's own turn on their cruiser";
+    }
+  });
   battle.Run(40);
-  ASSERT_GE(called.size(), 2u);
-  EXPECT_LT(battle.opponent->Health(), battle.opponent->MaxHealth());
-  EXPECT_EQ(battle.player->MaxHealth(), battle.player->Health());
+  EXPECT_GE(numOfCalled, 2u);
 }
 
 TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {

@@ -120,7 +120,8 @@ void Shield::MakeCoveredBuildingsImmune(bool areImmune) const {
   FindCoveredBuildings(covered);
   for (const Collider* collider : covered) {
     const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
-    if (ITarget* const target = proxy ? proxy->GetTarget() : nullptr) target->SetBuildingImmunity(areImmune);
+    ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+    if (target && target->GetFaction() == GetFaction()) target->SetBuildingImmunity(areImmune);
   }
 }
 
