@@ -130,13 +130,17 @@ int Build(std::vector<Product> products, const fs::path& target, const std::stri
   std::vector<std::thread> threads;
   for (unsigned i = 0; i < jobs; ++i) threads.emplace_back(work);
   for (std::thread& thread : threads) thread.join();
-  // What no recipe makes any more goes.
-  std::set<fs::path> wanted;
-  for (const Product& product : products)
-    for (const std::string& name : product.names) wanted.insert(target / (name + ".ogg"));
-  if (fs::exists(target))
-    for (const auto& entry : fs::recursive_directory_iterator(target))
-      if (entry.path().extension() == ".ogg" && !wanted.count(entry.path())) fs::remove(entry.path());
+  // What no recipe makes any more goes; what others have put there stays.
+  std::set<std::string> wanted;
+  for (const Product& product : products) wanted.insert(product.names.begin(), product.names.end());
+  const fs::path list = target / "delivered.txt";
+  std::ifstream delivered(list);
+  for (std::string name; std::getline(delivered, name);)
+    if (!wanted.count(name)) fs::remove(target / (name + ".ogg"));
+  delivered.close();
+  fs::create_directories(target);
+  std::ofstream now(list);
+  for (const std::string& name : wanted) now << name << '\n';
   fmt::print("{} sounds, {} rendered\n", wanted.size(), made.load());
   return faults ? 1 : 0;
 }
