@@ -1,0 +1,34 @@
+#include "battle/scene/destruction_statistics.h"
+
+namespace warfleet::battle {
+
+DestructionStatistics& DestructionStatistics::Last() {
+  static DestructionStatistics statistics;
+  return statistics;
+}
+
+void DestructionStatistics::Reset(Difficulty difficulty) {
+  *this = {};
+  _difficultyMultiplier = difficulty == Difficulty::Harder ? 2 : difficulty == Difficulty::Hard ? 1.5f : 1;
+}
+
+// The cruiser is the last thing that counts.
+void DestructionStatistics::AddDeadBuildable(TargetType type, int value) {
+  const auto counter = _deadBuildables.find(type);
+  if (_isGameOver || counter == _deadBuildables.end()) return;
+  counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
+  _isGameOver = type == TargetType::Cruiser;
+}
+
+void DestructionStatistics::AddPlayedTime(TargetType type, float seconds) {
+  const auto counter = _deadBuildables.find(type);
+  if (!_isGameOver && counter != _deadBuildables.end()) counter->second.AddPlayedTime(seconds);
+}
+
+int64_t DestructionStatistics::TotalScore() const {
+  int64_t total = 0;
+  for (const auto& [type, counter] : _deadBuildables) total += counter.GetTotalDamageInCredits();
+  return total;
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,46 @@
+// What the player destroyed, and how long it took: the score at the end of a battle.
+#pragma once
+
+#include <map>
+
+#include "battle/battle_context.h"
+
+namespace warfleet::battle {
+
+class DeadBuildableCounter {
+ public:
+  int64_t GetTotalDestroyed() const { return _count; }
+  int64_t GetTotalDamageInCredits() const { return _credits; }
+  float GetPlayedTime() const { return _playedTime; }
+  void AddDeadBuildable(int value) {
+    ++_count;
+    _credits += value;
+  }
+  void AddPlayedTime(float seconds) { _playedTime += seconds; }
+
+ private:
+  int64_t _count = 0;
+  int64_t _credits = 0;
+  float _playedTime = 0;
+};
+
+// One for the whole run: the score is shown when the battle has long gone. Each battle begins it anew.
+class DestructionStatistics final : public IBattleScore {
+ public:
+  static DestructionStatistics& Last();
+
+  void Reset(Difficulty difficulty);
+  void AddDeadBuildable(TargetType type, int value) override;
+  void AddPlayedTime(TargetType type, float seconds) override;
+
+  const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
+  int64_t TotalScore() const;
+
+ private:
+  std::map<TargetType, DeadBuildableCounter> _deadBuildables{
+      {TargetType::Aircraft, {}}, {TargetType::Ships, {}}, {TargetType::Cruiser, {}}, {TargetType::Buildings, {}}, {TargetType::PlayedTime, {}}};
+  float _difficultyMultiplier = 1;
+  bool _isGameOver = false;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,81 @@
+// How a battle ends: it is noticed, frozen, written down, and left.
+#pragma once
+
+#include "battle/scene/i_battle_scene.h"
+
+namespace warfleet {
+class IDeferrer;
+class ISceneNavigator;
+class ITime;
+}  // namespace warfleet
+namespace warfleet::data {
+class ApplicationModel;
+}
+
+namespace warfleet::battle {
+
+class DestructionStatistics;
+class ICruiserDestroyedMonitor;
+class ITargetIndicator;
+class IUIManager;
+
+// Records the result and moves on, once: whatever else ends the same battle comes too late.
+class BattleCompletionHandler final : public IBattleCompletionHandler {
+ public:
+  BattleCompletionHandler(data::ApplicationModel& applicationModel, ISceneNavigator& sceneNavigator, ITime& time)
+      : _applicationModel(applicationModel), _sceneNavigator(sceneNavigator), _time(time) {}
+  const Event<>& BattleCompleted() const override { return _battleCompleted; }
+  void CompleteBattle(bool wasVictory, bool retryLevel) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
+
+ private:
+  bool Begin(bool wasVictory);
+  void Leave(const std::string& nextScene);
+
+  data::ApplicationModel& _applicationModel;
+  ISceneNavigator& _sceneNavigator;
+  ITime& _time;
+  bool _isCompleted = false;
+  Event<> _battleCompleted;
+};
+
+// What the end of a battle has to quieten.
+struct GameEndArgs {
+  ICruiser& playerCruiser;
+  ICruiser& aiCruiser;
+  IArtificialIntelligence& ai;
+  IBattleCompletionHandler& battleCompletionHandler;
+  IDeferrer& deferrer;  // of game time
+  ICruiserDeathCameraFocuser& cameraFocuser;
+  IPermitter& navigationPermitter;
+  IUIManager& uiManager;
+  ITargetIndicator& targetIndicator;
+  IWindManager& windManager;
+  IBuildingCategoryPermitter& buildingCategoryPermitter;
+  IToggleButtonGroup& speedButtonGroup;
+};
+
+class GameEndHandler final {
+ public:
+  explicit GameEndHandler(const GameEndArgs& args) : _args(args) {}
+  // The loser's fleet goes down with it, the victor's stands still; then the player has some seconds to watch.
+  void HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore);
+  void HandleGameEnd();
+
+ private:
+  const GameEndArgs _args;
+  bool _handledCruiserDeath = false;
+};
+
+// Hears of a sunken cruiser, or of a battle that was left.
+class GameEndMonitor final : public Listener {
+ public:
+  GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor, IBattleCompletionHandler& battleCompletionHandler,
+                 GameEndHandler& gameEndHandler, const DestructionStatistics& statistics);
+  const Event<>& GameEnded() const { return _gameEnded; }  // also a second time, when the battle is left
+
+ private:
+  Event<> _gameEnded;
+};
+
+}  // namespace warfleet::battle

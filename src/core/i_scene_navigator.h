@@ -1,0 +1,15 @@
+// The only way from one scene to another. The landing scene's controller implements it for the whole run.
+#pragma once
+
+#include <string>
+
+namespace warfleet {
+
+class ISceneNavigator {
+ public:
+  virtual ~ISceneNavigator() = default;
+  virtual void GoToScene(const std::string& sceneName, bool stopMusic) = 0;
+  virtual void SceneLoaded(const std::string& sceneName) = 0;  // told by a scene's controller once it is ready
+};
+
+}  // namespace warfleet
