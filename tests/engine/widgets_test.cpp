@@ -113,6 +113,21 @@ TEST_F(WidgetsTest, ADialogIsAnsweredWithKeysAlone) {
   EXPECT_FALSE(question.IsActive());
 }
 
+TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
+  Load("GalleryScene");
+  Dropdown& language = Get<Dropdown>("Choice");
+  Play("0 move 5 5\n0.1 key Tab");
+  for (int i = 0; i < 40 && keys::Focused() != &language.GameObject(); ++i) Play("0 key Tab");
+  ASSERT_EQ(&language.GameObject(), keys::Focused());
+  Play("0 key Return\n0.2 key Down\n0.4 key Down\n0.6 key Down\n0.8 key Return");
+  EXPECT_EQ(2, language.Selected());  // the first key goes to the one that is selected
+  EXPECT_FALSE(language.IsOpen());
+  Play("0 key Up");
+  EXPECT_EQ(&language.GameObject(), keys::Focused());
+  Play("0 key Return\n0.2 key Escape");
+  EXPECT_FALSE(language.IsOpen());
+}
+
 TEST_F(WidgetsTest, ABuildingIsDraggedFromTheMenuOntoTheCruiser) {
   Load("MockupScene");
   Play("0 tap-object BuildMenu/Categories/Defence\n0.2 drag-object BuildMenu/Cards/Card3 Speeds 0.2");

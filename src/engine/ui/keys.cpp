@@ -6,11 +6,17 @@
 
 namespace warfleet::ui::keys {
 
-enum Key { Tab = 9, Return = 13, Escape = 27, Space = 32, Enter = 271, Up = 273, Down = 274, Right = 275, Left = 276 };
+enum Key { Tab = 9, Return = 13, Escape = 27, Space = 32, Enter = 271, UpKey = 273, DownKey = 274, RightKey = 275, LeftKey = 276 };
 
 static Ref<SceneObject>& Reached() {
   static Ref<SceneObject> reached;
   return reached;
+}
+
+// Where the keys were before a list or dialog opened: they go on from there when it has closed.
+static Ref<SceneObject>& Left() {
+  static Ref<SceneObject> left;
+  return left;
 }
 
 SceneObject* Focused() {
@@ -21,6 +27,7 @@ SceneObject* Focused() {
 static void Focus(SceneObject* object) {
   if (SceneObject* const before = Reached().Get()) {
     if (before == object) return;
+    if (object && before->FindAbove<Canvas>() != object->FindAbove<Canvas>()) Left() = before;
     if (IFocusable* const focusable = before->Find<IFocusable>()) focusable->SetFocused(false);
   }
   Reached() = object;
@@ -60,8 +67,8 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
 void Run() {
   const Input& input = Input::Current();
   const auto pressed = [&](int key) { return input.WentDown(key); };
-  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(Enter) || pressed(Space) || pressed(Up) || pressed(Down) || pressed(Left) ||
-                      pressed(Right) || input.WasReleased(Escape);
+  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(Enter) || pressed(Space) || pressed(UpKey) || pressed(DownKey) || pressed(LeftKey) ||
+                      pressed(RightKey) || input.WasReleased(Escape);
   if (!anyKey) return;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
@@ -76,14 +83,24 @@ void Run() {
   if (all.empty()) return;
   SceneObject* const focused = Focused();
   const auto at = std::find(all.begin(), all.end(), focused);
-  if (at == all.end()) return Focus(all.front());
+  if (at == all.end()) {
+    // From where they were, or else from what is selected, or from the first.
+    auto start = std::find(all.begin(), all.end(), Left().Get());
+    if (start == all.end() && canvas.IsNested()) {
+      start = std::find_if(all.begin(), all.end(), [](const SceneObject* object) {
+        const ButtonLook* const look = object->Find<ButtonLook>();
+        return look && look->IsSelected();
+      });
+    }
+    return Focus(start == all.end() ? all.front() : *start);
+  }
   if (pressed(Tab)) {
     const bool isBack = input.IsHeld(303) || input.IsHeld(304);
     const size_t place = static_cast<size_t>(at - all.begin());
     return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
   }
   if (pressed(Return) || pressed(Enter) || pressed(Space)) return Click(*focused);
-  for (const auto& [key, direction] : {std::pair{Up, Vector2{0, 1}}, {Down, {0, -1}}, {Right, {1, 0}}, {Left, {-1, 0}}}) {
+  for (const auto& [key, direction] : {std::pair{UpKey, Vector2{0, 1}}, {DownKey, {0, -1}}, {RightKey, {1, 0}}, {LeftKey, {-1, 0}}}) {
     if (!pressed(key) || focused->Get<IFocusable>().OnKey(key)) continue;
     if (SceneObject* const next = Towards(all, *focused, direction)) Focus(next);
   }

@@ -195,6 +195,7 @@ void ScrollView::Draw(Painter& painter) const {
 // ---------------------------------------------------------------- lists that open
 
 void Dropdown::AddFields(Fields& fields) {
+  fields.Operation("Close", [this] { Close(); });
   fields.Add("options", _options).Main();
   fields.Add("selected", _selected);
   fields.Add("label", _label).Child("Label");
