@@ -2,6 +2,7 @@
 
 #include "data/content/prefab_keys.h"
 #include "engine/component_type.h"
+#include "engine/fields.h"
 
 namespace warfleet::data {
 

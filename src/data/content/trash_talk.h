@@ -5,7 +5,7 @@
 
 #include "core/captain_exo.h"
 #include "core/fetchers.h"
-#include "engine/fields.h"
+#include "engine/template.h"
 
 namespace warfleet::data {
 
