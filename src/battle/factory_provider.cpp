@@ -8,6 +8,7 @@
 #include "battle/updaters.h"
 #include "core/deferrers.h"
 #include "core/sound_players.h"
+#include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
@@ -39,8 +40,10 @@ void FactoryProvider::Initialise(IUIManager& uiManager) {
   const auto makeSource = [&scene](const char* name) -> IAudioSource& {
     return scene.Make<AudioSourceWF>(scene.AddObject(name).Add<AudioSource>());
   };
-  auto& audioSourcePool = scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>(
-      [&scene, makeSource]() -> AudioSourcePoolable& { return scene.Make<AudioSourcePoolable>(makeSource("PooledAudioSource"), scene); });
+  auto& audioSourcePool = scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>([this, &scene]() -> AudioSourcePoolable& {
+    AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
+    return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
+  });
   _soundPlayer = &scene.Make<warfleet::SoundPlayer>(_soundFetcher, audioSourcePool);
   _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource"));
   _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
