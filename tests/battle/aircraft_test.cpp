@@ -121,5 +121,34 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
   EXPECT_LT(sky.battle.opponent->Health(), before);
 }
 
+TEST(KamikazeTest, ExplodesInTheAirWhenSomebodyElseWasFirst) {
+  Sky sky;
+  IBuilding& target = sky.battle.Build(data::StaticPrefabKeys::Buildings::AntiShipTurret, Faction::Reds);
+  AircraftController& aircraft = sky.Launch(Units::Fighter, {-20, 15});
+  aircraft.Kamikaze(target);
+  sky.battle.Run(1);
+  target.Destroy();
+  EXPECT_FALSE(aircraft.GameObject().IsActiveInScene());
+}
+
+TEST(SatelliteTest, WaitsForItsWingsClimbsAndFallsWithItsLauncher) {
+  Sky sky;
+  IBuilding& launcher = sky.battle.Build(data::StaticPrefabKeys::Buildings::VuravedivLauncher);
+  auto& satellite = sky.battle.scene->FindObject("Vuravediv(Clone)")->GetBelow<AircraftController>();
+  EXPECT_EQ(satellite.MaxHealth(), satellite.Health());
+  const float above = satellite.Position().y;
+  sky.battle.Run(3);
+  const float waitingAt = satellite.Position().y;
+  EXPECT_GT(waitingAt, above);
+  EXPECT_LT(waitingAt, above + 3);
+  sky.battle.Run(30);
+  EXPECT_NEAR(25, satellite.Position().y, 0.5f);
+  EXPECT_GT(satellite.Position().x, 20);
+  launcher.Destroy();
+  EXPECT_TRUE(satellite.IsDestroyed());
+  sky.battle.Run(5);
+  EXPECT_LT(satellite.Position().y, 20);
+}
+
 }  // namespace
 }  // namespace warfleet::battle

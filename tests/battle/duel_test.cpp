@@ -36,4 +36,25 @@ TEST(Duel, EndsWithOneCruiserSunk) {
   }
 }
 
+// All that flies, for some minutes: whoever dies, comes back from its pool and is hunted again, nothing complains.
+TEST(Duel, FillsTheSkyWithEveryKindOfAircraft) {
+  const std::array<std::pair<const char*, const char*>, 3> kinds{{{"Bomber", "Fighter"}, {"SteamCopter", "Gunship"}, {"Zedovavudo", "StratBomber"}}};
+  for (const auto& [playerAircraft, opponentAircraft] : kinds) {
+    log::Recorder log;
+    Scene scene("Sky");
+    ScriptedBattle& script = scene.AddObject("Battle").Add<ScriptedBattle>();
+    script.isRich = true;
+    script.buildSpeed = 4;
+    script.playerAircraft = playerAircraft;
+    script.opponentAircraft = opponentAircraft;
+    script.playerShip = script.opponentShip = "AttackBoat";
+    script.playerBuildings = {"AirFactory", "AirFactory", "NavalFactory", "VuravedivLauncher", "FlakTurret"};
+    script.opponentBuildings = {"AirFactory", "AntiAirTurret", "NavalFactory", "SpySatelliteLauncher", "KamikazeSignal"};
+    scene.Run(120);
+    for (const log::Line& line : log.Lines()) {
+      if (line.level != log::Level::Message) ADD_FAILURE() << line.text;
+    }
+  }
+}
+
 }  // namespace warfleet::sandbox
