@@ -5,6 +5,7 @@
 #include "engine/component_type.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/painter.h"
 #include "engine/scene.h"
 
 namespace warfleet {
@@ -18,8 +19,29 @@ void Rigidbody::AddFields(Fields& fields) {
   fields.Add("gravityScale", gravityScale);
   fields.Add("mass", mass).Within(0.001, 1000000);
 }
-void Rigidbody::OnSwitchedOn() { GetScene().GetPhysics().Add(*this); }
+void Rigidbody::OnSwitchedOn() {
+  _lastAt = GameObject().WorldPosition();
+  _way = {};
+  GetScene().GetPhysics().Add(*this);
+}
 void Rigidbody::OnSwitchedOff() { GetScene().GetPhysics().Remove(*this); }
+
+void Rigidbody::RememberWay() {
+  constexpr float furthest = 4;  // metres; whoever is further away was put there
+  const Vector2 at = GameObject().WorldPosition();
+  const Vector2 way = at - _lastAt;
+  _way = way.SquaredLength() < furthest * furthest ? way : Vector2{};
+  _lastAt = at;
+}
+
+Vector2 Rigidbody::PlaceInDrawing() const { return GameObject().WorldPosition() - _way * (1 - GetScene().ShareOfNextStep()); }
+
+void Rigidbody::BeforeDraw(Painter& painter) const {
+  if (_way == Vector2{}) return;
+  const Vector2 moved = painter.state.world.Vector(PlaceInDrawing() - GameObject().WorldPosition());
+  painter.state.frame.tx += moved.x;
+  painter.state.frame.ty += moved.y;
+}
 
 void Collider::AddFields(Fields& fields) { fields.Add("isTrigger", isTrigger); }
 void Collider::OnSwitchedOn() { GetScene().GetPhysics().Add(*this); }
@@ -310,7 +332,10 @@ struct PhysicsState {
   }
 
   void Move(float deltaTime) {
-    for (Rigidbody* body : bodies) MoveBody(*body, deltaTime);
+    for (Rigidbody* body : bodies) {
+      MoveBody(*body, deltaTime);
+      body->RememberWay();
+    }
   }
 
   static void MoveBody(Rigidbody& body, float deltaTime) {

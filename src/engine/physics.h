@@ -25,6 +25,7 @@ class Rigidbody final : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
+  void BeforeDraw(Painter& painter) const override;
 
   Kind kind = Kind::Dynamic;
   Vector2 velocity;       // metres a second
@@ -34,6 +35,15 @@ class Rigidbody final : public Component {
   // Take effect with the next step.
   void AddImpulse(Vector2 impulse) { velocity += impulse / mass; }
   void AddTurningImpulse(float impulse) { spin += ToDegrees(impulse / mass); }
+
+  // There are more frames than steps: between two steps it is drawn on its way from the last place to the present one.
+  Vector2 PlaceInDrawing() const;
+
+ private:
+  friend struct PhysicsState;
+  void RememberWay();
+  Vector2 _lastAt;
+  Vector2 _way;  // of the last step, whoever moved it
 };
 
 // The corners of a convex shape, one for a circle, and how far it reaches around them.

@@ -165,6 +165,7 @@ void Scene::FrameAfterClock() {
       _physics->Step(step);
       _clock->SetInStep(false);
     }
+    _shareOfNextStep = static_cast<float>(_timeForSteps / step);
   }
   Start();
   const float deltaTime = _clock->DeltaTime();

@@ -71,6 +71,8 @@ class Scene final : public TaskOwner {
   std::string name;
   Clock& GetClock() const { return *_clock; }
   Physics& GetPhysics() const { return *_physics; }
+  // How much of the time until the next physics step has passed: 0 to 1.
+  float ShareOfNextStep() const { return _shareOfNextStep; }
   bool IsLive() const { return _use == Use::Live; }
 
   SceneObject& AddObject(std::string name);
@@ -144,6 +146,7 @@ class Scene final : public TaskOwner {
   std::unique_ptr<Clock> _ownClock;
   Clock* _clock;
   double _timeForSteps = 0;
+  float _shareOfNextStep = 0;
   Arena _arena;
   Arena* _making = &_arena;
   std::unique_ptr<Physics> _physics;

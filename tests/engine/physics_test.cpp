@@ -23,7 +23,7 @@ class Guard final : public Component {
   void OnTriggerExit(Collider& other) override { heard += "-" + other.GameObject().name; }
 };
 static_assert(detail::CallbacksOf<Guard>() == CallsOnTrigger);
-static_assert(detail::CallbacksOf<Rigidbody>() == 0);
+static_assert(detail::CallbacksOf<Rigidbody>() == CallsBeforeDraw);
 
 class PhysicsTest : public testing::Test {
  protected:
@@ -58,6 +58,19 @@ class PhysicsTest : public testing::Test {
   Physics& physics = scene.GetPhysics();
   std::vector<Collider*> found;
 };
+
+TEST_F(PhysicsTest, BodiesAreDrawnMovingEvenlyThoughStepsAreFewerThanFrames) {
+  const Rigidbody& body = Drive(Put("Plane", {}), Rigidbody::Kind::Kinematic, {60, 0});
+  scene.Run(1);
+  for (int frame = 0; frame < 12; ++frame) {
+    const float before = body.PlaceInDrawing().x;
+    scene.Run(1 / 60.0);
+    EXPECT_NEAR(before + 1, body.PlaceInDrawing().x, 0.01f);
+  }
+  body.GameObject().at = {500, 0};  // put elsewhere, not flown there
+  scene.Run(0.04);
+  EXPECT_GT(body.PlaceInDrawing().x, 499);
+}
 
 TEST_F(PhysicsTest, TellsOfEveryPairOfKinds) {
   using Kind = Rigidbody::Kind;
