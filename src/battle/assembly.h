@@ -17,7 +17,6 @@ ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& fa
 ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene);
 IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene);
 IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(BattleContext& context);
-IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesProvider& targets);
 ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);

@@ -27,7 +27,6 @@ class DroneController;
 class Cruiser;
 class ExplosionPoolProvider;
 class ICruiserTargetFactoriesProvider;
-class IDamageApplierFactory;
 class IDroneFeedbackFactory;
 class IDroneMonitor;
 class IExplosion;
@@ -90,7 +89,6 @@ class IFactoryProvider {
   virtual ~IFactoryProvider() = default;
   virtual BattleContext& Context() const = 0;
   virtual IBoostFactory& BoostFactory() const = 0;
-  virtual IDamageApplierFactory& DamageApplierFactory() const = 0;
   virtual IDeferrerProvider& DeferrerProvider() const = 0;
   virtual IDroneMonitor& DroneMonitor() const = 0;
   virtual IFlightPointsProviderFactory& FlightPointsProviderFactory() const = 0;

@@ -22,7 +22,6 @@ FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabF
   _movementControllerFactory = MakeMovementControllerFactory(scene);
   _flightPointsProviderFactory = MakeFlightPointsProviderFactory(context);
   _boostFactory = &scene.Make<battle::BoostFactory>(scene);
-  _damageApplierFactory = MakeDamageApplierFactory(scene, *_targets);
   _deferrerProvider = &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
 }

@@ -18,7 +18,6 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
 
   BattleContext& Context() const override { return _context; }
   IBoostFactory& BoostFactory() const override { return *_boostFactory; }
-  IDamageApplierFactory& DamageApplierFactory() const override { return *_damageApplierFactory; }
   IDeferrerProvider& DeferrerProvider() const override { return *_deferrerProvider; }
   IDroneMonitor& DroneMonitor() const override { return *_droneMonitor; }
   IFlightPointsProviderFactory& FlightPointsProviderFactory() const override { return *_flightPointsProviderFactory; }
@@ -54,7 +53,6 @@ class FactoryProvider final : public IFactoryProvider, public IPoolProviders, pu
   IMovementControllerFactory* _movementControllerFactory;
   IFlightPointsProviderFactory* _flightPointsProviderFactory;
   IBoostFactory* _boostFactory;
-  IDamageApplierFactory* _damageApplierFactory;
   IDeferrerProvider* _deferrerProvider;
   IUpdaterProvider* _updaterProvider;
 

@@ -1,6 +1,5 @@
 #include "battle/combat/damage.h"
 
-#include "battle/assembly.h"
 #include "battle/combat/target_chain.h"
 #include "engine/scene.h"
 
@@ -40,31 +39,6 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
     if (own.targets[i]->IsDestroyed()) continue;
     own.targets[i]->TakeDamage(i < numOfPrimary ? stats.Damage() : stats.SecondaryDamage(), damageSource);
   }
-}
-
-namespace {
-
-class DamageApplierFactory final : public IDamageApplierFactory {
- public:
-  DamageApplierFactory(Scene& scene, ITargetFilterFactory& filterFactory) : _scene(scene), _filterFactory(filterFactory) {}
-  IDamageStats& CreateDamageStats(float damage, float radius) override { return _scene.Make<DamageStats>(damage, radius); }
-  IDamageApplier& CreateSingleDamageApplier(const IDamageStats& stats) override { return _scene.Make<SingleDamageApplier>(stats); }
-  IDamageApplier& CreateAreaOfDamageApplier(const IDamageStats& stats) override {
-    return _scene.Make<AreaOfEffectDamageApplier>(_scene.GetPhysics(), stats, nullptr);
-  }
-  IDamageApplier& CreateFactionSpecificAreaOfDamageApplier(const IDamageStats& stats, Faction enemyFaction) override {
-    return _scene.Make<AreaOfEffectDamageApplier>(_scene.GetPhysics(), stats, &_filterFactory.CreateTargetFilter(enemyFaction));
-  }
-
- private:
-  Scene& _scene;
-  ITargetFilterFactory& _filterFactory;
-};
-
-}  // namespace
-
-IDamageApplierFactory* MakeDamageApplierFactory(Scene& scene, ITargetFactoriesProvider& targets) {
-  return &scene.Make<DamageApplierFactory>(scene, targets.FilterFactory());
 }
 
 }  // namespace warfleet::battle

@@ -23,28 +23,4 @@ struct DamageStats final : public IDamageStats {
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter = nullptr, LayerMask mask = 0);
 
-class SingleDamageApplier final : public IDamageApplier {
- public:
-  explicit SingleDamageApplier(const IDamageStats& stats) : _damage(stats.Damage()) {}
-  void ApplyDamage(ITarget& target, Vector2, ITarget* damageSource) override { target.TakeDamage(_damage, damageSource); }
-
- private:
-  const float _damage;
-};
-
-class AreaOfEffectDamageApplier final : public IDamageApplier {
- public:
-  AreaOfEffectDamageApplier(Physics& physics, const IDamageStats& stats, const ITargetFilter* filter, LayerMask mask = 0)
-      : _physics(physics), _stats(stats), _filter(filter), _mask(mask) {}
-  void ApplyDamage(ITarget&, Vector2 collisionPoint, ITarget* damageSource) override {
-    ApplyAreaOfEffectDamage(_physics, _stats, collisionPoint, damageSource, _filter, _mask);
-  }
-
- private:
-  Physics& _physics;
-  const IDamageStats& _stats;
-  const ITargetFilter* _filter;
-  const LayerMask _mask;
-};
-
 }  // namespace warfleet::battle

@@ -95,11 +95,8 @@ class IMovementControllerFactory {
                                                                   float positionEqualityMarginInM = 0.5f) = 0;
   virtual IBomberMovementController& CreateBomberMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
   virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
-  virtual IMovementController& CreateDummyMovementController() = 0;
-  virtual IMovementController& CreateMissileMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
   virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset = {}) = 0;
   virtual IMovementController& CreateHomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
-  virtual IVelocityProvider& CreateStaticVelocityProvider(float velocityInMPerS) = 0;
   virtual IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier) = 0;
   virtual IRotationMovementController& CreateRotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object) = 0;
   virtual IRotationMovementController& CreateDummyRotationMovementController(bool isOnTarget = true) = 0;

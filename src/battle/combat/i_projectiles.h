@@ -65,19 +65,4 @@ struct ProjectileActivationArgs {
   ICruiser* EnemyCruiser = nullptr;
 };
 
-class IDamageApplier {
- public:
-  virtual ~IDamageApplier() = default;
-  virtual void ApplyDamage(ITarget& target, Vector2 collisionPoint, ITarget* damageSource) = 0;
-};
-
-class IDamageApplierFactory {
- public:
-  virtual ~IDamageApplierFactory() = default;
-  virtual IDamageStats& CreateDamageStats(float damage, float radius) = 0;
-  virtual IDamageApplier& CreateSingleDamageApplier(const IDamageStats& stats) = 0;
-  virtual IDamageApplier& CreateAreaOfDamageApplier(const IDamageStats& stats) = 0;
-  virtual IDamageApplier& CreateFactionSpecificAreaOfDamageApplier(const IDamageStats& stats, Faction enemyFaction) = 0;
-};
-
 }  // namespace warfleet::battle

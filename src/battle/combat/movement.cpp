@@ -237,10 +237,6 @@ class MovementControllerFactory final : public IMovementControllerFactory {
   FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& body, IVelocityProvider& velocity) override {
     return _scene.Make<FollowingXAxisMovementController>(body, velocity);
   }
-  IMovementController& CreateDummyMovementController() override { return _scene.Make<DummyMovementController>(); }
-  IMovementController& CreateMissileMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
-    return _scene.Make<MissileMovementController>(body, velocity, target);
-  }
   IMovementController& CreateFighterMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target,
                                                        const Bounds& safeZone, Vector2 offset) override {
     return _scene.Make<FighterMovementController>(body, velocity, target, safeZone, offset);
@@ -248,7 +244,6 @@ class MovementControllerFactory final : public IMovementControllerFactory {
   IMovementController& CreateHomingMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
     return _scene.Make<HomingMovementController>(body, velocity, target);
   }
-  IVelocityProvider& CreateStaticVelocityProvider(float velocity) override { return _scene.Make<StaticVelocityProvider>(velocity); }
   IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& provider, float multiplier) override {
     return _scene.Make<MultiplyingVelocityProvider>(provider, multiplier);
   }

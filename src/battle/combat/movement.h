@@ -168,19 +168,6 @@ class PatrollingMovementController final : public MovementController {
   size_t _target = 0;
 };
 
-class DummyMovementController final : public IMovementController {
- public:
-  Vector2 Velocity() const override { return _velocity; }
-  void SetVelocity(Vector2 velocity) override { _velocity = velocity; }
-  const Event<XDirectionChangeEventArgs>& DirectionChanged() const override { return _never; }
-  void Activate() override {}
-  void AdjustVelocity() override {}
-
- private:
-  Vector2 _velocity;
-  Event<XDirectionChangeEventArgs> _never;
-};
-
 // The shorter way round: -1, 0 or 1.
 int FindDirectionMultiplier(float currentAngleInDegrees, float desiredAngleInDegrees);
 // From -180 to 180, also across 0.
