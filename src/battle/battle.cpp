@@ -34,7 +34,6 @@ class NoCamera final : public ICameraFocuser {
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
   IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
-  ICameraFocuser& camera = setup.cameraFocuser ? *setup.cameraFocuser : scene.Make<NoCamera>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
   _context.reset(new BattleContext{scene, setup.rules, LocalSide(Faction::Blues), *_random, score});
 
@@ -47,6 +46,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   _player = &cruiserFactory.CreateCruiser(setup.playerHull, Faction::Blues);
   _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
 
+  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent) : scene.Make<NoCamera>();
   const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider);
   _userChosenTargetHelper = &chosen.helper;
   const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {

@@ -10,6 +10,11 @@ class ISceneNavigator {
   virtual ~ISceneNavigator() = default;
   virtual void GoToScene(const std::string& sceneName, bool stopMusic) = 0;
   virtual void SceneLoaded(const std::string& sceneName) = 0;  // told by a scene's controller once it is ready
+
+  // That of this run. While there is none (a scene was opened by itself) it is one that goes nowhere.
+  static ISceneNavigator& Current();
+  static bool IsThere();
+  static void SetCurrent(ISceneNavigator* navigator);
 };
 
 }  // namespace warfleet

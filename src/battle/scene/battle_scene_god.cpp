@@ -1,0 +1,122 @@
+#include "battle/scene/battle_scene_god.h"
+
+#include "battle/combat/user_target.h"
+#include "battle/factories.h"
+#include "battle/hulls/cruiser_deaths.h"
+#include "battle/i_ui_manager.h"
+#include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/game_end.h"
+#include "core/deferrers.h"
+#include "core/fetchers.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "core/time.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/settings.h"
+#include "engine/camera.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BattleSceneGod> registered;
+
+void BattleSceneGod::AddFields(Fields& fields) {
+  fields.Add("defaultLevel", defaultLevel);
+  fields.Add("defaultSideQuest", defaultSideQuest);
+  fields.Add("isTutorial", isTutorial);
+}
+
+namespace {
+
+// What the panels and the camera will answer for.
+class NothingYet final : public ICruiserDeathCameraFocuser,
+                         public IWindManager,
+                         public IBuildingCategoryPermitter,
+                         public IToggleButtonGroup,
+                         public ITargetIndicator {
+ public:
+  void FocusOnLosingCruiser(const ICruiser&) override {}
+  void Play() override {}
+  void Stop() override {}
+  void DisposeManagedState() override {}
+  void AllowSingleCategory(BuildingCategory) override {}
+  void AllowAllCategories() override {}
+  void AllowNoCategories() override {}
+  void SelectDefaultButton() override {}
+  void Show(Vector2) override {}
+  void Hide() override {}
+};
+
+}  // namespace
+
+Task<> BattleSceneGod::SetUp() {
+  Scene& scene = GetScene();
+  ISceneNavigator& navigator = ISceneNavigator::Current();
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
+
+  if (!ISceneNavigator::IsThere()) {
+    if (defaultLevel < 1) {
+      application.Mode = GameMode::SideQuest;
+      application.SetSelectedSideQuestID(defaultSideQuest);
+    } else {
+      application.SetSelectedLevel(defaultLevel);
+    }
+  }
+  if (isTutorial) {
+    application.Mode = GameMode::Tutorial;
+    application.SetSelectedLevel(1);
+  }
+
+  const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
+  _helper = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
+  const BattlePlace place = _helper->GetPlace();
+  const BattleRules rules = _helper->Rules();
+  DestructionStatistics& statistics = DestructionStatistics::Last();
+  statistics.Reset(rules.difficulty);
+
+  IUIManager& uiManager = scene.Make<DummyUIManager>();
+  const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
+  _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
+                                                        .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .score = &statistics,
+                                                        .settingsManager = &data.GetSettingsManager()});
+  Cruiser& player = _battle->Player();
+  Cruiser& opponent = _battle->Opponent();
+
+  ITime& time = scene.Make<TimeWF>(scene.GetClock());
+  auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, time);
+  _ai = &scene.Make<DummyArtificialIntelligence>();
+  NothingYet& nothing = scene.Make<NothingYet>();
+  auto& handler = scene.Make<GameEndHandler>(GameEndArgs{player, opponent, *_ai, completion, GameObject().Get<TimeScaleDeferrer>(), nothing,
+                                                         scene.Make<BroadcastingFilter>(true), uiManager, nothing, nothing, nothing, nothing});
+  _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
+
+  if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
+  navigator.SceneLoaded("BattleScene");
+}
+
+void BattleSceneGod::ToggleEnemyGodMode(bool isGodMode) {
+  if (isGodMode) {
+    _battle->Opponent().MakeInvincible();
+  } else {
+    _battle->Opponent().MakeDamagable();
+  }
+}
+
+void BattleSceneGod::OnQuit() {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data.SaveGame();
+  data.SyncCoinsToCloud();
+  data.SyncCreditsToCloud();
+  data.CloudSave();
+}
+
+}  // namespace warfleet::battle

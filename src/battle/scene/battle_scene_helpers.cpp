@@ -1,0 +1,114 @@
+#include "battle/scene/battle_scene_helpers.h"
+
+#include "battle/buildables/build_speed.h"
+#include "core/fetchers.h"
+#include "data/content/static_data.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/content/trash_talk.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "data/model/settings.h"
+
+namespace warfleet::battle {
+
+bool BattleSceneHelper::ShowInGameHints() const {
+  constexpr int inGameHintsCutoff = 3;
+  return _appModel.GetDataProvider().GetSettingsManager().ShowInGameHints() && _appModel.SelectedLevel() <= inGameHintsCutoff;
+}
+
+data::HullKey BattleSceneHelper::PlayerCruiser() const { return _appModel.GetDataProvider().GetGameModel().PlayerLoadout->Hull; }
+
+data::HullKey BattleSceneHelper::GetAiCruiserKey() const { return _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel()).Hull; }
+
+BattlePlace BattleSceneHelper::GetPlace() const {
+  const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel());
+  return {level.Num, level.MusicKeys, level.SkyMaterialName, level.Captains, EnemyName(level.Num, false), level.Num};
+}
+
+data::Loadout& BattleSceneHelper::GetPlayerLoadout() const { return *_appModel.GetDataProvider().GetGameModel().PlayerLoadout; }
+
+Difficulty BattleSceneHelper::FindDifficulty() const { return _appModel.GetDataProvider().GetSettingsManager().AIDifficulty(); }
+
+float BattleSceneHelper::OpponentBuildSpeed() const {
+  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedLevel(), false);
+}
+
+std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
+  return data::TrashTalkProvider(_prefabFetcher, _storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume()->EnemyName;
+}
+
+BattleRules BattleSceneHelper::Rules() const {
+  data::DataProvider& data = _appModel.GetDataProvider();
+  const ISettingsManager& settings = data.GetSettingsManager();
+  BattleRules rules;
+  rules.mode = _appModel.Mode;
+  rules.level = _appModel.SelectedLevel();
+  rules.sideQuest = _appModel.Mode == GameMode::SideQuest ? _appModel.SelectedSideQuestID() : -1;
+  rules.difficulty = FindDifficulty();
+  rules.isRich = settings.RichMode();
+  rules.isTurbo = settings.TurboMode();
+  const data::Loadout& loadout = GetPlayerLoadout();
+  SideRules& player = rules.Of(Faction::Blues);
+  player.buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed;
+  player.bodykit = loadout.SelectedBodykit;
+  for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
+    player.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(_prefabFetcher, key.PrefabName());
+  }
+  for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) {
+    player.variants[key.PrefabName()] = loadout.GetSelectedUnitVariantIndex(_prefabFetcher, key.PrefabName());
+  }
+  SideRules& opponent = rules.Of(Faction::Reds);
+  opponent.buildSpeedMultiplier = OpponentBuildSpeed();
+  opponent.bodykit = data.GetGameModel().ID_Bodykit_AIbot;
+  return rules;
+}
+
+// ---------------------------------------------------------------- skirmish
+
+static const data::SkirmishModel& Skirmish(const data::ApplicationModel& appModel) {
+  return *appModel.GetDataProvider().GetGameModel().Skirmish;
+}
+
+data::HullKey SkirmishHelper::PlayerCruiser() const { return Skirmish(_appModel).PlayerCruiser; }
+data::HullKey SkirmishHelper::GetAiCruiserKey() const { return Skirmish(_appModel).AICruiser; }
+Difficulty SkirmishHelper::FindDifficulty() const { return Skirmish(_appModel).Difficulty; }
+float SkirmishHelper::OpponentBuildSpeed() const { return BuildSpeedCalculator::FindAIBuildSpeed(FindDifficulty()); }
+
+BattlePlace SkirmishHelper::GetPlace() const {
+  constexpr int captain = 21;
+  const data::Level& level = _appModel.GetDataProvider().GetLevel(Skirmish(_appModel).BackgroundLevelNum);
+  return {1, level.MusicKeys, level.SkyMaterialName, data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(captain), "SIMULATRON", level.Num};
+}
+
+// ---------------------------------------------------------------- side quests and tutorial
+
+data::HullKey SideQuestHelper::GetAiCruiserKey() const {
+  return _appModel.GetDataProvider().GetSideQuest(_appModel.SelectedSideQuestID()).Hull;
+}
+
+BattlePlace SideQuestHelper::GetPlace() const {
+  const int id = _appModel.SelectedSideQuestID();
+  const data::SideQuestData& quest = _appModel.GetDataProvider().GetSideQuest(id);
+  return {id, quest.MusicBackgroundKey, quest.SkyMaterial, quest.EnemyCaptainExo, EnemyName(quest.SideLevelNum, true), id, true};
+}
+
+float SideQuestHelper::OpponentBuildSpeed() const {
+  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedSideQuestID(), true);
+}
+
+data::Loadout& TutorialHelper::GetPlayerLoadout() const { return *_appModel.GetDataProvider().GetStaticData().InitialGameModel()->PlayerLoadout; }
+
+std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings) {
+  switch (appModel.Mode) {
+    case GameMode::Campaign: return std::make_unique<NormalHelper>(appModel, prefabFetcher, storyStrings);
+    case GameMode::Tutorial: return std::make_unique<TutorialHelper>(appModel, prefabFetcher, storyStrings);
+    case GameMode::Skirmish: return std::make_unique<SkirmishHelper>(appModel, prefabFetcher, storyStrings);
+    case GameMode::CoinBattle: return std::make_unique<CoinBattleHelper>(appModel, prefabFetcher, storyStrings);
+    case GameMode::SideQuest: return std::make_unique<SideQuestHelper>(appModel, prefabFetcher, storyStrings);
+    default: throw std::invalid_argument("Unknow enum value: " + std::to_string(static_cast<int>(appModel.Mode)));
+  }
+}
+
+}  // namespace warfleet::battle

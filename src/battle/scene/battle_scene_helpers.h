@@ -1,0 +1,96 @@
+// What differs between campaign, skirmish, side quest, coin battle and tutorial: one helper for each, asked by the battle
+// scene while it is set up.
+#pragma once
+
+#include "battle/battle_context.h"
+#include "core/sound_keys.h"
+#include "data/content/prefab_keys.h"
+
+namespace warfleet {
+class ILocTable;
+class IPrefabFetcher;
+}  // namespace warfleet
+namespace warfleet::data {
+class ApplicationModel;
+class Loadout;
+}  // namespace warfleet::data
+
+namespace warfleet::battle {
+
+// Where the battle takes place, and against whom.
+struct BattlePlace {
+  int number = 1;  // of the level, or of the side quest
+  SoundKeyPair music;
+  std::string sky;
+  data::CaptainExoKey captain;
+  std::string enemyName;
+  int background = 1;  // whose clouds and mist these are
+  bool isSideQuestBackground = false;
+};
+
+class BattleSceneHelper {
+ public:
+  BattleSceneHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings)
+      : _appModel(appModel), _prefabFetcher(prefabFetcher), _storyStrings(storyStrings) {}
+  virtual ~BattleSceneHelper() = default;
+
+  virtual bool ShowInGameHints() const;
+  virtual data::HullKey PlayerCruiser() const;
+  virtual data::HullKey GetAiCruiserKey() const;
+  virtual BattlePlace GetPlace() const;
+  virtual data::Loadout& GetPlayerLoadout() const;
+  virtual Difficulty FindDifficulty() const;
+  virtual float OpponentBuildSpeed() const;
+  virtual bool HasOpponent() const { return true; }  // the tutorial's cruiser only lies there
+
+  BattleRules Rules() const;
+
+ protected:
+  std::string EnemyName(int number, bool isSideQuest) const;
+  data::ApplicationModel& _appModel;
+
+ private:
+  IPrefabFetcher& _prefabFetcher;
+  const ILocTable& _storyStrings;
+};
+
+class NormalHelper : public BattleSceneHelper {
+  using BattleSceneHelper::BattleSceneHelper;
+};
+
+class CoinBattleHelper final : public NormalHelper {
+  using NormalHelper::NormalHelper;
+};
+
+class SkirmishHelper final : public NormalHelper {
+ public:
+  using NormalHelper::NormalHelper;
+  bool ShowInGameHints() const override { return false; }
+  data::HullKey PlayerCruiser() const override;
+  data::HullKey GetAiCruiserKey() const override;
+  BattlePlace GetPlace() const override;
+  Difficulty FindDifficulty() const override;
+  float OpponentBuildSpeed() const override;
+};
+
+class SideQuestHelper final : public BattleSceneHelper {
+ public:
+  using BattleSceneHelper::BattleSceneHelper;
+  data::HullKey GetAiCruiserKey() const override;
+  BattlePlace GetPlace() const override;
+  float OpponentBuildSpeed() const override;
+};
+
+class TutorialHelper final : public BattleSceneHelper {
+ public:
+  using BattleSceneHelper::BattleSceneHelper;
+  bool ShowInGameHints() const override { return false; }
+  data::Loadout& GetPlayerLoadout() const override;
+  float OpponentBuildSpeed() const override { return 3; }
+  bool HasOpponent() const override { return false; }
+};
+
+// Throws for modes that are not played in this scene.
+std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings);
+
+}  // namespace warfleet::battle

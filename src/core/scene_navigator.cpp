@@ -1,0 +1,25 @@
+#include "core/i_scene_navigator.h"
+
+namespace warfleet {
+namespace {
+
+class GoesNowhere final : public ISceneNavigator {
+ public:
+  void GoToScene(const std::string&, bool) override {}
+  void SceneLoaded(const std::string&) override {}
+};
+
+ISceneNavigator* s_current = nullptr;
+
+}  // namespace
+
+ISceneNavigator& ISceneNavigator::Current() {
+  static GoesNowhere nowhere;
+  return s_current ? *s_current : nowhere;
+}
+
+bool ISceneNavigator::IsThere() { return s_current; }
+
+void ISceneNavigator::SetCurrent(ISceneNavigator* navigator) { s_current = navigator; }
+
+}  // namespace warfleet
