@@ -37,6 +37,7 @@ class CruiserUnitMonitor final : public ICruiserUnitMonitor, public Listener {
   const Event<UnitStartedEventArgs>& UnitStarted() const override { return _unitStarted; }
   const Event<UnitCompletedEventArgs>& UnitCompleted() const override { return _unitCompleted; }
   const Event<UnitDestroyedEventArgs>& UnitDestroyed() const override { return _unitDestroyed; }
+  void WatchUnit(IUnit& unit);  // also for units that no factory made
 
  private:
   struct WatchedUnit {
@@ -44,7 +45,6 @@ class CruiserUnitMonitor final : public ICruiserUnitMonitor, public Listener {
     Subscription destroyed, deactivated;
   };
   void WatchFactory(IFactory& factory);
-  void WatchUnit(IUnit& unit);
   void Forget(IUnit& unit);
   std::vector<IUnit*> _aliveUnits;
   std::vector<WatchedUnit> _watched;  // in the same order

@@ -9,7 +9,7 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<VuravedivController, SpySatelliteController, SpyPlaneController, TestAircraftController> registered;
+static const RegisterComponents<VuravedivController, SpySatelliteController, SpyPlaneController> registered;
 
 void SatelliteController::StartConstruction() {
   SetHealthToMax();

@@ -63,6 +63,5 @@ class RoutePlaneController : public AircraftController {
 
 // While an enemy's flies, fog hides nothing.
 class SpyPlaneController final : public RoutePlaneController, public virtual ISpyPlaneController {};
-class TestAircraftController final : public RoutePlaneController {};
 
 }  // namespace warfleet::battle

@@ -1,0 +1,203 @@
+#include "sandbox/helper.h"
+
+#include "battle/assembly.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/buildables/building.h"
+#include "battle/combat/finders.h"
+#include "battle/combat/trackers.h"
+#include "battle/combat/user_target.h"
+#include "battle/factory_provider.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/drones.h"
+#include "battle/hulls/fog.h"
+#include "battle/hulls/slots.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/i_ui_manager.h"
+#include "battle/prefab_factory.h"
+#include "battle/updaters.h"
+#include "core/string_tables.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+#include "sandbox/test_targets.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+class NoTargetFinder final : public TargetFinder {
+ public:
+  void DisposeManagedState() override {}
+};
+
+class NoScore final : public IBattleScore {
+ public:
+  void AddDeadBuildable(TargetType, int) override {}
+  void AddPlayedTime(TargetType, float) override {}
+};
+
+template <class TTarget>
+class NoDoubleClickHandler final : public IDoubleClickHandler<TTarget> {
+ public:
+  void OnDoubleClick(TTarget&) override {}
+};
+
+class NoCruiserHelper final : public ICruiserHelper {
+ public:
+  void FocusCameraOnCruiser() override {}
+  void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
+};
+
+class NoRepairManager final : public IRepairManager {
+ public:
+  explicit NoRepairManager(IDroneConsumer& consumer) : _consumer(consumer) {}
+  void Repair(float) override {}
+  IDroneConsumer& GetDroneConsumer(const IRepairable&) const override { return _consumer; }
+  void RemoveCruiser() override {}
+  void DisposeManagedState() override {}
+
+ private:
+  IDroneConsumer& _consumer;
+};
+
+}  // namespace
+
+void StubCruiser::Initialise(const Services& services, battle::Faction faction, const ILocTable& commonStrings) {
+  _services.emplace(services);
+  StaticInitialise(commonStrings);
+  SetFaction(faction);
+  Scene& scene = GetScene();
+  _buildingMonitor = &scene.Make<CruiserBuildingMonitor>(*this);
+  _unitMonitor = &scene.Make<CruiserUnitMonitor>(*_buildingMonitor);
+  _populationLimitMonitor = &scene.Make<battle::PopulationLimitMonitor>(*_unitMonitor);
+  _unitTargets = &scene.Make<battle::UnitTargets>(*_unitMonitor);
+  _blockedShipsTracker = &scene.Make<TargetTracker>(scene.Make<NoTargetFinder>());
+}
+
+Helper::Helper(Scene& scene, const Settings& settings)
+    : _scene(scene),
+      _settings(settings),
+      _commonStrings(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON)),
+      _uiManager(scene.Make<DummyUIManager>()),
+      _context(new BattleContext{scene, {}, LocalSide(Faction::Blues), _random, scene.Make<NoScore>()}) {
+  auto& prefabFactory = scene.Make<battle::PrefabFactory>(scene, scene.Make<PrefabFetcher>(), _commonStrings);
+  auto& factoryProvider = scene.Make<battle::FactoryProvider>(*_context, prefabFactory);
+  factoryProvider.Initialise(_uiManager);
+  _factoryProvider = &factoryProvider;
+  _buildProgressCalculator = &scene.Make<LinearCalculator>(settings.buildSpeedMultiplier);
+  const Sides& both = scene.Make<Sides>(CreateSides({-settings.cruisersAtX, 0}, {settings.cruisersAtX, 0}));
+  _args[static_cast<int>(Faction::Blues)] = &both.blues;
+  _args[static_cast<int>(Faction::Reds)] = &both.reds;
+}
+
+StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position) const {
+  SceneObject& object = _scene.AddObject(std::string("StubCruiser") + LookOf(faction));
+  object.at = position;
+  auto& cruiser = object.Add<StubCruiser>();
+  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(_settings.numOfDrones), *_buildProgressCalculator}, faction, _commonStrings);
+  return cruiser;
+}
+
+ICruiserSpecificFactories& Helper::CreateFactories(ICruiser& parent, ICruiser& enemy, Faction faction) const {
+  return _scene.Make<battle::CruiserSpecificFactories>(*_factoryProvider, parent, enemy, _scene.Make<DummyUserChosenTargetManager>(), faction);
+}
+
+Helper::Sides Helper::CreateSides(Vector2 bluesAt, Vector2 redsAt) const {
+  StubCruiser& blues = CreateCruiser(Faction::Blues, bluesAt);
+  StubCruiser& reds = CreateCruiser(Faction::Reds, redsAt);
+  return {{blues, reds, *_factoryProvider, CreateFactories(blues, reds, Faction::Blues)},
+          {reds, blues, *_factoryProvider, CreateFactories(reds, blues, Faction::Reds)}};
+}
+
+Faction Helper::SideOf(const Buildable& buildable) {
+  return buildable.GameObject().Parent()->IsMirrored() ? Faction::Reds : Faction::Blues;
+}
+
+void Helper::InitialiseBuilding(Building& building, const BuildableInitialisationArgs& args) const {
+  SceneObject& root = *building.GameObject().Parent();
+  root.Get<IPrefab>().StaticInitialise(_commonStrings);
+  building.Initialise(_uiManager, args.FactoryProvider);
+  // A slot without a hull: nothing stands next to it.
+  auto& slot = _scene.AddObject("StubSlot").Add<Slot>();
+  building.Activate({{args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories},
+                     slot,
+                     _scene.Make<NoDoubleClickHandler<IBuilding>>()});
+  args.ParentCruiser.Add(building);
+}
+
+void Helper::InitialiseUnit(Unit& unit, const BuildableInitialisationArgs& args) const {
+  SceneObject& root = *unit.GameObject().Parent();
+  root.Get<IPrefab>().StaticInitialise(_commonStrings);
+  unit.Initialise(_uiManager, args.FactoryProvider);
+  root.mirrored = false;  // units turn by themselves
+  unit.Activate({args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories});
+  args.ParentCruiser.Add(unit);
+}
+
+void Helper::Start(Buildable& buildable, const BuildableInitialisationArgs& args) const {
+  if (Building* const building = dynamic_cast<Building*>(&buildable)) {
+    InitialiseBuilding(*building, args);
+  } else {
+    InitialiseUnit(dynamic_cast<Unit&>(buildable), args);
+  }
+  buildable.StartConstruction();
+}
+
+void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
+  StubCruiser& enemy = ArgsOf(Opposite(faction)).ParentCruiser;
+  cruiser.StaticInitialise(_commonStrings);
+  cruiser.GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
+  auto& drones = _scene.Make<StubDrones>(_settings.numOfDrones);
+  auto& droneManager = _scene.Make<DroneManager>();
+  cruiser.Initialise({
+      .Faction = faction,
+      .EnemyCruiser = enemy,
+      .UiManager = _uiManager,
+      .DroneManager = droneManager,
+      .DroneFocuser = _scene.Make<AICruiserDroneFocuser>(droneManager),
+      .DroneConsumerProvider = drones,
+      .FactoryProvider = *_factoryProvider,
+      .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction),
+      .FacingDirection = cruiser.GameObject().IsMirrored() ? Direction::Left : Direction::Right,
+      .RepairManager = _scene.Make<NoRepairManager>(drones),
+      .FogStrength = FogStrength::Weak,
+      .Helper = _scene.Make<NoCruiserHelper>(),
+      .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
+      .BuildProgressCalculator = *_buildProgressCalculator,
+      .BuildingDoubleClickHandler = _scene.Make<NoDoubleClickHandler<IBuilding>>(),
+      .CruiserDoubleClickHandler = _scene.Make<NoDoubleClickHandler<ICruiser>>(),
+      .HasActiveDrones = _factoryProvider->DroneMonitor().PlayerCruiserHasActiveDrones(),
+  });
+}
+
+void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts) const {
+  static const DummyPositionFinder middle;
+  static DummyAccuracyAdjuster exact;
+  const BuildableInitialisationArgs& args = ArgsOf(parts.faction);
+  IMovementControllerFactory& movement = _factoryProvider->MovementControllerFactory();
+  BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
+  barrel.Initialise({
+      .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
+      .TargetFilter = parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().FilterFactory().CreateDummyTargetFilter(false),
+      .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
+      .AngleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>(),
+      .AttackablePositionFinder = middle,
+      .AccuracyAdjuster = exact,
+      .RotationMovementController = parts.rotationMovementController
+                                        ? *parts.rotationMovementController
+                                        : movement.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject()),
+      .MinRangeInM = {},
+      .AngleLimiter = AngleLimiter::Dummy(),
+      .FactoryProvider = *_factoryProvider,
+      .CruiserSpecificFactories = args.CruiserSpecificFactories,
+      .Parent = _scene.Make<NonMonoBehaviourTarget>(parts.faction, barrel.GameObject().WorldPosition()),
+      .LocalBoostProviders = noBoosts,
+      .GlobalFireRateBoostProviders = noBoosts,
+      .EnemyCruiser = args.EnemyCruiser,
+      .SpawnerSoundKey = &data::SoundKeys::Firing::BigCannon,
+  });
+}
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,188 @@
+// What stands around one real object in a developers' scene: services, drones without end, and two cruisers that are not
+// there. Buildings, units, barrels and cruisers that a scene file places are set up here, each by itself.
+#pragma once
+
+#include "battle/battle_context.h"
+#include "battle/buildables/target.h"
+#include "battle/buildables/turrets/barrels.h"
+#include "battle/buildables/units/unit.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "engine/random.h"
+
+namespace warfleet::battle {
+class Building;
+class Cruiser;
+}  // namespace warfleet::battle
+
+namespace warfleet::sandbox {
+
+// Whoever asks has so many drones at once, whatever the others have.
+class StubDrones final : public battle::IDroneConsumerProvider, public battle::IDroneConsumer {
+ public:
+  explicit StubDrones(int numOfDrones) : _numOfDrones(numOfDrones) {}
+  battle::IDroneConsumer& RequestDroneConsumer(int numOfDronesRequired) override {
+    _numOfDronesRequired = numOfDronesRequired;
+    return *this;
+  }
+  void ActivateDroneConsumer(battle::IDroneConsumer&) override {}
+  void ReleaseDroneConsumer(battle::IDroneConsumer&) override {}
+
+  int NumOfDrones() const override { return _numOfDrones; }
+  void SetNumOfDrones(int numOfDrones) override { _numOfDrones = numOfDrones; }
+  int NumOfDronesRequired() const override { return _numOfDronesRequired; }
+  int NumOfSpareDrones() const override { return _numOfDrones - _numOfDronesRequired; }
+  battle::DroneConsumerState State() const override { return battle::DroneConsumerState::Active; }
+  const Event<battle::DroneNumChangedEventArgs>& DroneNumChanged() const override { return _droneNumChanged; }
+  const Event<battle::DroneStateChangedEventArgs>& DroneStateChanged() const override { return _droneStateChanged; }
+
+ private:
+  int _numOfDrones;
+  int _numOfDronesRequired = 0;
+  Event<battle::DroneNumChangedEventArgs> _droneNumChanged;
+  Event<battle::DroneStateChangedEventArgs> _droneStateChanged;
+};
+
+// A cruiser that is not there. It knows the buildings and units that were set up for it, so that the other side finds
+// them; itself it is nobody's target, since it counts as destroyed.
+class StubCruiser final : public battle::Target, public virtual battle::ICruiser {
+ public:
+  struct Services {
+    battle::IFactoryProvider& factoryProvider;
+    battle::IDroneConsumerProvider& drones;
+    const battle::IBuildProgressCalculator& buildProgressCalculator;
+  };
+  void Initialise(const Services& services, battle::Faction faction, const ILocTable& commonStrings);
+  // Told of what a scene has set up by hand.
+  void Add(battle::IBuilding& building) { _buildingStarted.Raise({building}); }
+  void Add(battle::IUnit& unit) { _unitMonitor->WatchUnit(unit); }
+
+  battle::TargetType GetTargetType() const override { return battle::TargetType::Cruiser; }
+  Vector2 Size() const override { return {5, 2}; }
+  bool IsDestroyed() const override { return true; }
+  bool IsAlive() const override { return true; }
+  battle::Direction GetDirection() const override {
+    return GetFaction() == battle::Faction::Blues ? battle::Direction::Right : battle::Direction::Left;
+  }
+  bool IsPlayerCruiser() const override { return GetFaction() == battle::Faction::Blues; }
+  bool IsCruiser() const override { return true; }
+  int NumOfDrones() const override { return 0; }
+  float YAdjustmentInM() const override { return 0; }
+  Vector2 TrashTalkScreenPosition() const override { return {}; }
+  battle::IDroneConsumerProvider& DroneConsumerProvider() const override { return _services->drones; }
+  const battle::IBuildProgressCalculator& BuildProgressCalculator() const override { return _services->buildProgressCalculator; }
+  battle::IFactoryProvider& FactoryProvider() const override { return _services->factoryProvider; }
+  battle::ICruiserBuildingMonitor& BuildingMonitor() const override { return *_buildingMonitor; }
+  battle::ICruiserUnitMonitor& UnitMonitor() const override { return *_unitMonitor; }
+  battle::IPopulationLimitMonitor& PopulationLimitMonitor() const override { return *_populationLimitMonitor; }
+  battle::IUnitTargets& UnitTargets() const override { return *_unitTargets; }
+  battle::ITargetTracker& BlockedShipsTracker() const override { return *_blockedShipsTracker; }
+  const Event<battle::BuildingStartedEventArgs>& BuildingStarted() const override { return _buildingStarted; }
+  const Event<>& Clicked() const override { return _clicked; }
+  const Picture* Sprite() const override { return nullptr; }
+  std::string Name() const override { return GameObject().name; }
+  std::string Description() const override { return {}; }
+  void MakeInvincible() override {}
+  void AdjustStatsByDifficulty(Difficulty) override {}
+  const battle::IBuildableWrapper<battle::IBuilding>* SelectedBuildingPrefab() const override { return nullptr; }
+  void SetSelectedBuildingPrefab(const battle::IBuildableWrapper<battle::IBuilding>*) override {}
+
+  // It has neither deck nor crew.
+  battle::ISlotAccessor& SlotAccessor() const override { Refuse(); }
+  battle::ISlotHighlighter& SlotHighlighter() const override { Refuse(); }
+  battle::ISlotNumProvider& SlotNumProvider() const override { Refuse(); }
+  battle::IDroneManager& DroneManager() const override { Refuse(); }
+  battle::IDroneFocuser& DroneFocuser() const override { Refuse(); }
+  battle::IRepairManager& RepairManager() const override { Refuse(); }
+  battle::ICruiserSpecificFactories& CruiserSpecificFactories() const override { Refuse(); }
+  SceneObject& Fog() const override { Refuse(); }
+  battle::IBuilding& ConstructBuilding(const battle::IBuildableWrapper<battle::IBuilding>&, battle::ISlot&) override { Refuse(); }
+  battle::IBuilding& ConstructSelectedBuilding(battle::ISlot&) override { Refuse(); }
+
+ private:
+  [[noreturn]] static void Refuse() { throw std::logic_error("There is no cruiser, only somebody to answer for it"); }
+
+  std::optional<Services> _services;
+  battle::CruiserBuildingMonitor* _buildingMonitor = nullptr;
+  battle::CruiserUnitMonitor* _unitMonitor = nullptr;
+  battle::IPopulationLimitMonitor* _populationLimitMonitor = nullptr;
+  battle::IUnitTargets* _unitTargets = nullptr;
+  battle::ITargetTracker* _blockedShipsTracker = nullptr;
+  Event<battle::BuildingStartedEventArgs> _buildingStarted;
+  Event<> _clicked;
+};
+
+// What a building or unit is given in place of a battle.
+struct BuildableInitialisationArgs {
+  StubCruiser& ParentCruiser;
+  StubCruiser& EnemyCruiser;
+  battle::IFactoryProvider& FactoryProvider;
+  battle::ICruiserSpecificFactories& CruiserSpecificFactories;
+};
+
+class Helper final {
+ public:
+  static constexpr int DEFAULT_NUM_OF_DRONES = 10;
+  struct Settings {
+    float buildSpeedMultiplier = 500;
+    int numOfDrones = DEFAULT_NUM_OF_DRONES;
+    float cruisersAtX = 35;  // how far from the middle the two cruisers would be; aircraft patrol between them
+  };
+  Helper(Scene& scene, const Settings& settings);
+
+  Scene& GetScene() const { return _scene; }
+  const ILocTable& CommonStrings() const { return _commonStrings; }
+  battle::IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
+  battle::IPrefabFactory& PrefabFactory() const { return _factoryProvider->PrefabFactory(); }
+  battle::IUIManager& UIManager() const { return _uiManager; }
+  battle::BattleContext& Context() const { return *_context; }
+
+  // Everything of one side shares them, so that both sides see each other.
+  const BuildableInitialisationArgs& ArgsOf(battle::Faction faction) const { return *_args[static_cast<int>(faction)]; }
+  // Two cruisers of their own, for those who are to see nobody else: theirs and the enemy's arguments.
+  struct Sides {
+    BuildableInitialisationArgs blues, reds;
+    const BuildableInitialisationArgs& Of(battle::Faction faction) const { return faction == battle::Faction::Blues ? blues : reds; }
+  };
+  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt) const;
+
+  // Who looks left is of the right side, as in every battle.
+  static battle::Faction SideOf(const battle::Buildable& buildable);
+  // Sets up what a scene file has placed. It waits for StartConstruction().
+  void InitialiseBuilding(battle::Building& building, const BuildableInitialisationArgs& args) const;
+  void InitialiseBuilding(battle::Building& building, battle::Faction faction) const { InitialiseBuilding(building, ArgsOf(faction)); }
+  void InitialiseUnit(battle::Unit& unit, const BuildableInitialisationArgs& args) const;
+  void InitialiseUnit(battle::Unit& unit, battle::Faction faction) const { InitialiseUnit(unit, ArgsOf(faction)); }
+  // The same, and its drones begin: with the usual speed it is finished in the next frame.
+  void Start(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
+  void Start(battle::Buildable& buildable, battle::Faction faction) const { Start(buildable, ArgsOf(faction)); }
+
+  // A real cruiser of the scene, with drones without end. Its enemy is not there.
+  void SetupCruiser(battle::Cruiser& cruiser, battle::Faction faction = battle::Faction::Reds) const;
+
+  // A barrel alone. What is left out aims straight, at the target's middle, and hits nobody on its way.
+  struct BarrelParts {
+    battle::Faction faction = battle::Faction::Blues;
+    battle::ITargetFilter* targetFilter = nullptr;
+    battle::IAngleCalculator* angleCalculator = nullptr;
+    battle::IRotationMovementController* rotationMovementController = nullptr;
+  };
+  void InitialiseBarrel(battle::BarrelController& barrel, const BarrelParts& parts) const;
+
+ private:
+  StubCruiser& CreateCruiser(battle::Faction faction, Vector2 position) const;
+  battle::ICruiserSpecificFactories& CreateFactories(battle::ICruiser& parent, battle::ICruiser& enemy, battle::Faction faction) const;
+
+  Scene& _scene;
+  const Settings _settings;
+  const ILocTable& _commonStrings;
+  battle::IUIManager& _uiManager;
+  Random _random{1};
+  std::unique_ptr<battle::BattleContext> _context;
+  battle::IFactoryProvider* _factoryProvider = nullptr;
+  const battle::IBuildProgressCalculator* _buildProgressCalculator = nullptr;
+  const BuildableInitialisationArgs* _args[2] = {};
+};
+
+}  // namespace warfleet::sandbox

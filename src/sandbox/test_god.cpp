@@ -1,0 +1,106 @@
+#include "sandbox/test_god.h"
+
+#include "battle/combat/beams.h"
+#include "core/prefab.h"
+#include "engine/camera.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// For trying things out: it sets nothing up.
+class SandboxTestGod final : public Component {};
+
+// Strikes again and again.
+class TeslaLightningTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("lightningEmitter", _lightningEmitter);
+    fields.Add("strikesTo", _strikesTo);
+    fields.Add("fireIntervalInS", fireIntervalInS).Within(0.05, 60);
+  }
+  void OnStart() override { Fire(); }
+
+ private:
+  void Fire() {
+    _lightningEmitter->ShowBolt(_lightningEmitter->GameObject().WorldPosition(), _strikesTo->WorldPosition());
+    GetScene().Defer(*this, fireIntervalInS, [this] { Fire(); });
+  }
+  LightningEmitter* _lightningEmitter = nullptr;
+  SceneObject* _strikesTo = nullptr;
+  float fireIntervalInS = 1;
+};
+
+const RegisterComponents<SandboxTestGod, TeslaLightningTestGod> registered;
+
+void FindFighters(SceneObject& object, std::vector<SceneObject*>& found) {
+  if (!object.IsActive()) return;
+  if (object.Find<IPrefab>() || object.Find<BarrelController>()) {
+    found.push_back(&object);
+    return;
+  }
+  for (SceneObject* child : object.Children()) FindFighters(*child, found);
+}
+
+}  // namespace
+
+void TestGodBase::AddFields(Fields& fields) {
+  fields.Add("buildSpeedMultiplier", settings.buildSpeedMultiplier).Within(0.01, 1e4);
+  fields.Add("numOfDrones", settings.numOfDrones).Within(1, 1000);
+  fields.Add("cruisersAtX", settings.cruisersAtX).Within(1, 1000);
+}
+
+void TestGodBase::OnStart() {
+  try {
+    const std::vector<SceneObject*> objects = GetGameObjects();
+    SetActiveness(objects, false);
+    Setup(GetScene().Make<Helper>(GetScene(), settings));
+    SetActiveness(objects, true);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, GetScene().name);
+  }
+}
+
+std::vector<SceneObject*> TestGodBase::GetGameObjects() const {
+  std::vector<SceneObject*> found;
+  for (SceneObject* root : GetScene().Roots()) FindFighters(*root, found);
+  return found;
+}
+
+void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool isActive) {
+  for (SceneObject* object : objects) object->SetActive(isActive);
+}
+
+void TestGodBase::StartAll(Helper& helper) const {
+  for (Buildable* buildable : All<Buildable>()) helper.Start(*buildable, Helper::SideOf(*buildable));
+}
+
+void TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
+  constexpr float untilFirst = 0.5f;
+  struct Repeater {
+    TestGodBase& owner;
+    float interval;
+    std::function<bool()> action;
+    void Run() {
+      if (action()) owner.GetScene().Defer(owner, interval, [this] { Run(); });
+    }
+  };
+  Repeater& repeater = GetScene().Make<Repeater>(*this, intervalInS, std::move(action));
+  GetScene().Defer(*this, untilFirst, [&repeater] { repeater.Run(); });
+}
+
+void CameraCarousel::Add(Camera* camera) {
+  if (!camera) return;
+  camera->SetEnabled(false);
+  _cameras.push_back(camera);
+}
+
+void CameraCarousel::ToggleCamera() {
+  if (_cameras.empty()) return;
+  _switcher.SetActiveCamera(_cameras[_next]);
+  _next = (_next + 1) % _cameras.size();
+}
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,109 @@
+// The controllers of developers' scenes. Each scene shows one thing at work, out of any battle: its file places the real
+// objects, its controller sets them up with the shared helper. Run one with `tools/stage ShipVsTurret --seconds 20`.
+#pragma once
+
+#include "battle/factories.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "sandbox/helper.h"
+#include "sandbox/test_targets.h"
+
+namespace warfleet::sandbox {
+
+// All components of a kind in a scene, in the order of its file.
+template <class T>
+std::vector<T*> FindAll(const Scene& scene) {
+  std::vector<T*> all;
+  for (const SceneObject* root : scene.Roots()) {
+    const std::vector<T*> found = root->FindAllBelow<T>();
+    all.insert(all.end(), found.begin(), found.end());
+  }
+  return all;
+}
+template <class T>
+T& FindFirst(const Scene& scene) {
+  const std::vector<T*> all = FindAll<T>(scene);
+  if (all.empty()) throw std::runtime_error(scene.name + " lacks what it is about");
+  return *all.front();
+}
+
+// Whatever fights in the scene sleeps until it has been set up; when that fails it sleeps on, and the log says why.
+class TestGodBase : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+
+ protected:
+  virtual std::vector<SceneObject*> GetGameObjects() const;
+  virtual void Setup(Helper& helper) {}
+  template <class T>
+  std::vector<T*> All() const { return FindAll<T>(GetScene()); }
+  template <class T>
+  T& First() const { return FindFirst<T>(GetScene()); }
+  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side.
+  void StartAll(Helper& helper) const;
+  // Half a second from now, then again and again, until the action says false.
+  void Repeat(float intervalInS, std::function<bool()> action);
+
+  Helper::Settings settings;
+
+ private:
+  static void SetActiveness(const std::vector<SceneObject*>& objects, bool isActive);
+};
+
+// For the many scenes where it is enough that everything placed gets to work.
+class BothSidesTestGod : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override { StartAll(helper); }
+};
+
+// One copy of what a scene shows several times, with a camera of its own.
+class ITestScenario {
+ public:
+  virtual ~ITestScenario() = default;
+  virtual warfleet::Camera& Camera() const = 0;
+};
+
+// Steps through the views of a scene with many scenarios: all together first, then one after the other.
+class CameraCarousel {
+ public:
+  void Add(Camera* camera);
+  void ToggleCamera();
+
+ private:
+  std::vector<Camera*> _cameras;
+  size_t _next = 0;
+  CameraSwitcher _switcher;
+};
+
+template <class TTest>
+class MultiCameraTestGod : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("overviewCamera", overviewCamera);
+    fields.Operation("ToggleCamera", [this] { _cameras.ToggleCamera(); });
+  }
+
+ protected:
+  virtual void InitialiseScenario(TTest& scenario, Helper& helper) = 0;
+  virtual float OrderBy(const TTest& scenario) const { return scenario.GameObject().WorldPosition().x; }
+
+  void Setup(Helper& helper) override {
+    std::vector<TTest*> scenarios = All<TTest>();
+    std::stable_sort(scenarios.begin(), scenarios.end(), [this](const TTest* a, const TTest* b) { return OrderBy(*a) < OrderBy(*b); });
+    _cameras.Add(overviewCamera);
+    for (TTest* scenario : scenarios) {
+      InitialiseScenario(*scenario, helper);
+      _cameras.Add(&scenario->Camera());
+    }
+    _cameras.ToggleCamera();
+  }
+
+ private:
+  Camera* overviewCamera = nullptr;
+  CameraCarousel _cameras;
+};
+
+}  // namespace warfleet::sandbox

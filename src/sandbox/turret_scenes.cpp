@@ -1,0 +1,145 @@
+// Turrets, barrels and smart missiles against whatever they are made for.
+#include "battle/buildables/turrets/turret_buildings.h"
+#include "battle/buildables/units/ships.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/i_movement.h"
+#include "battle/combat/target_chain.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/camera.h"
+#include "engine/ui/graphics.h"
+#include "sandbox/smart_missile_scene.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+void SmartMissileTestGod::Setup(Helper& helper) {
+  StartAll(helper);
+  First<TestTarget>().Initialise(helper.CommonStrings(), Faction::Reds);
+  InitialiseMissile(helper);
+}
+
+namespace {
+
+// Every two seconds a missile rises and picks its own target.
+class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
+ protected:
+  void InitialiseMissile(Helper& helper) override {
+    auto& stats = First<SmartProjectileStats>();
+    auto& spawner = First<SmartMissileSpawner>();
+    const BuildableInitialisationArgs& args = helper.ArgsOf(Faction::Blues);
+    ITarget& parent = GetScene().Make<NonMonoBehaviourTarget>(Faction::Blues);
+    spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, &data::SoundKeys::Firing::Missile);
+    ITargetFilter& filter = args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
+    Repeat(2, [&spawner, &filter] {
+      constexpr float upwards = 90;
+      spawner.SpawnMissile(upwards, false, filter);
+      return true;
+    });
+  }
+};
+
+// A barrel alone that counts as always on target, until its air factory is gone.
+class BeamTurretTestGod : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& factory = First<AirFactory>();
+    auto& barrel = First<BarrelController>();
+    helper.InitialiseBuilding(factory, Faction::Blues);
+    barrel.StaticInitialise();
+    helper.InitialiseBarrel(barrel, {
+        .faction = Faction::Reds,
+        .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(true),
+        .rotationMovementController = &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
+    });
+    barrel.SetTarget(&factory);
+    Listen(factory.Destroyed(), [&barrel] { barrel.SetTarget(nullptr); });
+  }
+};
+class LaserTurretTestGod final : public BeamTurretTestGod {};
+class LightningTurretTestGod final : public BeamTurretTestGod {};
+
+// Straight up, whatever the target; the missiles find their way.
+class MissileBarrelTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    constexpr float upwards = 90;
+    auto& factory = First<AirFactory>();
+    auto& barrel = First<MissileBarrelController>();
+    helper.Start(factory, Faction::Reds);
+    barrel.StaticInitialise();
+    helper.InitialiseBarrel(barrel, {
+        .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Buildings}),
+        .angleCalculator = &GetScene().Make<StaticAngleCalculator>(upwards),
+    });
+    barrel.SetTarget(&factory);
+  }
+};
+
+class AntiAirVsBomberTestGod final : public BothSidesTestGod {};
+class AntiAirVsPatrollingAircraftTestGod final : public BothSidesTestGod {};
+class AntiAirTurretIgnoresSatellitesTestGod final : public BothSidesTestGod {};
+class AngleLimiterTestGod final : public BothSidesTestGod {};
+class MortarMovingTargetTestGod final : public BothSidesTestGod {};
+class MortarStationaryTargetTestsGod final : public BothSidesTestGod {};
+class ShipVsTurretTestGod final : public BothSidesTestGod {};
+
+// One ship after the other leaves the factory.
+class AntiShipTurretLotsOfShipsTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("unit", _unit);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    auto& factory = First<Factory>();
+    Listen(factory.CompletedBuildable(), [this, &factory] { factory.StartBuildingUnit(_unit.root->Get<IBuildableWrapper<IUnit>>()); });
+    StartAll(helper);
+  }
+
+ private:
+  Template<IUnit> _unit;
+};
+
+// A turret, what it shoots at, and a plate that says how well it aims.
+class AccuracyTest final : public Component, public ITestScenario {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("camera", _camera).Child("Camera");
+    fields.Add("label", _label).Child("Plate/Accuracy");
+  }
+  void Initialise(Helper& helper) {
+    auto& factory = GameObject().GetBelow<AirFactory>();
+    auto& turret = GameObject().GetBelow<TurretController>();
+    // Each pair has the sea for itself.
+    const Helper::Sides sides = helper.CreateSides(factory.Position(), turret.Position());
+    helper.Start(factory, sides.blues);
+    helper.Start(turret, sides.reds);
+    _label->SetText(std::to_string(std::lround(100 * turret.GameObject().GetBelow<TurretStats>().Accuracy())) + "%");
+  }
+  warfleet::Camera& Camera() const override { return *_camera; }
+
+ private:
+  warfleet::Camera* _camera = nullptr;
+  ui::Text* _label = nullptr;
+};
+
+class AccuracyTestGod final : public MultiCameraTestGod<AccuracyTest> {
+ protected:
+  void InitialiseScenario(AccuracyTest& scenario, Helper& helper) override { scenario.Initialise(helper); }
+  // From top to bottom.
+  float OrderBy(const AccuracyTest& scenario) const override { return -scenario.GameObject().WorldPosition().y; }
+};
+
+const RegisterComponents<SmartMissileSpawnerTestGod, LaserTurretTestGod, LightningTurretTestGod, MissileBarrelTestGod,
+                         AntiAirVsBomberTestGod, AntiAirVsPatrollingAircraftTestGod, AntiAirTurretIgnoresSatellitesTestGod,
+                         AngleLimiterTestGod, MortarMovingTargetTestGod, MortarStationaryTargetTestsGod, ShipVsTurretTestGod,
+                         AntiShipTurretLotsOfShipsTestGod, AccuracyTest, AccuracyTestGod>
+    registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,56 @@
+// Every developers' scene comes up and runs without a complaint.
+#include <gtest/gtest.h>
+
+#include "battle/buildables/building.h"
+#include "battle/buildables/units/unit.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+static std::vector<std::string> TestScenes() {
+  std::vector<std::string> scenes;
+  for (const std::string& name : Templates::AllNames()) {
+    const size_t end = name.rfind(".scene");
+    if (end != std::string::npos && name.find("Test/") != std::string::npos) scenes.push_back(name.substr(0, end));
+  }
+  return scenes;
+}
+
+TEST(TestScenesTest, RunWithoutAnError) {
+  const std::vector<std::string> names = TestScenes();
+  ASSERT_GE(names.size(), 3u);
+  for (const std::string& name : names) {
+    SCOPED_TRACE(name);
+    const log::Recorder log;
+    Scene scene(name);
+    Templates::Fill(scene, name);
+    EXPECT_NO_THROW(scene.Run(8));
+    for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
+    for (const Buildable* buildable : FindAll<Buildable>(scene)) EXPECT_TRUE(buildable->IsInitialised()) << buildable->GameObject().Parent()->name;
+  }
+}
+
+TEST(HelperTest, ItsCruisersKnowWhatIsSetUpForThem) {
+  Scene scene("Helper");
+  const Helper helper(scene, {});
+  SceneObject& object = Templates::Clone(Templates::Load("Aircraft/TestAircraft"), scene);
+  auto& aircraft = object.GetBelow<TestAircraftController>();
+  helper.Start(aircraft, Faction::Reds);
+  scene.Run(0.5);
+  EXPECT_EQ(BuildableState::Completed, aircraft.GetBuildableState());
+  const ICruiser& reds = helper.ArgsOf(Faction::Blues).EnemyCruiser;
+  EXPECT_EQ(std::vector<ITarget*>{&aircraft}, reds.UnitTargets().Aircraft());
+  aircraft.SetHealth(0.5f);
+  EXPECT_FLOAT_EQ(0.5f * aircraft.MaxHealth(), aircraft.Health());
+  aircraft.SetHealth(1);
+  EXPECT_EQ(aircraft.MaxHealth(), aircraft.Health());
+  aircraft.Destroy();
+  EXPECT_TRUE(reds.UnitTargets().Aircraft().empty());
+}
+
+}  // namespace warfleet::sandbox
