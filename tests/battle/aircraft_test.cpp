@@ -73,7 +73,10 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
     factory.StopBuildingUnit();
   });
   factory.StartBuildingUnit(sky.battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
-  for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) sky.battle.Run(0.1);
+  for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) {
+    sky.battle.Run(0.1);
+    ASSERT_EQ(&fighter, fighter.GetTarget());  // whoever hits it hits nobody else
+  }
   ASSERT_TRUE(intruder && intruder->IsDestroyed());
   EXPECT_EQ(&fighter, intruder->LastDamagedSource());
   sky.battle.Run(6);

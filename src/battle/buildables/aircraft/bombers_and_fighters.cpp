@@ -148,11 +148,11 @@ std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
 
 void FighterController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
-  _target = nullptr;
+  _prey.target = nullptr;
   ITargetFilterFactory& filters = FactoryProvider().Targets().FilterFactory();
   const Scene::MakingIn making = MakingForThisLife();
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
-      Body(), *this, *this, AircraftProvider().FighterSafeZone(), PlaceInFormation());
+      Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
   InitialiseBarrel();
 
   IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
@@ -219,7 +219,7 @@ void FighterController::CleanUp() {
 }
 
 void FighterController::SetTarget(ITarget* target) {
-  _target = target;
+  _prey.target = target;
   if (target) {
     SetActiveMovementController(_fighterMovementController);
   } else {

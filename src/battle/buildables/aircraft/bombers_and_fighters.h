@@ -54,15 +54,13 @@ class BomberController final : public AircraftController, public ITargetConsumer
 
 // Patrols at half speed, chases whatever enemy aircraft comes near, but never out of its safe zone. It fires at those
 // that it has chased.
-class FighterController final : public AircraftController, public ITargetConsumer, public ITargetProvider {
+class FighterController final : public AircraftController, public ITargetConsumer {
  public:
   void AddFields(Fields& fields) override;
   using AircraftController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;
-  // Whom it chases.
-  ITarget* GetTarget() const override { return _target; }
 
  protected:
   std::vector<PatrolPoint> GetPatrolPoints() override;
@@ -73,6 +71,11 @@ class FighterController final : public AircraftController, public ITargetConsume
   void CleanUp() override;
 
  private:
+  // Whom it chases. An object of its own: asked for its target, the fighter, like all that can be hit, names itself.
+  struct Prey final : ITargetProvider {
+    ITarget* GetTarget() const override { return target; }
+    ITarget* target = nullptr;
+  };
   // From a range to those who are told of the targets in it.
   struct Hunt {
     IManualDetectorProvider* detector = nullptr;
@@ -88,7 +91,7 @@ class FighterController final : public AircraftController, public ITargetConsume
   BarrelController* _barrelController = nullptr;
   IMovementController* _fighterMovementController = nullptr;
   Hunt _following, _shooting;
-  ITarget* _target = nullptr;
+  Prey _prey;
 };
 
 }  // namespace warfleet::battle
