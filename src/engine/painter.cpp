@@ -251,7 +251,7 @@ void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, 
 
 // ---------------------------------------------------------------- pictures
 
-void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { Picture(picture, picture.box, style); }
+void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { PictureIn(picture, picture.box, style); }
 
 static Bounds Cut(const Bounds& box, const Bounds& part) {
   const Vector2 size = box.Size();
@@ -259,7 +259,14 @@ static Bounds Cut(const Bounds& box, const Bounds& part) {
           {box.min.x + size.x * part.max.x, box.min.y + size.y * part.max.y}};
 }
 
-void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+// The pixels a metre of a picture that fills a box.
+float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) const {
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  const float stretch = own.x > 0 && own.y > 0 ? std::max(std::abs(size.x / own.x), std::abs(size.y / own.y)) : 1;
+  return PixelsPerUnit() * stretch;
+}
+
+void Painter::PictureIn(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
   if (!Sees(shown)) return;
   if (picture.isStandIn) {
@@ -274,9 +281,7 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     Quad(_textures.ViewOf(picture.name), shown, part, colour, colour);
     return;
   }
-  const Vector2 own = picture.box.Size(), size = box.Size();
-  const float stretch = own.x > 0 && own.y > 0 ? std::max(std::abs(size.x / own.x), std::abs(size.y / own.y)) : 1;
-  const float sharpness = PixelsPerUnit() * stretch;
+  const float sharpness = Sharpness(picture, box);
   const std::string_view look = style.look.empty() ? state.look : style.look;
   const int number = Textures::LookOf(picture, look);
   if (const Region* const region = _textures.Find(picture, number, sharpness, style.asSilhouette)) {
@@ -302,7 +307,7 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
 void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 own = picture.box.Size(), size = box.Size();
   if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) {
-    Picture(picture, box, style);
+    PictureIn(picture, box, style);
     return;
   }
   if (!Sees(box)) return;
@@ -329,12 +334,12 @@ void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
 void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
   if (share <= 0 || !Sees(box)) return;
   if (share >= 1) {
-    picture ? Picture(*picture, box, style) : Area(box, style.colour);
+    picture ? PictureIn(*picture, box, style) : Area(box, style.colour);
     return;
   }
   Region region = UseWhite();
   if (picture) {
-    const Region* const found = picture->isView ? nullptr : _textures.Find(*picture, Textures::LookOf(*picture, state.look), PixelsPerUnit());
+    const Region* const found = picture->isView ? nullptr : _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
     if (!found) return;
     region = *found;
   }

@@ -1,0 +1,64 @@
+#include <SDL.h>
+#include <benchmark/benchmark.h>
+
+#include "engine/app.h"
+#include "engine/painter.h"
+#include "engine/particles.h"
+#include "engine/picture.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
+
+namespace warfleet {
+namespace {
+
+// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds.
+void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
+  SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  Application application({.title = "Bench", .width = 1920, .height = 1080, .isHidden = true});
+  Textures& textures = application.GetRenderer().GetTextures();
+  textures.SetWaits(true);
+  Scene scene("Bench");
+  Random random(3);
+  std::vector<const Picture*> all;
+  for (const Picture* picture : pictures::All()) {
+    const bool isOfBattle = picture->name.starts_with("bld-") || picture->name.starts_with("air-") || picture->name.starts_with("ship-");
+    if (isOfBattle && all.size() < 60) all.push_back(picture);
+  }
+  for (int i = 0; i < 300; ++i) {
+    SceneObject& group = scene.AddObject("Group");
+    if (i % 2) group.Add<PaintBelow>().paint.look = "opponent";
+    group.at = {random.Uniform(-48, 48), random.Uniform(-18, 18)};
+    for (int k = 0; k < 10; ++k) {
+      SceneObject& object = group.AddChild("Sprite");
+      object.at = {random.Uniform(-2, 2), random.Uniform(-2, 2)};
+      object.turn = random.Uniform(0, 360);
+      if (!all.empty()) object.Add<SpriteRenderer>().sprite = random.Item(all);
+    }
+  }
+  for (int i = 0; i < 20; ++i) {
+    SceneObject& source = scene.AddObject("Smoke");
+    source.at = {random.Uniform(-48, 48), random.Uniform(-18, 18)};
+    ParticleSystem& particles = source.Add<ParticleSystem>();
+    particles.texture = pictures::Find("puff");
+    particles.burstCount = 100;
+    particles.startLifetime = {1000, 1000};
+    particles.Play();
+  }
+  Painter painter(nullptr, textures);
+  textures.BeginFrame();
+  const auto draw = [&] {
+    painter.Begin(1920, 1080);
+    painter.state.frame = painter.state.world = {19, 0, 0, -19, 960, 540};
+    for (const SceneObject* root : scene.Roots()) painter.Branch(*root);
+    painter.Flush();
+  };
+  draw();
+  for (auto _ : state) draw();
+  state.counters["calls"] = painter.drawCalls;
+  state.counters["quads"] = painter.quads;
+}
+BENCHMARK(Draw3000SpritesAnd2000Particles)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+}  // namespace warfleet
