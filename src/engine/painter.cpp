@@ -251,7 +251,7 @@ void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, 
 
 // ---------------------------------------------------------------- pictures
 
-void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { PictureIn(picture, picture.box, style); }
+void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { Picture(picture, picture.box, style); }
 
 static Bounds Cut(const Bounds& box, const Bounds& part) {
   const Vector2 size = box.Size();
@@ -266,7 +266,7 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
   return PixelsPerUnit() * stretch;
 }
 
-void Painter::PictureIn(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
   if (!Sees(shown)) return;
   if (picture.isStandIn) {
@@ -307,7 +307,7 @@ void Painter::PictureIn(const warfleet::Picture& picture, const Bounds& box, con
 void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 own = picture.box.Size(), size = box.Size();
   if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) {
-    PictureIn(picture, box, style);
+    Picture(picture, box, style);
     return;
   }
   if (!Sees(box)) return;
@@ -334,7 +334,7 @@ void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
 void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
   if (share <= 0 || !Sees(box)) return;
   if (share >= 1) {
-    picture ? PictureIn(*picture, box, style) : Area(box, style.colour);
+    picture ? Picture(*picture, box, style) : Area(box, style.colour);
     return;
   }
   Region region = UseWhite();

@@ -70,7 +70,7 @@ class Painter {
   // ---- pictures
   // Where its drawing has it, or stretched to a box.
   void Picture(const warfleet::Picture& picture, const PictureStyle& style = {});
-  void PictureIn(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
+  void Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
   // A plate whose corners keep their size, however large it is; see Picture::edge.
   void Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
   // A picture of which a pie is shown, clockwise from the top.

@@ -97,7 +97,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
     // It covers the whole view without being distorted.
     const Vector2 size = camera.sky->box.Size();
     const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
-    _painter->PictureIn(*camera.sky, Bounds::Around({}, size * factor));
+    _painter->Picture(*camera.sky, Bounds::Around({}, size * factor));
   }
   state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
   state.sky = camera.tint;

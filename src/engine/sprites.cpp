@@ -69,24 +69,24 @@ void SpriteRenderer::Draw(Painter& painter) const {
                      .look = paint.look, .lamps = paint.lamps};
   Bounds box = BoxOf(sprite, size);
   if (built >= 1) {
-    painter.PictureIn(*sprite, box, style);
+    painter.Picture(*sprite, box, style);
     const float width = box.Size().x;
     for (int i = 1; i < repeat; ++i) {
       box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
-      painter.PictureIn(*sprite, box, style);
+      painter.Picture(*sprite, box, style);
     }
     return;
   }
   // Finished below, a blueprint above, and along the seam the light of the welding.
   style.part.max.y = built;
-  if (built > 0) painter.PictureIn(*sprite, box, style);
+  if (built > 0) painter.Picture(*sprite, box, style);
   const PictureStyle blueprint{.colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
-  painter.PictureIn(*sprite, box, blueprint);
+  painter.Picture(*sprite, box, blueprint);
   if (built <= 0) return;
   const float height = std::max(0.01f, box.Size().y);
   for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {
     const float half = thickness / 2 / height;
-    painter.PictureIn(*sprite, box, {.colour = {1, 1, 1, alpha * paint.colour.a}, .flipX = flipX, .flipY = flipY,
+    painter.Picture(*sprite, box, {.colour = {1, 1, 1, alpha * paint.colour.a}, .flipX = flipX, .flipY = flipY,
                                    .asSilhouette = true, .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
   }
 }
@@ -112,7 +112,7 @@ void FillImage::Draw(Painter& painter) const {
   }
   (direction == Direction::Right ? style.part.max.x : style.part.max.y) = share;
   if (sprite) {
-    painter.PictureIn(*sprite, box, style);
+    painter.Picture(*sprite, box, style);
   } else {
     const Vector2 full = box.Size();
     painter.Area({box.min, {box.min.x + full.x * style.part.max.x, box.min.y + full.y * style.part.max.y}}, colour);
@@ -140,7 +140,7 @@ void LineRenderer::Draw(Painter& painter) const {
     for (size_t i = 1; i < points.size(); ++i) {
       const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
       painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, points[i - 1].x, points[i - 1].y};
-      painter.PictureIn(*texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
+      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
     }
   } else {
     static std::vector<Painter::LinePoint> line;
