@@ -1,0 +1,72 @@
+#include "scenes/landing_scene.h"
+
+#include "core/input.h"
+#include "core/string_tables.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+#include "scenes/loading_screen.h"
+
+namespace warfleet::scenes {
+
+static const RegisterComponents<LandingSceneGod> registered;
+static LandingSceneGod* s_instance = nullptr;
+
+LandingSceneGod* LandingSceneGod::Instance() { return s_instance; }
+
+void LandingSceneGod::OnStart() {
+  if (s_instance) return;
+  s_instance = this;
+  Start();
+}
+
+void LandingSceneGod::OnRemoved() {
+  if (s_instance != this) return;
+  s_instance = nullptr;
+  ISceneNavigator::SetCurrent(nullptr);
+  Services::Current().authentication->SignOut();
+}
+
+Task<> LandingSceneGod::Start() {
+  ILocTableFactory& tables = LocTableFactory::Instance();
+  _commonStrings = co_await tables.LoadCommonTableAsync();
+  _hecklesStrings = &LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES);
+  _screensSceneStrings = co_await tables.LoadScreensSceneTableAsync();
+
+  Scenes::Current().Keep(GameObject());
+  ISceneNavigator::SetCurrent(this);
+  _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());
+  _hintProvider = std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints,
+                                                          data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
+
+  _internetConnectivity.SetValue(co_await Services::Current().internet->IsReachable(ConnectionTimeoutMs));
+  GoToScene("ScreensScene", true);
+}
+
+void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
+  const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
+  const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
+  _loadingScreenHint = leadsToBattle && !isTutorial ? _hintProvider->GetHint() : "";
+  if (_isChanging) {
+    _next = sceneName;
+  } else {
+    ChangeScene(sceneName);
+  }
+}
+
+Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
+  _isChanging = true;
+  _lastSceneLoaded.clear();
+  co_await Scenes::Current().Load("LoadingScene");
+  co_await Scenes::Current().LoadBeside(sceneName);
+  while (_lastSceneLoaded != sceneName && _next.empty()) co_await GetScene().NextFrame(*this);
+  if (LoadingScreenController* const screen = LoadingScreenController::Instance()) screen->GameObject().Remove();
+  _isChanging = false;
+  if (!_next.empty()) GoToScene(std::exchange(_next, ""), false);
+}
+
+}  // namespace warfleet::scenes

@@ -1,0 +1,77 @@
+#include "scenes/loading_screen.h"
+
+#include "core/string_tables.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/animation.h"
+#include "engine/device.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/services.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+#include "scenes/landing_scene.h"
+
+namespace warfleet::scenes {
+
+static const RegisterComponents<LoadingScreenController, RandomAnimationStart> registered;
+static LoadingScreenController* s_instance = nullptr;
+
+LoadingScreenController* LoadingScreenController::Instance() { return s_instance; }
+
+void LoadingScreenController::AddFields(Fields& fields) {
+  fields.Add("loadingText", loadingText).Child("Advice");
+  fields.Add("SubTitle", SubTitle).Child("SubTitle");
+  fields.Add("idButton", idButton).Child("Id");
+  fields.Add("idText", idText).Child("Id/Label");
+  fields.Add("idHighlight", idHighlight).Child("Id/Copied");
+  fields.Operation("CopyID", [this] { CopyID(); });
+}
+
+void LoadingScreenController::OnCreated() {
+  s_instance = this;
+  const ILocTable& strings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
+  SubTitle->SetText(texts::Capitals(strings.GetString("GameNameSubtitle")));
+  const LandingSceneGod* const landing = LandingSceneGod::Instance();
+  const std::string hint = landing ? landing->LoadingScreenHint() : "";
+  loadingText->SetText(hint.empty() ? strings.GetString("UI/LoadingScreen/StartingText") : hint);
+  const std::string id = Services::Current().authentication->PlayerId();
+  idButton->SetActive(!id.empty());
+  idText->SetText("ID: " + id);
+}
+
+void LoadingScreenController::OnRemoved() {
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void LoadingScreenController::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveGame(); }
+
+void LoadingScreenController::CopyID() {
+  Device::CopyText(Services::Current().authentication->PlayerId());
+  ShowThatItWasCopied();
+}
+
+Task<> LoadingScreenController::ShowThatItWasCopied() {
+  constexpr float seconds = 0.8f;
+  idHighlight->SetActive(true);
+  co_await GetScene().RealSeconds(*this, seconds);
+  idHighlight->SetActive(false);
+}
+
+void RandomAnimationStart::AddFields(Fields& fields) {
+  fields.Add("animationName", animationName);
+  fields.Add("earliestAnimationStartTime", earliestAnimationStartTime);
+  fields.Add("latestAnimationStartTime", latestAnimationStartTime);
+}
+
+void RandomAnimationStart::OnStart() {
+  Animator* const animator = GameObject().Find<Animator>();
+  if (!animator) return log::Error("Animator component not found.");
+  latestAnimationStartTime = std::min(latestAnimationStartTime, 1.0f);
+  earliestAnimationStartTime = std::clamp(earliestAnimationStartTime, 0.0f, latestAnimationStartTime);
+  animator->Play(animationName, Random::Shared().Uniform(earliestAnimationStartTime, latestAnimationStartTime));
+}
+
+}  // namespace warfleet::scenes

@@ -1,0 +1,45 @@
+// What is seen between two scenes: the title, and a word of advice before a battle.
+#pragma once
+
+#include "engine/scene_object.h"
+#include "engine/task.h"
+
+namespace warfleet::ui {
+class Text;
+}
+
+namespace warfleet::scenes {
+
+class LoadingScreenController final : public Component {
+ public:
+  static LoadingScreenController* Instance();
+
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void OnRemoved() override;
+  void OnQuit() override;
+  void CopyID();
+
+ private:
+  Task<> ShowThatItWasCopied();
+
+  ui::Text* loadingText = nullptr;
+  ui::Text* SubTitle = nullptr;
+  SceneObject* idButton = nullptr;
+  ui::Text* idText = nullptr;
+  SceneObject* idHighlight = nullptr;
+};
+
+// Begins an animation somewhere in its middle, so that not every wait looks alike.
+class RandomAnimationStart final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+
+ private:
+  std::string animationName = "LoadingScreenBackground";
+  float earliestAnimationStartTime = 0;
+  float latestAnimationStartTime = 1;
+};
+
+}  // namespace warfleet::scenes
