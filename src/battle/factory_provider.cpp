@@ -36,18 +36,20 @@ void FactoryProvider::Initialise(IUIManager& uiManager) {
   _unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, *this);
   _dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
 
-  const auto makeSource = [&scene](const char* name) -> IAudioSource& {
-    return scene.Make<AudioSourceWF>(scene.AddObject(name).Add<AudioSource>());
+  const auto makeSource = [&scene](const char* name, SoundKind kind) -> IAudioSource& {
+    AudioSource& source = scene.AddObject(name).Add<AudioSource>();
+    source.kind = kind;
+    return scene.Make<AudioSourceWF>(source);
   };
   auto& audioSourcePool = scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>([this, &scene]() -> AudioSourcePoolable& {
     AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
     return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
   });
   _soundPlayer = &scene.Make<warfleet::SoundPlayer>(_soundFetcher, audioSourcePool);
-  _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource"));
+  _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
   _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
   _prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
-      scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource")));
+      scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource", SoundKind::Alert)));
 }
 
 CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,

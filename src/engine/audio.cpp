@@ -53,6 +53,7 @@ bool Exists(std::string_view name) { return files::Exists(FileOf(WithoutRoot(nam
 void AudioSource::AddFields(Fields& fields) {
   fields.Add("clip", clip).Main();
   fields.Add("volume", volume).Within(0, 1);
+  fields.Add("kind", kind);
   fields.Add("spatialBlend", spatialBlend).Within(0, 1);
   fields.Add("looping", looping);
   fields.Add("playOnAwake", playOnAwake);
@@ -68,7 +69,7 @@ void AudioSource::Play() {
   if (!clip || clip->lengthInS <= 0 || !IsActiveAndEnabled()) return;
   _isPlaying = true;
   _remaining = clip->lengthInS;
-  _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume);
+  _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume * Audio::Device().Volume(kind));
 }
 
 void AudioSource::Stop() {
@@ -267,7 +268,7 @@ struct AudioState {
   void Place(Voice& voice) {
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
-      voice.volume = voice.owner->volume;
+      voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
       voice.spatialBlend = voice.owner->spatialBlend;
       voice.isLooping = voice.owner->looping;
     }
@@ -378,7 +379,7 @@ void Audio::LetGo(int number) {
 }
 
 void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
-  if (clip.lengthInS > 0) Start(clip, nullptr, position, volume);
+  if (clip.lengthInS > 0) Start(clip, nullptr, position, volume * Volume(SoundKind::Effect));
 }
 
 void Audio::SetPaused(bool paused) {

@@ -9,6 +9,10 @@
 
 namespace warfleet {
 
+// What the player can turn louder or softer, each by itself.
+enum class SoundKind { Effect, Alert, Interface, Ambient, Music };
+inline const char* NamesOf(SoundKind) { return "Effect Alert Interface Ambient Music"; }
+
 // Sounds run in real time, whatever the speed of the game. Volume, place and blend may change while one plays. Loops that
 // are started in one frame begin in the same sample: of equal length, they stay together for as long as they play.
 class AudioSource final : public Component {
@@ -24,7 +28,8 @@ class AudioSource final : public Component {
   bool IsPlaying() const { return _isPlaying; }
 
   const AudioClip* clip = nullptr;
-  float volume = 1;
+  float volume = 1;  // within its kind
+  SoundKind kind = SoundKind::Effect;
   float spatialBlend = 0;  // 0 flat, 1 fully placed in the world
   bool looping = false;
   bool playOnAwake = false;
@@ -48,6 +53,8 @@ class Audio {
   // Freezes every sound where it is. What would be played once meanwhile is not heard at all.
   void SetPaused(bool paused);
   bool IsPaused() const { return _isPaused; }
+  void SetVolume(SoundKind kind, float volume) { _volumes[static_cast<int>(kind)] = volume; }
+  float Volume(SoundKind kind) const { return _volumes[static_cast<int>(kind)]; }
   void SetListener(Vector2 position, float viewHeight);
   void Update();  // once a frame
 
@@ -60,6 +67,7 @@ class Audio {
 
   std::unique_ptr<struct AudioState> _state;
   bool _isPaused = false;
+  float _volumes[5] = {1, 1, 1, 1, 1};
 };
 
 }  // namespace warfleet

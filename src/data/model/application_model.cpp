@@ -1,6 +1,7 @@
 #include "data/model/application_model.h"
 
 #include "data/model/data_provider.h"
+#include "engine/audio.h"
 #include "engine/log.h"
 
 namespace warfleet::data {
@@ -47,10 +48,25 @@ static std::unique_ptr<ApplicationModel>& Instance() {
   return instance;
 }
 
+// All sounds follow the player's settings, from when they are saved.
+static void ApplyVolumes(const ISettingsManager& settings) {
+  Audio& device = Audio::Device();
+  const float master = settings.MasterVolume();
+  device.SetVolume(SoundKind::Effect, master * settings.EffectVolume());
+  device.SetVolume(SoundKind::Alert, master * settings.AlertVolume());
+  device.SetVolume(SoundKind::Interface, master * settings.InterfaceVolume());
+  device.SetVolume(SoundKind::Ambient, master * settings.AmbientVolume());
+  device.SetVolume(SoundKind::Music, master * settings.MusicVolume());
+}
+
 ApplicationModel& ApplicationModelProvider::ApplicationModel() {
   if (!Instance()) {
     Instance() = std::make_unique<data::ApplicationModel>(
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
+    ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
+    ApplyVolumes(settings);
+    static Subscription saved;
+    saved = settings.SettingsSaved().Subscribe([&settings] { ApplyVolumes(settings); });
   }
   return *Instance();
 }
