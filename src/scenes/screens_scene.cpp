@@ -1,0 +1,163 @@
+#include "scenes/screens_scene.h"
+
+#include "battle/hulls/bodykits.h"
+#include "core/helper.h"
+#include "core/input.h"
+#include "core/string_tables.h"
+#include "data/content/static_sound_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/audio.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "scenes/landing_scene.h"
+#include "ui/buttons.h"
+
+namespace warfleet::scenes {
+
+static const RegisterComponents<ScreensSceneGod> registered;
+
+// Whose chapter picture has been shown; 0: none. It outlives the scene, which is left for that picture.
+static int s_levelToShowCutscene = 0;
+
+void ScreensSceneGod::AddFields(Fields& fields) {
+  const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) { fields.Add(name, field).Child(child).Optional(); };
+  screen("homeScreen", homeScreen, "HomeScreen");
+  screen("levelsScreen", levelsScreen, "LevelsScreen");
+  screen("postBattleScreen", postBattleScreen, "PostBattleScreen");
+  screen("loadoutScreen", loadoutScreen, "LoadoutScreen");
+  screen("settingsScreen", settingsScreen, "SettingsScreen");
+  screen("hubScreen", hubScreen, "HubScreen");
+  screen("trashScreen", trashScreen, "TrashScreen");
+  screen("chooseDifficultyScreen", chooseDifficultyScreen, "ChooseDifficultyScreen");
+  screen("skirmishScreen", skirmishScreen, "SkirmishScreen");
+  screen("shopPanelScreen", shopPanelScreen, "ShopPanelScreen");
+}
+
+Task<> ScreensSceneGod::Start() {
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  LocTableFactory& tables = LocTableFactory::Instance();
+  AudioSource& source = GameObject().Get<AudioSource>();
+  _audioSource = std::make_unique<AudioSourceWF>(source);
+  _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
+  ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
+  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, application, data, _prefabFetcher, *co_await tables.LoadCommonTableAsync(),
+                                              *co_await tables.LoadScreensSceneTableAsync(), *co_await tables.LoadStoryTableAsync()});
+
+  data.GetGameModel().ID_Bodykit_AIbot = -1;
+  for (screens::ScreenController* screen : {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
+                                            chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
+    if (screen) screen->Initialise(*_services);
+  }
+  data.SaveGame();
+  OpenFirstScreen();
+  ISceneNavigator::Current().SceneLoaded("ScreensScene");
+}
+
+void ScreensSceneGod::OpenFirstScreen() {
+  data::ApplicationModel& application = _services->application;
+  if (std::exchange(application.ShowPostBattleScreen, false) && postBattleScreen) {
+    if (application.Mode == GameMode::PvP_1VS1) return GotoHubScreen();
+    return GoToScreen(postBattleScreen, false);
+  }
+  if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
+    const LandingSceneGod* const landing = LandingSceneGod::Instance();
+    if (application.Mode == GameMode::CoinBattle && landing && landing->coinBattleLevelNum != -1) return GoToTrashScreen(landing->coinBattleLevelNum);
+    return GotoHubScreen();
+  }
+  if (s_levelToShowCutscene != 0) return GoToTrashScreen(s_levelToShowCutscene);
+  GoToHomeScreen();
+}
+
+void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool playDefaultMusic) {
+  if (!destination || destination == _currentScreen) return;
+  if (_currentScreen) {
+    _currentScreen->OnDismissing();
+    _currentScreen->GameObject().SetActive(false);
+    _soundPlayer->PlaySound(data::SoundKeys::UI::ScreenChange);
+  }
+  _currentScreen = destination;
+  destination->GameObject().SetActive(true);
+  destination->OnPresenting();
+}
+
+void ScreensSceneGod::GoToTrashScreen(int levelNum) {
+  data::ApplicationModel& application = _services->application;
+  data::GameModel& game = _services->data.GetGameModel();
+  application.SetSelectedLevel(levelNum);
+  game.ID_Bodykit_AIbot = -1;
+  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelToShowCutscene &&
+      Templates::SceneExists("StageInterstitialScene")) {
+    s_levelToShowCutscene = levelNum;
+    _services->data.SaveGame();
+    return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
+  }
+  s_levelToShowCutscene = 0;
+  if (application.Mode == GameMode::CoinBattle && Random::Shared().Int(0, 4) == 2) game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
+  _services->data.SaveGame();
+  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle)) return LoadBattleScene();
+  GoToScreen(trashScreen, false);
+}
+
+void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
+  data::ApplicationModel& application = _services->application;
+  application.SetSelectedLevel(levelNum);
+  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle)) return LoadBattleScene();
+  s_levelToShowCutscene = 0;
+  GoToScreen(trashScreen, false);
+}
+
+void ScreensSceneGod::GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) {
+  data::ApplicationModel& application = _services->application;
+  if (firstLevelOfStage >= 0) application.SetSelectedLevel(firstLevelOfStage + 1);
+  application.Mode = GameMode::SideQuest;
+  application.SetSelectedSideQuestID(sideQuestID);
+  s_levelToShowCutscene = 0;
+  _services->data.GetGameModel().ID_Bodykit_AIbot = -1;
+  _services->data.SaveGame();
+  if (!trashScreen) return LoadBattleScene();
+  GoToScreen(trashScreen, false);
+}
+
+// One that fits the hull of that level; -1 when there is none.
+int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
+  const std::string hull = _services->data.GetLevel(levelNum).Hull.PrefabName();
+  std::vector<int> fitting;
+  for (int i = 0; i < static_cast<int>(_services->data.GetGameModel().Bodykits.size()); ++i) {
+    const battle::Bodykit* const bodykit = battle::FindBodykit(i);
+    if (bodykit && NameOf(bodykit->cruiserType) == hull) fitting.push_back(i);
+  }
+  return fitting.empty() ? -1 : Random::Shared().Item(fitting);
+}
+
+void ScreensSceneGod::LoadBattleScene() { ISceneNavigator::Current().GoToScene("BattleScene", true); }
+
+void ScreensSceneGod::LoadBattleSceneSideQuest(int sideQuestID) {
+  _services->application.SetSelectedSideQuestID(sideQuestID);
+  _services->application.Mode = GameMode::SideQuest;
+  LoadBattleScene();
+}
+
+void ScreensSceneGod::LoadCreditsScene() { ISceneNavigator::Current().GoToScene("LonelyCreditsScene", true); }
+void ScreensSceneGod::LoadCutsceneScene() { ISceneNavigator::Current().GoToScene("HuntressCutscene", true); }
+void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScene("PvPBootScene", true); }
+
+void ScreensSceneGod::ShowFrame(float) {
+  constexpr KeyCode escape = 27;
+  if (_currentScreen && InputWF::Instance().GetKeyUp(escape)) _currentScreen->Cancel();
+}
+
+void ScreensSceneGod::OnQuit() {
+  if (!_services) return;
+  _services->data.SaveGame();
+  _services->data.SyncCoinsToCloud();
+  _services->data.SyncCreditsToCloud();
+  _services->data.CloudSave();
+}
+
+}  // namespace warfleet::scenes

@@ -1,0 +1,63 @@
+// The scene of all menus. It begins with the screen that fits how the player arrived.
+#pragma once
+
+#include <memory>
+
+#include "core/fetchers.h"
+#include "core/sound_players.h"
+#include "engine/task.h"
+#include "screens/screen_controller.h"
+
+namespace warfleet::scenes {
+
+class ScreensSceneGod final : public Component, public screens::IScreensSceneGod {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override { Start(); }
+  void ShowFrame(float deltaTime) override;
+  void OnQuit() override;
+
+  void GoToHomeScreen() override { GoToScreen(homeScreen); }
+  void GoToLevelsScreen() override { GoToScreen(levelsScreen); }
+  void GoToLoadoutScreen() override { GoToScreen(loadoutScreen); }
+  void GotoHubScreen() override { GoToScreen(hubScreen); }
+  void GoToSettingsScreen() override { GoToScreen(settingsScreen); }
+  void GoToChooseDifficultyScreen() override { GoToScreen(chooseDifficultyScreen); }
+  void GoToSkirmishScreen() override { GoToScreen(skirmishScreen); }
+  void GoToTrashScreen(int levelNum) override;
+  void GoStraightToTrashScreen(int levelNum) override;
+  void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) override;
+  void GotoShopScreen() override { GoToScreen(shopPanelScreen); }
+  void GoToBodykitsShop() override { GoToScreen(shopPanelScreen); }
+  void LoadBattleScene() override;
+  void LoadBattleSceneSideQuest(int sideQuestID) override;
+  void LoadCreditsScene() override;
+  void LoadCutsceneScene() override;
+  void LoadPvPBattleScene() override;
+
+ private:
+  Task<> Start();
+  void OpenFirstScreen();
+  void GoToScreen(screens::ScreenController* destination, bool playDefaultMusic = true);
+  int FindRandomBodykitForAI(int levelNum) const;
+
+  screens::ScreenController* homeScreen = nullptr;
+  screens::ScreenController* levelsScreen = nullptr;
+  screens::ScreenController* postBattleScreen = nullptr;
+  screens::ScreenController* loadoutScreen = nullptr;
+  screens::ScreenController* settingsScreen = nullptr;
+  screens::ScreenController* hubScreen = nullptr;
+  screens::ScreenController* trashScreen = nullptr;
+  screens::ScreenController* chooseDifficultyScreen = nullptr;
+  screens::ScreenController* skirmishScreen = nullptr;
+  screens::ScreenController* shopPanelScreen = nullptr;
+
+  screens::ScreenController* _currentScreen = nullptr;
+  SoundFetcher _soundFetcher;
+  PrefabFetcher _prefabFetcher;
+  std::unique_ptr<IAudioSource> _audioSource;
+  std::unique_ptr<SingleSoundPlayer> _soundPlayer;
+  std::unique_ptr<screens::ScreenServices> _services;
+};
+
+}  // namespace warfleet::scenes

@@ -1,0 +1,26 @@
+// Where the menus begin. A new player sees less.
+#pragma once
+
+#include "screens/screen_controller.h"
+
+namespace warfleet::screens {
+
+class HomeScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+
+  void Play();
+  void Continue();
+  void StartTutorial();
+  void Quit();
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  SceneObject* firstTimeLayout = nullptr;        // before the tutorial
+  SceneObject* firstTimeNonTutorial = nullptr;   // before the first real battle
+  SceneObject* defaultLayout = nullptr;
+};
+
+}  // namespace warfleet::screens

@@ -1,0 +1,77 @@
+// One screen of the menus. The menu scene's controller sets them all up, shows one at a time, and leads from one to the next.
+#pragma once
+
+#include <string>
+
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class ILocTable;
+class IPrefabFetcher;
+class ISceneNavigator;
+class ISingleSoundPlayer;
+namespace data {
+class ApplicationModel;
+class DataProvider;
+}  // namespace data
+}  // namespace warfleet
+
+namespace warfleet::screens {
+
+// Where screens can lead.
+class IScreensSceneGod {
+ public:
+  virtual ~IScreensSceneGod() = default;
+  virtual void GoToHomeScreen() = 0;
+  virtual void GoToLevelsScreen() = 0;
+  virtual void GoToLoadoutScreen() = 0;
+  virtual void GotoHubScreen() = 0;
+  virtual void GoToSettingsScreen() = 0;
+  virtual void GoToChooseDifficultyScreen() = 0;
+  virtual void GoToSkirmishScreen() = 0;
+  virtual void GoToTrashScreen(int levelNum) = 0;           // the captains' quarrel before a battle
+  virtual void GoStraightToTrashScreen(int levelNum) = 0;   // without the chapter's picture before it
+  virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
+  virtual void GotoShopScreen() = 0;
+  virtual void GoToBodykitsShop() = 0;
+  virtual void LoadBattleScene() = 0;
+  virtual void LoadBattleSceneSideQuest(int sideQuestID) = 0;
+  virtual void LoadCreditsScene() = 0;
+  virtual void LoadCutsceneScene() = 0;
+  virtual void LoadPvPBattleScene() = 0;
+};
+
+// What every screen is set up with. It outlives them.
+struct ScreenServices {
+  IScreensSceneGod& god;
+  ISingleSoundPlayer& soundPlayer;
+  data::ApplicationModel& application;
+  data::DataProvider& data;
+  IPrefabFetcher& prefabs;
+  const ILocTable& commonStrings;
+  const ILocTable& screensStrings;
+  const ILocTable& storyStrings;
+};
+
+// Shown by being switched on. A screen sets itself up in OnInitialise, once, and brings itself up to date in OnPresenting.
+class ScreenController : public Component {
+ public:
+  void Initialise(const ScreenServices& services) {
+    _services = &services;
+    OnInitialise();
+  }
+  bool IsInitialised() const { return _services; }
+  virtual void OnPresenting() {}
+  virtual void OnDismissing() {}
+  virtual void Cancel() {}  // the way back, by key
+
+ protected:
+  virtual void OnInitialise() {}
+  const ScreenServices& Services() const { return *_services; }
+  IScreensSceneGod& God() const { return _services->god; }
+
+ private:
+  const ScreenServices* _services = nullptr;
+};
+
+}  // namespace warfleet::screens
