@@ -4,11 +4,16 @@
 #include "battle/buildables/i_building.h"
 #include "core/commands.h"
 #include "core/helper.h"
+#include "core/highlightable.h"
+#include "core/observable.h"
 
 namespace warfleet {
 class ICamera;
-class IHighlightable;
+struct StatVariant;
 }  // namespace warfleet
+namespace warfleet::ui {
+class ISlidingPanel;
+}
 
 namespace warfleet::battle {
 
@@ -16,6 +21,7 @@ class ICameraFocuser;
 class ICruiser;
 class IFactory;
 class ITarget;
+class IUnit;
 
 // A running computer opponent: it can only be ended.
 class IArtificialIntelligence : public virtual IManagedDisposable {};
@@ -67,12 +73,96 @@ class IBattleCompletionHandler {
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };
 
-class IBuildMenu {
+// Moves the camera to the player's own cruiser, unless it is about there already.
+class IPlayerCruiserFocusHelper {
  public:
-  virtual ~IBuildMenu() = default;
-  virtual void ShowBuildingGroupMenu(BuildingCategory buildingCategory) = 0;
-  virtual void ShowUnitsMenu(IFactory& factory) = 0;
+  virtual ~IPlayerCruiserFocusHelper() = default;
+  virtual void FocusOnPlayerCruiserIfNeeded() = 0;
+  virtual void FocusOnPlayerBowSlotIfNeeded() = 0;
+};
+
+// What the tutorial points at, and the keyboard presses.
+class IButton : public virtual IClickableEmitter, public virtual IHighlightable {
+ public:
+  virtual void TriggerClick() = 0;
+};
+
+// The card of a building or unit in the build menu.
+class IBuildableButton : public virtual IButton {
+ public:
+  virtual const IBuildable* Buildable() const = 0;
+  virtual void SetIsSelected(bool isSelected) = 0;
+};
+
+class IBuildingCategoryButton : public virtual IButton {
+ public:
+  virtual BuildingCategory Category() const = 0;
+  virtual void SetIsActiveFeedbackVisible(bool isVisible) = 0;
+};
+
+class IBuildMenuButtons {
+ public:
+  virtual ~IBuildMenuButtons() = default;
+  // Without a category or menu for what was asked for: nothing, or an empty list.
+  virtual std::vector<IBuildableButton*> BuildableButtons() const = 0;
+  virtual IBuildingCategoryButton* GetBuildingCategoryButton(BuildingCategory category) const = 0;
+  virtual std::vector<IBuildableButton*> GetBuildingButtons(BuildingCategory category) const = 0;
+};
+
+// At most one menu is open: the buildings of a category, or the units of a factory.
+class IBuildMenu : public virtual IBuildMenuButtons {
+ public:
+  virtual ui::ISlidingPanel& SelectorPanel() const = 0;
+  virtual void ShowBuildingGroupMenu(BuildingCategory buildingCategory) = 0;  // closes it when it is open
+  virtual bool ShowUnitsMenu(IFactory& factory) = 0;                          // false: there are no such units
   virtual void HideCurrentlyShownMenu() = 0;
+};
+
+// The panel with what is known of the building, unit or cruiser that the player looks at.
+class IItemDetailsManager {
+ public:
+  virtual ~IItemDetailsManager() = default;
+  virtual const ObservableValue<const ITarget*>& SelectedItem() const = 0;
+  virtual void ShowDetails(IBuilding& building) = 0;
+  virtual void ShowDetails(IUnit& unit) = 0;
+  virtual void ShowDetails(ICruiser& cruiser) = 0;
+  virtual void HideDetails() = 0;
+};
+
+// One of the buttons is always selected; each stands for a time scale.
+class IGameSpeedButton : public virtual IButton {
+ public:
+  virtual bool IsSelected() const = 0;
+  virtual void SetIsSelected(bool isSelected) = 0;
+};
+
+class ISpeedComponents {
+ public:
+  virtual ~ISpeedComponents() = default;
+  virtual IHighlightable& SpeedButtonPanel() const = 0;
+  virtual IToggleButtonGroup& SpeedButtonGroup() const = 0;
+  virtual IGameSpeedButton& PauseButton() const = 0;
+  virtual IGameSpeedButton& SlowMotionButton() const = 0;
+  virtual IGameSpeedButton& NormalSpeedButton() const = 0;
+  virtual IGameSpeedButton& FastForwardButton() const = 0;
+};
+
+// Whether the player may choose a building or unit now, as the variant that he has of it.
+class IBuildableFilter {
+ public:
+  virtual ~IBuildableFilter() = default;
+  virtual bool IsMatch(const IBuildable& buildable, const StatVariant* variant = nullptr) const = 0;
+  virtual const Event<>& PotentialMatchChange() const = 0;
+};
+
+// What switches the buttons of the display, by game mode.
+struct ButtonVisibilityFilters {
+  IBuildableFilter& BuildableButtonVisibilityFilter;
+  IElementFilter<BuildingCategory>& CategoryButtonVisibilityFilter;
+  IFilter<ITarget>& ChooseTargetButtonVisiblityFilter;
+  IFilter<ITarget>& DeletButtonVisiblityFilter;
+  IBroadcastingFilter& DismissButtonVisibilityFilter;
+  IBroadcastingFilter& SpeedButtonsEnabledFilter;
 };
 
 }  // namespace warfleet::battle
