@@ -70,6 +70,11 @@ const Variant* FindVariant(int index) {
   return prefab ? &prefab->variant : nullptr;
 }
 
+const Variant* ChosenVariant(const SideRules& side, const IBuildable& buildable) {
+  const auto variant = side.variants.find(buildable.PrefabName());
+  return variant == side.variants.end() ? nullptr : FindVariant(variant->second);
+}
+
 std::vector<int> FindVariantsOf(std::string_view prefabName) {
   const int count = static_cast<int>(data::StaticPrefabKeys::Variants::AllKeys().size());
   std::vector<int> indexes;

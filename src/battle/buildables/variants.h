@@ -14,9 +14,11 @@ class Picture;
 
 namespace warfleet::battle {
 
+class IBuildable;
 class IBuilding;
 class IPrefabFactory;
 class IUnit;
+struct SideRules;
 
 struct Variant {
   StatVariant stats;
@@ -60,6 +62,8 @@ class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
 
 // None for an index that does not exist.
 const Variant* FindVariant(int index);
+// What a side gets when it builds this; none where it is as in the template.
+const Variant* ChosenVariant(const SideRules& side, const IBuildable& buildable);
 // The indexes of all that belong to a building or unit, by the name of its template.
 std::vector<int> FindVariantsOf(std::string_view prefabName);
 

@@ -72,6 +72,12 @@ class ISlotHighlighter {
   virtual void HighlightAvailableSlotsCurrent() = 0;
 };
 
+// What can be dragged onto a slot; it has been selected when its drag begins.
+class IBuildingCard {
+ public:
+  virtual ~IBuildingCard() = default;
+};
+
 // Which slots may be highlighted: the free ones, in the tutorial the one that it asks for.
 class ISlotFilter {
  public:

@@ -96,15 +96,21 @@ void Slot::SetBuilding(IBuilding* building) {
 
 bool Slot::OnPointer(const PointerEvent& event) {
   using Kind = PointerEvent::Kind;
+  const bool isCardOver = event.dragged && event.dragged->Find<IBuildingCard>();
   switch (event.kind) {
-    case Kind::Click:
     case Kind::Drop:
-      if (IsVisible() && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
+      if (!isCardOver) return false;  // a swipe of the view has ended here
+      [[fallthrough]];
+    case Kind::Click: {
+      // A place that is not lit is nothing but deck.
+      const bool isOffered = IsVisible();
+      if (isOffered && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
       _clicked.Raise();
-      return true;
+      return isOffered;
+    }
     case Kind::Enter:
     case Kind::Exit:
-      if (_placementBeacon && IsVisible()) _placementBeacon->SetActive(event.kind == Kind::Enter && event.dragged);
+      if (_placementBeacon && IsVisible()) _placementBeacon->SetActive(event.kind == Kind::Enter && isCardOver);
       return false;
     default: return false;
   }

@@ -3,10 +3,12 @@
 #include "battle/combat/user_target.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
-#include "battle/i_ui_manager.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/destruction_statistics.h"
+#include "battle/scene/click_handlers.h"
 #include "battle/scene/game_end.h"
+#include "battle/scene/hud_panels.h"
+#include "battle/scene/ui_manager.h"
 #include "core/deferrers.h"
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
@@ -31,25 +33,23 @@ void BattleSceneGod::AddFields(Fields& fields) {
   fields.Add("defaultLevel", defaultLevel);
   fields.Add("defaultSideQuest", defaultSideQuest);
   fields.Add("isTutorial", isTutorial);
+  fields.Add("hud", _hud);
 }
 
 namespace {
 
-// What the panels and the camera will answer for.
+// What the camera will answer for.
 class NothingYet final : public ICruiserDeathCameraFocuser,
                          public IWindManager,
-                         public IBuildingCategoryPermitter,
-                         public IToggleButtonGroup,
+                         public IPlayerCruiserFocusHelper,
                          public ITargetIndicator {
  public:
   void FocusOnLosingCruiser(const ICruiser&) override {}
   void Play() override {}
   void Stop() override {}
   void DisposeManagedState() override {}
-  void AllowSingleCategory(BuildingCategory) override {}
-  void AllowAllCategories() override {}
-  void AllowNoCategories() override {}
-  void SelectDefaultButton() override {}
+  void FocusOnPlayerCruiserIfNeeded() override {}
+  void FocusOnPlayerBowSlotIfNeeded() override {}
   void Show(Vector2) override {}
   void Hide() override {}
 };
@@ -83,7 +83,7 @@ Task<> BattleSceneGod::SetUp() {
   DestructionStatistics& statistics = DestructionStatistics::Last();
   statistics.Reset(rules.difficulty);
 
-  IUIManager& uiManager = scene.Make<DummyUIManager>();
+  UIManager& uiManager = rules.mode == GameMode::Tutorial ? scene.Make<LimitableUIManager>(_uiManagerPermissions) : scene.Make<UIManager>();
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
                                                         .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .score = &statistics,
@@ -95,8 +95,17 @@ Task<> BattleSceneGod::SetUp() {
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, time);
   _ai = &scene.Make<DummyArtificialIntelligence>();
   NothingYet& nothing = scene.Make<NothingYet>();
+  _hud->Initialise({.battle = *_battle,
+                    .uiManager = uiManager,
+                    .enemyName = place.enemyName,
+                    .playerLoadout = _helper->GetPlayerLoadout(),
+                    .staticData = data.GetStaticData(),
+                    .playerCruiserFocusHelper = nothing,
+                    .time = time,
+                    .leave = [&completion] { completion.CompleteBattle(false, false); }});
   auto& handler = scene.Make<GameEndHandler>(GameEndArgs{player, opponent, *_ai, completion, GameObject().Get<TimeScaleDeferrer>(), nothing,
-                                                         scene.Make<BroadcastingFilter>(true), uiManager, nothing, nothing, nothing, nothing});
+                                                         scene.Make<BroadcastingFilter>(true), uiManager, nothing, nothing, _hud->Filters().Categories(),
+                                                         _hud->Speeds().SpeedButtonGroup()});
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
 
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());

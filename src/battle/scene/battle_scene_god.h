@@ -3,12 +3,14 @@
 #pragma once
 
 #include "battle/battle.h"
+#include "battle/scene/ui_manager.h"
 #include "engine/task.h"
 
 namespace warfleet::battle {
 
 class BattleSceneHelper;
 class GameEndMonitor;
+class Hud;
 class IArtificialIntelligence;
 
 class BattleSceneGod final : public Component {
@@ -30,6 +32,8 @@ class BattleSceneGod final : public Component {
  private:
   Task<> SetUp();
 
+  Hud* _hud = nullptr;
+  UIManagerPermissions _uiManagerPermissions;
   std::unique_ptr<BattleSceneHelper> _helper;
   std::unique_ptr<Battle> _battle;
   IArtificialIntelligence* _ai = nullptr;

@@ -122,7 +122,7 @@ class IBuildMenu : public virtual IBuildMenuButtons {
 class IItemDetailsManager {
  public:
   virtual ~IItemDetailsManager() = default;
-  virtual const ObservableValue<const ITarget*>& SelectedItem() const = 0;
+  virtual const ObservableValue<ITarget*>& SelectedItem() const = 0;
   virtual void ShowDetails(IBuilding& building) = 0;
   virtual void ShowDetails(IUnit& unit) = 0;
   virtual void ShowDetails(ICruiser& cruiser) = 0;

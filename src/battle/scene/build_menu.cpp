@@ -1,0 +1,171 @@
+#include "battle/scene/build_menu.h"
+
+#include "battle/buildables/variants.h"
+#include "battle/factories.h"
+#include "battle/i_ui_manager.h"
+#include "battle/scene/buildable_sorters.h"
+#include "battle/scene/click_handlers.h"
+#include "core/i_sound_players.h"
+#include "data/content/static_data.h"
+#include "data/model/loadout.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "ui/panels.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BuildMenu> registered;
+
+constexpr size_t MostOfACategory = 5;
+
+Buildables PrefabOrganiser::GetBuildables() const {
+  const BuildableSorterFactory sorterFactory(_staticData);
+  Buildables all;
+  for (const auto& [category, keys] : _playerLoadout.GetBuildLimits()) {
+    auto& buildings = all.buildings[category];
+    for (const data::BuildingKey& key : keys) buildings.push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
+    if (buildings.size() > MostOfACategory) buildings.resize(MostOfACategory);
+    buildings = sorterFactory.CreateBuildingSorter().Sort(buildings);
+  }
+  for (const auto& [category, keys] : _playerLoadout.GetUnitLimits()) {
+    auto& units = all.units[category];
+    for (const data::UnitKey& key : keys) units.push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
+    if (units.size() > MostOfACategory) units.resize(MostOfACategory);
+    units = sorterFactory.CreateUnitSorter().Sort(units);
+  }
+  std::erase_if(all.buildings, [](const auto& entry) { return entry.second.empty(); });
+  std::erase_if(all.units, [](const auto& entry) { return entry.second.empty(); });
+  return all;
+}
+
+void BuildMenu::AddFields(Fields& fields) {
+  fields.Add("selectorPanel", selectorPanel).Child("SelectorPanel");
+  fields.Add("dismissButton", dismissButton).Child("SelectorPanel/Dismiss");
+  fields.Add("menus", menus).Child("SelectorPanel/Menus");
+  fields.Add("clickAndDragIcon", clickAndDragIcon).Child("ClickAndDragIcon");
+  fields.Add("menu", menu);
+  fields.Add("buildingCard", buildingCard);
+  fields.Add("unitCard", unitCard);
+  fields.Add("buildingButtonSelectedSound", buildingButtonSelectedSound);
+  fields.Add("selectorOpeningSound", selectorOpeningSound);
+}
+
+template <class TButton, class TBuildable, class TInitialise>
+void BuildMenu::Fill(Menu& filled, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
+                     const std::string& name, const SideRules& rules, TInitialise initialise) {
+  filled.object = &Templates::Clone(*menu.root, *menus);
+  filled.object->name = name;
+  for (const IBuildableWrapper<TBuildable>* buildable : buildables) {
+    SceneObject& object = Templates::Clone(*card.root, *filled.object);
+    object.name = buildable->Buildable().PrefabName() + "Button";
+    TButton& button = object.template Get<TButton>();
+    initialise(button, *buildable, ChosenVariant(rules, buildable->Buildable()));
+    filled.buttons.push_back(&button);
+  }
+  filled.object->SetActive(false);
+}
+
+void BuildMenu::Initialise(const Args& args) {
+  _uiManager = &args.uiManager;
+  _uiSoundPlayer = &args.uiSoundPlayer;
+  clickAndDragIcon->GameObject().SetActive(false);
+  selectorPanel->Initialise();
+
+  auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
+  dismiss.Initialise(args.uiSoundPlayer, [this] { _uiManager->HideCurrentlyShownMenu(); });
+  _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter, std::vector<ui::ITogglable*>{&dismiss});
+
+  _buildingClickHandler = std::make_unique<BuildingClickHandler>(args.uiManager, args.eventSoundPlayer, args.uiSoundPlayer,
+                                                                 args.playerCruiserFocusHelper, buildingButtonSelectedSound);
+  _unitClickHandler = std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
+                                                         args.populationLimitMonitor);
+  IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
+  for (const auto& [category, buildings] : args.buildables.buildings) {
+    Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules,
+         [&](BuildingButtonController& button, const IBuildableWrapper<IBuilding>& building, const Variant* variant) {
+           button.Initialise(args.uiSoundPlayer, building, variant, *_buildingClickHandler, filter, *clickAndDragIcon);
+         });
+  }
+  for (const auto& [category, units] : args.buildables.units) {
+    Fill(_unitMenus[category], unitCard, units, NameOf(category), args.rules,
+         [&](UnitButtonController& button, const IBuildableWrapper<IUnit>& unit, const Variant* variant) {
+           button.Initialise(args.uiSoundPlayer, unit, variant, *_unitClickHandler, filter);
+         });
+  }
+  for (BuildingCategoryButton* button : GameObject().FindAllBelow<BuildingCategoryButton>()) {
+    const auto found = _buildingMenus.find(button->Category());
+    if (found == _buildingMenus.end()) {
+      button->DestroySelf();
+      continue;
+    }
+    button->Initialise(args.uiSoundPlayer, args.uiManager, args.filters.CategoryButtonVisibilityFilter);
+    found->second.categoryButton = button;
+  }
+}
+
+std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
+  std::vector<IBuildableButton*> all;
+  for (const auto& [category, shown] : _buildingMenus) all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
+  for (const auto& [category, shown] : _unitMenus) all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
+  return all;
+}
+
+IBuildingCategoryButton* BuildMenu::GetBuildingCategoryButton(BuildingCategory category) const {
+  const auto found = _buildingMenus.find(category);
+  return found == _buildingMenus.end() ? nullptr : found->second.categoryButton;
+}
+
+std::vector<IBuildableButton*> BuildMenu::GetBuildingButtons(BuildingCategory category) const {
+  const auto found = _buildingMenus.find(category);
+  if (found == _buildingMenus.end()) return {};
+  return {found->second.buttons.begin(), found->second.buttons.end()};
+}
+
+ui::ISlidingPanel& BuildMenu::SelectorPanel() const { return *selectorPanel; }
+
+void BuildMenu::ShowBuildingGroupMenu(BuildingCategory buildingCategory) {
+  const auto found = _buildingMenus.find(buildingCategory);
+  if (found == _buildingMenus.end()) return;
+  if (_currentMenu == &found->second) {
+    HideCurrentlyShownMenu();
+  } else {
+    ShowMenu(found->second, nullptr);
+  }
+}
+
+bool BuildMenu::ShowUnitsMenu(IFactory& factory) {
+  const auto found = _unitMenus.find(factory.GetUnitCategory());
+  if (found == _unitMenus.end()) return false;
+  ShowMenu(found->second, &factory);
+  return true;
+}
+
+void BuildMenu::SetFactory(const Menu& shown, IFactory* factory) {
+  for (BuildableButtonController* button : shown.buttons) {
+    if (UnitButtonController* const unitButton = dynamic_cast<UnitButtonController*>(button)) unitButton->SetCurrentFactory(factory);
+  }
+}
+
+void BuildMenu::ShowMenu(Menu& shown, IFactory* factory) {
+  if (!_currentMenu && selectorOpeningSound) _uiSoundPlayer->PlaySound(*selectorOpeningSound);
+  HideCurrentlyShownMenu();
+  selectorPanel->Show();
+  if (_lastShownMenu) std::exchange(_lastShownMenu, nullptr)->object->SetActive(false);
+  SetFactory(shown, factory);
+  if (factory) _factoryDestroyed = factory->Destroyed().Subscribe([this] { _uiManager->HideCurrentlyShownMenu(); });
+  if (shown.categoryButton) shown.categoryButton->SetIsActiveFeedbackVisible(true);
+  shown.object->SetActive(true);
+  _currentMenu = &shown;
+}
+
+void BuildMenu::HideCurrentlyShownMenu() {
+  if (!_currentMenu) return;
+  _lastShownMenu = std::exchange(_currentMenu, nullptr);
+  _factoryDestroyed.End();
+  SetFactory(*_lastShownMenu, nullptr);
+  for (BuildableButtonController* button : _lastShownMenu->buttons) button->Reset();
+  if (_lastShownMenu->categoryButton) _lastShownMenu->categoryButton->SetIsActiveFeedbackVisible(false);
+  selectorPanel->Hide();
+}
+
+}  // namespace warfleet::battle

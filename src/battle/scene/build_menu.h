@@ -1,0 +1,108 @@
+// The left part of the battle's display: a row of categories, and beside it the cards of the open one, or the units of a
+// factory. It only shows and hides; what a press does is decided in click_handlers.h and ui_manager.h.
+#pragma once
+
+#include <map>
+
+#include "battle/scene/buildable_buttons.h"
+#include "engine/template.h"
+
+namespace warfleet {
+class AudioClip;
+class IPrioritisedSoundPlayer;
+}  // namespace warfleet
+namespace warfleet::data {
+class Loadout;
+class StaticData;
+}  // namespace warfleet::data
+namespace warfleet::ui {
+class SlidingPanel;
+}
+
+namespace warfleet::battle {
+
+class IPlayerCommands;
+class IPopulationLimitMonitor;
+class IPrefabFactory;
+struct SideRules;
+
+// What the player may build, in the order in which it is offered.
+struct Buildables {
+  std::map<BuildingCategory, std::vector<const IBuildableWrapper<IBuilding>*>> buildings;
+  std::map<UnitCategory, std::vector<const IBuildableWrapper<IUnit>*>> units;
+};
+
+class PrefabOrganiser {
+ public:
+  PrefabOrganiser(const data::Loadout& playerLoadout, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
+      : _playerLoadout(playerLoadout), _prefabFactory(prefabFactory), _staticData(staticData) {}
+  // At most five of a category; those without any are left out.
+  Buildables GetBuildables() const;
+
+ private:
+  const data::Loadout& _playerLoadout;
+  IPrefabFactory& _prefabFactory;
+  const data::StaticData& _staticData;
+};
+
+class BuildMenu final : public Component, public virtual IBuildMenu {
+ public:
+  struct Args {
+    IUIManager& uiManager;
+    IPlayerCommands& commands;
+    const Buildables& buildables;
+    const SideRules& rules;  // with the player's variants
+    const ButtonVisibilityFilters& filters;
+    IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
+    IPrioritisedSoundPlayer& eventSoundPlayer;
+    ISingleSoundPlayer& uiSoundPlayer;
+    const IPopulationLimitMonitor& populationLimitMonitor;
+  };
+
+  void AddFields(Fields& fields) override;
+  void Initialise(const Args& args);
+
+  std::vector<IBuildableButton*> BuildableButtons() const override;
+  IBuildingCategoryButton* GetBuildingCategoryButton(BuildingCategory category) const override;
+  std::vector<IBuildableButton*> GetBuildingButtons(BuildingCategory category) const override;
+  ui::ISlidingPanel& SelectorPanel() const override;
+  void ShowBuildingGroupMenu(BuildingCategory buildingCategory) override;
+  bool ShowUnitsMenu(IFactory& factory) override;
+  void HideCurrentlyShownMenu() override;
+  bool IsOpen() const { return _currentMenu != nullptr; }
+
+ private:
+  struct Menu {
+    SceneObject* object = nullptr;
+    std::vector<BuildableButtonController*> buttons;
+    BuildingCategoryButton* categoryButton = nullptr;  // of buildings
+  };
+  template <class TButton, class TBuildable, class TInitialise>
+  void Fill(Menu& menu, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
+            const std::string& name, const SideRules& rules, TInitialise initialise);
+  void ShowMenu(Menu& menu, IFactory* factory);
+  static void SetFactory(const Menu& menu, IFactory* factory);
+
+  ui::SlidingPanel* selectorPanel = nullptr;
+  SceneObject* dismissButton = nullptr;
+  SceneObject* menus = nullptr;
+  ui::ObjectView* clickAndDragIcon = nullptr;
+  Template<Component> menu;
+  Template<BuildingButtonController> buildingCard;
+  Template<UnitButtonController> unitCard;
+  const AudioClip* buildingButtonSelectedSound = nullptr;
+  const AudioClip* selectorOpeningSound = nullptr;
+
+  IUIManager* _uiManager = nullptr;
+  ISingleSoundPlayer* _uiSoundPlayer = nullptr;
+  std::unique_ptr<BuildingClickHandler> _buildingClickHandler;
+  std::unique_ptr<UnitClickHandler> _unitClickHandler;
+  std::unique_ptr<ui::FilterToggler> _dismissToggler;
+  std::map<BuildingCategory, Menu> _buildingMenus;
+  std::map<UnitCategory, Menu> _unitMenus;
+  Menu* _currentMenu = nullptr;
+  Menu* _lastShownMenu = nullptr;  // stays on view while the panel slides away
+  Subscription _factoryDestroyed;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,174 @@
+#include "battle/scene/buildable_buttons.h"
+
+#include "battle/buildables/variants.h"
+#include "battle/i_ui_manager.h"
+#include "battle/scene/click_handlers.h"
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/screen.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<BuildingButtonController, UnitButtonController, BuildingCategoryButton> registered;
+
+using Kind = PointerEvent::Kind;
+
+// ---------------------------------------------------------------- cards
+
+void BuildableButtonController::AddFields(Fields& fields) {
+  ElementWithClickSound::AddFields(fields);
+  fields.Add("buildableImage", buildableImage).Child("Picture");
+  fields.Add("buildableName", buildableName).Child("Name").Optional();
+  fields.Add("droneLevel", droneLevel).Child("Price/Number");
+  fields.Add("variantIcon", variantIcon).Child("Variant");
+}
+
+void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look,
+                                                 const Variant* variant, IBuildableFilter& shouldBeEnabledFilter) {
+  Initialise(soundPlayer);
+  _buildable = &buildable;
+  _variant = variant;
+  _shouldBeEnabledFilter = &shouldBeEnabledFilter;
+  buildableImage->shows = &look;
+  if (buildableName) buildableName->SetText(buildable.Name());
+  droneLevel->SetText(std::to_string(buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0)));
+  variantIcon->GameObject().SetActive(variant && variant->icon);
+  if (variant && variant->icon) variantIcon->SetSprite(variant->icon);
+  Listen(shouldBeEnabledFilter.PotentialMatchChange(), [this] { UpdateEnabled(); });
+  UpdateEnabled();
+}
+
+const SceneObject* BuildableButtonController::Shown() const { return buildableImage->shows; }
+
+bool BuildableButtonController::IsMatch() const {
+  return _shouldBeEnabledFilter->IsMatch(*_buildable, _variant ? &_variant->stats : nullptr);
+}
+
+void BuildableButtonController::SetIsSelected(bool isSelected) {
+  _isSelected = isSelected;
+  ClickableTogglable::SetIsSelected(isSelected);
+}
+
+void BuildableButtonController::OnClicked() {
+  ElementWithClickSound::OnClicked();
+  HandleClick(IsMatch());
+}
+
+// Whoever rests on a card sees its details; a finger has no way to rest, and a card that is dragged past others is no look at them.
+bool BuildableButtonController::OnPointer(const PointerEvent& event) {
+  const bool isMouse = event.pointer == 0;
+  if (event.kind == Kind::Enter && isMouse && !event.dragged) {
+    _isHovered = true;
+    HandleHover();
+  } else if (event.kind == Kind::Exit && std::exchange(_isHovered, false)) {
+    HandleHoverExit();
+  }
+  return ElementWithClickSound::OnPointer(event);
+}
+
+// ---------------------------------------------------------------- buildings
+
+void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
+                                          BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter,
+                                          ui::ObjectView& clickAndDragIcon) {
+  _buildingWrapper = &building;
+  _clickHandler = &clickHandler;
+  _clickAndDragIcon = &clickAndDragIcon;
+  InitialiseButton(soundPlayer, building.Buildable(), building.GameObject(), variant, shouldBeEnabledFilter);
+}
+
+bool BuildingButtonController::OnPointer(const PointerEvent& event) {
+  const bool isTaken = BuildableButtonController::OnPointer(event);
+  switch (event.kind) {
+    case Kind::Down:
+      if (event.button == 0) HandleClick(IsMatch());  // at once, so that it can be dragged
+      return isTaken;
+    case Kind::BeginDrag: return IsSelected() && IsMatch();
+    case Kind::Drag:
+    case Kind::EndDrag: Drag(event); return true;
+    default: return isTaken;
+  }
+}
+
+// A finger covers more than an arrow does.
+void BuildingButtonController::Drag(const PointerEvent& event) {
+  const float raised = static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10);
+  _clickAndDragIcon->GameObject().SetActive(event.kind == Kind::Drag);
+  _clickAndDragIcon->shows = Shown();
+  const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
+  _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(event.position + Vector2{0, raised}));
+}
+
+void BuildingButtonController::HandleClick(bool isButtonEnabled) { _clickHandler->HandleClick(isButtonEnabled, *_buildingWrapper); }
+void BuildingButtonController::HandleHover() { _clickHandler->HandleHover(*_buildingWrapper); }
+void BuildingButtonController::HandleHoverExit() { _clickHandler->HandleHoverExit(); }
+
+// ---------------------------------------------------------------- units
+
+void UnitButtonController::AddFields(Fields& fields) {
+  BuildableButtonController::AddFields(fields);
+  fields.Add("buildProgress", buildProgress).Child("Picture/Progress");
+  fields.Add("pausedFeedback", pausedFeedback).Child("Picture/Paused");
+}
+
+void UnitButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit, const Variant* variant,
+                                      UnitClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter) {
+  _unitWrapper = &unit;
+  _unitClickHandler = &clickHandler;
+  InitialiseButton(soundPlayer, unit.Buildable(), unit.GameObject(), variant, shouldBeEnabledFilter);
+}
+
+void UnitButtonController::SetCurrentFactory(IFactory* factory) {
+  _currentFactory = factory;
+  _factoryCompleted = factory ? factory->CompletedBuildable().Subscribe([this] { UpdateEnabled(); }) : Subscription();
+  UpdateEnabled();
+  ShowFrame(0);
+}
+
+bool UnitButtonController::IsMatch() const {
+  return _currentFactory && _currentFactory->GetBuildableState() == BuildableState::Completed && BuildableButtonController::IsMatch();
+}
+
+void UnitButtonController::ShowFrame(float) {
+  const bool isChosen = _currentFactory && _currentFactory->UnitWrapper() == _unitWrapper;
+  const IUnit* const unit = isChosen ? _currentFactory->UnitUnderConstruction() : nullptr;
+  buildProgress->SetEnabled(isChosen);
+  buildProgress->fillAmount = unit ? unit->BuildProgress() : 0;
+  pausedFeedback->SetActive(isChosen && _currentFactory->IsUnitPaused().Value());
+}
+
+void UnitButtonController::HandleClick(bool isButtonEnabled) {
+  if (_currentFactory) _unitClickHandler->HandleClick(isButtonEnabled, *_unitWrapper, *_currentFactory);
+}
+void UnitButtonController::HandleHover() { _unitClickHandler->HandleHover(*_unitWrapper); }
+void UnitButtonController::HandleHoverExit() { _unitClickHandler->HandleHoverExit(); }
+
+// ---------------------------------------------------------------- categories and selection
+
+void BuildingCategoryButton::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("category", category).Main();
+}
+
+void BuildingCategoryButton::Initialise(ISingleSoundPlayer& soundPlayer, IUIManager& uiManager,
+                                        IElementFilter<BuildingCategory>& shouldBeEnabledFilter) {
+  CanvasGroupButton::Initialise(soundPlayer, [this, &uiManager] { uiManager.SelectBuildingGroup(category); });
+  const auto update = [this, &shouldBeEnabledFilter] { SetEnabled(shouldBeEnabledFilter.IsMatch(category)); };
+  Listen(shouldBeEnabledFilter.PotentialMatchChange(), update);
+  update();
+}
+
+BuildableButtonColourController::BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem, std::vector<IBuildableButton*> buttons)
+    : _buttons(std::move(buttons)) {
+  Listen(selectedItem.ValueChanged(), [this, &selectedItem] {
+    const auto found = std::find_if(_buttons.begin(), _buttons.end(), [&](const IBuildableButton* button) {
+      return selectedItem.Value() && static_cast<const ITarget*>(button->Buildable()) == selectedItem.Value();
+    });
+    if (_selectedButton) _selectedButton->SetIsSelected(false);
+    _selectedButton = found == _buttons.end() ? nullptr : *found;
+    if (_selectedButton) _selectedButton->SetIsSelected(true);
+  });
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,125 @@
+// The buttons of the build menu: categories, and the cards of buildings and units. A card that cannot be afforded is pale but
+// still answers, to say why.
+#pragma once
+
+#include "battle/buildables/i_unit.h"
+#include "battle/hulls/i_slots.h"
+#include "battle/scene/i_battle_scene.h"
+#include "ui/buttons.h"
+
+namespace warfleet::ui {
+class ObjectView;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::battle {
+
+class BuildingClickHandler;
+class IUIManager;
+class UnitClickHandler;
+struct Variant;
+
+class BuildableButtonController : public ui::ElementWithClickSound, public virtual IBuildableButton {
+ public:
+  void AddFields(Fields& fields) override;
+  bool OnPointer(const PointerEvent& event) override;
+
+  const IBuildable* Buildable() const override { return _buildable; }
+  void SetIsSelected(bool isSelected) override;
+  bool IsSelected() const { return _isSelected; }
+  void TriggerClick() override { ClickableTogglable::TriggerClick(); }
+  virtual bool IsMatch() const;
+
+ protected:
+  void InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look, const Variant* variant,
+                        IBuildableFilter& shouldBeEnabledFilter);
+  void UpdateEnabled() { SetEnabled(IsMatch()); }
+  bool Disable() const override { return false; }
+  void OnClicked() override;
+  virtual void HandleClick(bool isButtonEnabled) = 0;
+  virtual void HandleHover() = 0;
+  virtual void HandleHoverExit() = 0;
+  const SceneObject* Shown() const;
+
+ private:
+  ui::ObjectView* buildableImage = nullptr;
+  ui::Text* buildableName = nullptr;
+  ui::Text* droneLevel = nullptr;
+  ui::Image* variantIcon = nullptr;
+
+  const IBuildable* _buildable = nullptr;
+  const Variant* _variant = nullptr;
+  IBuildableFilter* _shouldBeEnabledFilter = nullptr;
+  bool _isSelected = false;
+  bool _isHovered = false;
+};
+
+// Is chosen by a press, and can be dragged onto a slot right away.
+class BuildingButtonController final : public BuildableButtonController, public virtual IBuildingCard {
+ public:
+  using ElementWithClickSound::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
+                  BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter, ui::ObjectView& clickAndDragIcon);
+  bool OnPointer(const PointerEvent& event) override;
+
+ protected:
+  void HandleClick(bool isButtonEnabled) override;
+  void HandleHover() override;
+  void HandleHoverExit() override;
+
+ private:
+  void Drag(const PointerEvent& event);
+  const IBuildableWrapper<IBuilding>* _buildingWrapper = nullptr;
+  BuildingClickHandler* _clickHandler = nullptr;
+  ui::ObjectView* _clickAndDragIcon = nullptr;
+};
+
+// Belongs to the factory whose menu is open, and shows how far that is with this unit.
+class UnitButtonController final : public BuildableButtonController {
+ public:
+  void AddFields(Fields& fields) override;
+  using ElementWithClickSound::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit, const Variant* variant, UnitClickHandler& clickHandler,
+                  IBuildableFilter& shouldBeEnabledFilter);
+  void SetCurrentFactory(IFactory* factory);
+  bool IsMatch() const override;
+  void ShowFrame(float deltaTime) override;
+
+ protected:
+  void HandleClick(bool isButtonEnabled) override;
+  void HandleHover() override;
+  void HandleHoverExit() override;
+
+ private:
+  ui::Image* buildProgress = nullptr;
+  SceneObject* pausedFeedback = nullptr;
+  const IBuildableWrapper<IUnit>* _unitWrapper = nullptr;
+  UnitClickHandler* _unitClickHandler = nullptr;
+  IFactory* _currentFactory = nullptr;
+  Subscription _factoryCompleted;
+};
+
+class BuildingCategoryButton final : public ui::CanvasGroupButton, public virtual IBuildingCategoryButton {
+ public:
+  void AddFields(Fields& fields) override;
+  using CanvasGroupButton::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, IUIManager& uiManager, IElementFilter<BuildingCategory>& shouldBeEnabledFilter);
+  BuildingCategory Category() const override { return category; }
+  void SetIsActiveFeedbackVisible(bool isVisible) override { SetIsSelected(isVisible); }
+  void TriggerClick() override { ClickableTogglable::TriggerClick(); }
+
+ private:
+  BuildingCategory category = BuildingCategory::Factory;
+};
+
+// The card of whatever the details are shown of stands out.
+class BuildableButtonColourController final : public Listener {
+ public:
+  BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem, std::vector<IBuildableButton*> buttons);
+
+ private:
+  std::vector<IBuildableButton*> _buttons;
+  IBuildableButton* _selectedButton = nullptr;
+};
+
+}  // namespace warfleet::battle

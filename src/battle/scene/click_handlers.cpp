@@ -1,0 +1,104 @@
+#include "battle/scene/click_handlers.h"
+
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/i_ui_manager.h"
+#include "core/i_sound_players.h"
+#include "core/stat_variant.h"
+#include "data/content/prioritised_sound_keys.h"
+
+namespace warfleet::battle {
+
+using Events = data::PrioritisedSoundKeys::Events;
+
+bool AffordableBuildableFilter::IsMatch(const IBuildable& buildable, const StatVariant* variant) const {
+  return _droneManager.CanSupportDroneConsumer(buildable.NumOfDronesRequired() + (variant ? variant->drone_num : 0));
+}
+
+void BuildingCategoryFilter::Allow(bool all, std::optional<BuildingCategory> category) {
+  _allowAll = all;
+  _permittedCategory = category;
+  _potentialMatchChange.Raise();
+}
+
+void BuildingNameFilter::SetPermittedBuilding(const IPrefabKey* key) {
+  _permittedBuilding = key ? &_prefabFactory.GetBuildingWrapperPrefab(*key).Buildable() : nullptr;
+  _potentialMatchChange.Raise();
+}
+
+bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const StatVariant*) const {
+  return _permittedBuilding && _permittedBuilding->Name() == buildable.Name();
+}
+
+bool ChooseTargetButtonVisibilityFilter::IsMatch(const ITarget& target) const {
+  const TargetType type = target.GetTargetType();
+  return target.GetFaction() == Faction::Reds && (type == TargetType::Buildings || type == TargetType::Cruiser);
+}
+
+bool DeleteButtonVisibilityFilter::IsMatch(const ITarget& target) const {
+  return target.GetFaction() == Faction::Blues && target.GetTargetType() == TargetType::Buildings && target.IsInScene();
+}
+
+HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial) : _dismissButton(!isTutorial), _speedButtons(!isTutorial) {
+  IFilter<ITarget>& never = _never;
+  if (isTutorial) {
+    _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());
+    _all.reset(new ButtonVisibilityFilters{*_tutorialBuilding, _categories, never, never, _dismissButton, _speedButtons});
+  } else {
+    _affordable = std::make_unique<AffordableBuildableFilter>(playerCruiser.DroneManager());
+    _categories.AllowAllCategories();
+    _all.reset(new ButtonVisibilityFilters{*_affordable, _categories, _chooseTarget, _delete, _dismissButton, _speedButtons});
+  }
+}
+
+// ---------------------------------------------------------------- buildings
+
+void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked) {
+  if (_buildingSelectedSound) _uiSoundPlayer.PlaySound(*_buildingSelectedSound);
+  _uiManager.SelectBuilding(buildingClicked.Buildable());
+  if (!canAffordBuildable) {
+    _uiManager.HideSlotsIfCannotAffordable();
+    _eventSoundPlayer.PlaySound(Events::Drones::NotEnoughDronesToBuild);
+    return;
+  }
+  _uiManager.SelectBuildingFromMenu(buildingClicked);
+  if (buildingClicked.Buildable().GetSlotSpecification().Type == SlotType::Bow) {
+    _playerCruiserFocusHelper.FocusOnPlayerBowSlotIfNeeded();
+  } else {
+    _playerCruiserFocusHelper.FocusOnPlayerCruiserIfNeeded();
+  }
+}
+
+void BuildingClickHandler::HandleHover(const IBuildableWrapper<IBuilding>& building) { _uiManager.PeakBuildingDetails(building.Buildable()); }
+void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(); }
+
+// ---------------------------------------------------------------- units
+
+void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory) {
+  if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());
+  _uiManager.ShowUnitDetails(unitClicked.Buildable());
+  if (!canAffordBuildable) {
+    const bool isFactoryReady = factory.GetBuildableState() == BuildableState::Completed;
+    _uiManager.HideSlotsIfCannotAffordable();
+    _eventSoundPlayer.PlaySound(isFactoryReady ? Events::Drones::NotEnoughDronesToBuild : Events::IncompleteFactory);
+    return;
+  }
+  if (&unitClicked != factory.UnitWrapper()) {
+    _commands.StartUnit(factory, unitClicked);
+  } else if (factory.IsUnitPaused().Value()) {
+    _commands.ResumeUnit(factory);
+  } else {
+    _commands.PauseUnit(factory);
+  }
+  if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
+}
+
+// The order that was just given cannot start anything.
+bool UnitClickHandler::ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const {
+  return _populationLimitMonitor.IsPopulationLimitReached().Value() && !factory.UnitUnderConstruction() && !factory.IsUnitPaused().Value();
+}
+
+void UnitClickHandler::HandleHover(const IBuildableWrapper<IUnit>& unit) { _uiManager.PeakUnitDetails(unit.Buildable()); }
+void UnitClickHandler::HandleHoverExit() { _uiManager.UnpeakUnitDetails(); }
+
+}  // namespace warfleet::battle

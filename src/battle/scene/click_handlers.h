@@ -1,0 +1,141 @@
+// What a press on a card of the build menu means, and which cards can be pressed at all.
+#pragma once
+
+#include <optional>
+
+#include "battle/battle_context.h"
+#include "battle/hulls/i_drones.h"
+#include "battle/scene/i_battle_scene.h"
+
+namespace warfleet {
+class AudioClip;
+class IPrioritisedSoundPlayer;
+class ISingleSoundPlayer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class IPopulationLimitMonitor;
+class IPrefabFactory;
+class IUIManager;
+
+// ---------------------------------------------------------------- filters
+
+// What the cruiser has drones for, busy or not.
+class AffordableBuildableFilter final : public IBuildableFilter {
+ public:
+  explicit AffordableBuildableFilter(const IDroneManager& droneManager) : _droneManager(droneManager) {
+    _droneNumChanged = droneManager.DroneNumChanged().Subscribe([this] { _potentialMatchChange.Raise(); });
+  }
+  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override;
+  const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
+
+ private:
+  const IDroneManager& _droneManager;
+  Subscription _droneNumChanged;
+  Event<> _potentialMatchChange;
+};
+
+// Allows nothing until it is told to.
+class BuildingCategoryFilter final : public IElementFilter<BuildingCategory>, public IBuildingCategoryPermitter {
+ public:
+  bool IsMatch(const BuildingCategory& category) const override { return _allowAll || category == _permittedCategory; }
+  const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
+  void AllowSingleCategory(BuildingCategory category) override { Allow(false, category); }
+  void AllowAllCategories() override { Allow(true, {}); }
+  void AllowNoCategories() override { Allow(false, {}); }
+
+ private:
+  void Allow(bool all, std::optional<BuildingCategory> category);
+  bool _allowAll = false;
+  std::optional<BuildingCategory> _permittedCategory;
+  Event<> _potentialMatchChange;
+};
+
+// The one building that the tutorial asks for.
+class BuildingNameFilter final : public IBuildableFilter {
+ public:
+  explicit BuildingNameFilter(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
+  void SetPermittedBuilding(const IPrefabKey* key);  // none: no building
+  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override;
+  const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
+
+ private:
+  IPrefabFactory& _prefabFactory;
+  const IBuilding* _permittedBuilding = nullptr;
+  Event<> _potentialMatchChange;
+};
+
+// Enemy buildings and cruisers can be named as everybody's target.
+class ChooseTargetButtonVisibilityFilter final : public IFilter<ITarget> {
+ public:
+  bool IsMatch(const ITarget& target) const override;
+};
+
+class DeleteButtonVisibilityFilter final : public IFilter<ITarget> {
+ public:
+  bool IsMatch(const ITarget& target) const override;
+};
+
+// The conditions of one battle's buttons. The tutorial allows one thing at a time: there nothing can be pressed at first.
+class HudFilters final {
+ public:
+  HudFilters(ICruiser& playerCruiser, bool isTutorial);
+  const ButtonVisibilityFilters& All() const { return *_all; }
+  BuildingCategoryFilter& Categories() { return _categories; }
+  BuildingNameFilter* TutorialBuilding() { return _tutorialBuilding.get(); }  // only in the tutorial
+  BroadcastingFilter& DismissButton() { return _dismissButton; }
+  BroadcastingFilter& SpeedButtons() { return _speedButtons; }
+
+ private:
+  BuildingCategoryFilter _categories;
+  std::unique_ptr<BuildingNameFilter> _tutorialBuilding;
+  std::unique_ptr<AffordableBuildableFilter> _affordable;
+  BroadcastingFilter _dismissButton, _speedButtons;
+  ChooseTargetButtonVisibilityFilter _chooseTarget;
+  DeleteButtonVisibilityFilter _delete;
+  StaticFilter<ITarget> _never{false};
+  std::unique_ptr<ButtonVisibilityFilters> _all;
+};
+
+// ---------------------------------------------------------------- presses
+
+class BuildingClickHandler final {
+ public:
+  BuildingClickHandler(IUIManager& uiManager, IPrioritisedSoundPlayer& eventSoundPlayer, ISingleSoundPlayer& uiSoundPlayer,
+                       IPlayerCruiserFocusHelper& playerCruiserFocusHelper, const AudioClip* buildingSelectedSound)
+      : _uiManager(uiManager), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
+        _playerCruiserFocusHelper(playerCruiserFocusHelper), _buildingSelectedSound(buildingSelectedSound) {}
+  void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked);
+  void HandleHover(const IBuildableWrapper<IBuilding>& building);
+  void HandleHoverExit();
+
+ private:
+  IUIManager& _uiManager;
+  IPrioritisedSoundPlayer& _eventSoundPlayer;
+  ISingleSoundPlayer& _uiSoundPlayer;
+  IPlayerCruiserFocusHelper& _playerCruiserFocusHelper;
+  const AudioClip* _buildingSelectedSound;
+};
+
+class UnitClickHandler final {
+ public:
+  UnitClickHandler(IUIManager& uiManager, IPlayerCommands& commands, IPrioritisedSoundPlayer& eventSoundPlayer,
+                   ISingleSoundPlayer& uiSoundPlayer, const IPopulationLimitMonitor& populationLimitMonitor)
+      : _uiManager(uiManager), _commands(commands), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
+        _populationLimitMonitor(populationLimitMonitor) {}
+  // Another unit than the factory's is started; the factory's own is paused and goes on.
+  void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory);
+  void HandleHover(const IBuildableWrapper<IUnit>& unit);
+  void HandleHoverExit();
+
+ private:
+  bool ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const;
+  IUIManager& _uiManager;
+  IPlayerCommands& _commands;
+  IPrioritisedSoundPlayer& _eventSoundPlayer;
+  ISingleSoundPlayer& _uiSoundPlayer;
+  const IPopulationLimitMonitor& _populationLimitMonitor;
+};
+
+}  // namespace warfleet::battle

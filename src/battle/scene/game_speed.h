@@ -1,0 +1,73 @@
+// How fast the battle runs: the speed buttons, of which one is always selected, and the pause.
+#pragma once
+
+#include "battle/scene/i_battle_scene.h"
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+
+class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGameSpeedButton {
+ public:
+  static constexpr float DEFAULT_TIME_SCALE = 1;
+
+  void AddFields(Fields& fields) override;
+  using CanvasGroupButton::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time);
+  // Also of a button that is not on show: the pause can be selected in every mode.
+  bool IsSelected() const override { return _isSelected; }
+  void SetIsSelected(bool isSelected) override;
+  void TriggerClick() override { ClickableTogglable::TriggerClick(); }
+
+ private:
+  float timeScale = DEFAULT_TIME_SCALE;
+  bool _isSelected = false;
+  ITime* _time = nullptr;
+  std::unique_ptr<ui::FilterToggler> _isEnabledToggler;
+};
+
+class ToggleButtonGroup final : public IToggleButtonGroup, public Listener {
+ public:
+  ToggleButtonGroup(const std::vector<IGameSpeedButton*>& buttons, IGameSpeedButton& defaultButton);
+  IGameSpeedButton* SelectedButton() const { return _selectedButton; }
+  void SetSelectedButton(IGameSpeedButton* button);
+  void SelectDefaultButton() override { SetSelectedButton(&_defaultButton); }
+
+ private:
+  IGameSpeedButton& _defaultButton;
+  IGameSpeedButton* _selectedButton = nullptr;
+};
+
+class SpeedPanelController final : public Component, public virtual ISpeedComponents, public virtual IHighlightable {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time, GameMode mode);
+
+  HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
+  IHighlightable& SpeedButtonPanel() const override { return const_cast<SpeedPanelController&>(*this); }
+  IToggleButtonGroup& SpeedButtonGroup() const override { return *_group; }
+  IGameSpeedButton& PauseButton() const override { return *pause; }
+  IGameSpeedButton& SlowMotionButton() const override { return *slowMotion; }
+  IGameSpeedButton& NormalSpeedButton() const override { return *normalSpeed; }
+  IGameSpeedButton& FastForwardButton() const override { return *fastForward; }
+
+ private:
+  GameSpeedButton *slowMotion = nullptr, *normalSpeed = nullptr, *fastForward = nullptr, *pause = nullptr;
+  std::unique_ptr<ToggleButtonGroup> _group;
+};
+
+class PauseGameManager final : public IPauseGameManager {
+ public:
+  explicit PauseGameManager(ITime& time);
+  bool IsGamePaused() const;
+  const Event<>& GamePaused() const override { return _gamePaused; }
+  const Event<>& GameResumed() const override { return _gameResumed; }
+  void PauseGame() override;
+  void ResumeGame() override;
+
+ private:
+  ITime& _time;
+  float _prePauseTimeScale = 0;
+  Event<> _gamePaused, _gameResumed;
+};
+
+}  // namespace warfleet::battle

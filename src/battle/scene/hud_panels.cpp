@@ -1,0 +1,169 @@
+#include "battle/scene/hud_panels.h"
+
+#include "battle/battle.h"
+#include "battle/factories.h"
+#include "battle/hulls/monitors.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/scene/build_menu.h"
+#include "battle/scene/click_handlers.h"
+#include "battle/scene/game_speed.h"
+#include "battle/scene/item_details.h"
+#include "battle/scene/player_commands.h"
+#include "battle/scene/ui_manager.h"
+#include "engine/component_type.h"
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<CruiserHealthBar, DronesPanel, InformatorDismisser, TargetIndicatorController, Hud> registered;
+
+HighlightArgs HighlightablePanel::CreateHighlightArgs(IHighlightArgsFactory& factory) {
+  return factory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
+}
+
+// ---------------------------------------------------------------- health
+
+void CruiserHealthBar::AddFields(Fields& fields) {
+  fields.Add("name", name).Child("Name");
+  fields.Add("health", health).Child("Health");
+  fields.Add("dial", dial).Child("Bar/Fill");
+  fields.Add("damageTakenIndicator", damageTakenIndicator).Child("DamageTaken");
+  fields.Add("lowHealthFeedback", lowHealthFeedback).Child("LowHealth");
+}
+
+void CruiserHealthBar::Initialise(ICruiser& cruiser, const std::string& shownName) {
+  _cruiser = &cruiser;
+  name->SetText(shownName);
+  damageTakenIndicator->SetActive(false);
+  lowHealthFeedback->SetActive(false);
+  const IHealthStateMonitor& monitor = GetScene().Make<HealthStateMonitor>(cruiser);
+  Listen(monitor.HealthStateChanged(), [this, &monitor] { lowHealthFeedback->SetActive(monitor.HealthState() == HealthState::SeverelyDamaged); });
+  Listen(cruiser.HealthChanged(), [this] { Update(); });
+  Update();
+}
+
+void CruiserHealthBar::Update() {
+  const float proportion = _cruiser->Health() / _cruiser->MaxHealth();
+  dial->fillAmount = proportion;
+  health->SetText(texts::Number(std::ceil(_cruiser->Health())));
+  if (proportion < _previousHealthProportion && !damageTakenIndicator->IsActive()) {
+    constexpr float flashInS = 0.5f;
+    damageTakenIndicator->SetActive(true);
+    GetScene().Defer(*this, flashInS, [this] { damageTakenIndicator->SetActive(false); });
+  }
+  _previousHealthProportion = proportion;
+}
+
+// ---------------------------------------------------------------- drones
+
+void DronesPanel::AddFields(Fields& fields) {
+  fields.Add("numOfDrones", numOfDrones).Child("All");
+  fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Free");
+  fields.Add("highlight", highlight).Child("Highlight");
+}
+
+void DronesPanel::Initialise(const IDroneManager& droneManager, const IDroneManagerMonitor& droneManagerMonitor) {
+  _droneManager = &droneManager;
+  highlight->SetActive(false);
+  Listen(droneManagerMonitor.IdleDronesStarted(), [this] { highlight->SetActive(true); });
+  Listen(droneManagerMonitor.IdleDronesEnded(), [this] { highlight->SetActive(false); });
+  ShowFrame(0);
+}
+
+void DronesPanel::ShowFrame(float) {
+  if (!_droneManager) return;
+  int free = _droneManager->NumOfDrones();
+  for (const IDroneConsumer* consumer : _droneManager->DroneConsumers().Items()) free -= consumer->NumOfDrones();
+  const int shown = 1000 * _droneManager->NumOfDrones() + free;
+  if (std::exchange(_shown, shown) == shown) return;
+  numOfDrones->SetText("/ " + TwoDigits(_droneManager->NumOfDrones()));
+  numOfFreeDrones->SetText(TwoDigits(free));
+}
+
+std::string DronesPanel::TwoDigits(int number) {
+  const int shown = std::clamp(number, 0, 99);
+  return {static_cast<char>('0' + shown / 10), static_cast<char>('0' + shown % 10)};
+}
+
+// ---------------------------------------------------------------- small ones
+
+bool InformatorDismisser::OnPointer(const PointerEvent& event) {
+  if (event.kind != PointerEvent::Kind::Click || event.button != 0 || !_uiManager) return false;
+  _uiManager->HideItemDetails();
+  return true;
+}
+
+void TargetIndicatorController::Show(Vector2 position) {
+  GameObject().SetWorldPosition(position);
+  GameObject().SetActive(false);  // whatever it plays begins anew
+  GameObject().SetActive(true);
+}
+
+// ---------------------------------------------------------------- the whole
+
+template <class TCategory, class TWrapper>
+static std::set<const TWrapper*> AllOf(const std::map<TCategory, std::vector<const TWrapper*>>& groups) {
+  std::set<const TWrapper*> all;
+  for (const auto& [category, group] : groups) all.insert(group.begin(), group.end());
+  return all;
+}
+
+void Hud::AddFields(Fields& fields) {
+  fields.Add("playerCruiserHealth", playerCruiserHealth).Child("PlayerCruiserHealth");
+  fields.Add("aiCruiserHealth", aiCruiserHealth).Child("AICruiserHealth");
+  fields.Add("drones", drones).Child("Drones");
+  fields.Add("buildMenu", buildMenu).Child("BuildMenu");
+  fields.Add("popLimitReachedFeedback", popLimitReachedFeedback).Child("PopLimitReached");
+  fields.Add("itemDetails", itemDetails).Child("Details");
+  fields.Add("speeds", speeds).Child("Speeds");
+}
+
+void Hud::Initialise(const Args& args) {
+  Cruiser& player = args.battle.Player();
+  Cruiser& opponent = args.battle.Opponent();
+  IFactoryProvider& factories = args.battle.Factories();
+  const BattleRules& rules = args.battle.Context().rules;
+  const bool isTutorial = rules.mode == GameMode::Tutorial;
+  ISingleSoundPlayer& uiSoundPlayer = factories.Sound().UISoundPlayer();
+  IPrioritisedSoundPlayer& eventSoundPlayer = factories.Sound().PrioritisedSoundPlayer();
+
+  const Buildables buildables = PrefabOrganiser(args.playerLoadout, factories.PrefabFactory(), args.staticData).GetBuildables();
+  _filters = std::make_unique<HudFilters>(player, isTutorial);
+  _commands = std::make_unique<PlayerCommands>(
+      PlayerCommands::Args{player, args.battle.UserChosenTargetHelper(), AllOf(buildables.buildings), AllOf(buildables.units), args.leave});
+  _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
+
+  playerCruiserHealth->Initialise(player, player.Name());
+  aiCruiserHealth->Initialise(opponent, args.enemyName);
+  drones->Initialise(player.DroneManager(), *_droneManagerMonitor);
+  buildMenu->Initialise({.uiManager = args.uiManager,
+                         .commands = *_commands,
+                         .buildables = buildables,
+                         .rules = rules.Of(player.GetFaction()),
+                         .filters = _filters->All(),
+                         .playerCruiserFocusHelper = args.playerCruiserFocusHelper,
+                         .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
+                         .uiSoundPlayer = uiSoundPlayer,
+                         .populationLimitMonitor = player.PopulationLimitMonitor()});
+  itemDetails->HideDetails();
+  speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
+  _colourController = std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
+
+  const ObservableValue<bool>& isLimitReached = player.PopulationLimitMonitor().IsPopulationLimitReached();
+  popLimitReachedFeedback->SetActive(false);
+  Listen(isLimitReached.ValueChanged(), [this, &isLimitReached] { popLimitReachedFeedback->SetActive(isLimitReached.Value()); });
+
+  GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
+  args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, *_commands});
+}
+
+IHighlightable& Hud::PlayerCruiserHealthBar() const { return *playerCruiserHealth; }
+IHighlightable& Hud::NumberOfDronesHighlightable() const { return *drones; }
+IBuildMenu& Hud::GetBuildMenu() const { return *buildMenu; }
+IItemDetailsManager& Hud::ItemDetails() const { return *itemDetails; }
+ISpeedComponents& Hud::Speeds() const { return *speeds; }
+
+}  // namespace warfleet::battle

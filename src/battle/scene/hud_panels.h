@@ -1,0 +1,131 @@
+// The battle's display over the sea: health of both cruisers, the drone counter, speeds, build menu and details.
+#pragma once
+
+#include <functional>
+
+#include "battle/combat/user_target.h"
+#include "battle/scene/i_battle_scene.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class IPrioritisedSoundPlayer;
+class ISingleSoundPlayer;
+class ITime;
+}  // namespace warfleet
+namespace warfleet::data {
+class Loadout;
+class StaticData;
+}  // namespace warfleet::data
+namespace warfleet::ui {
+class Image;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::battle {
+
+class Battle;
+class BuildMenu;
+class HudFilters;
+class IDroneManager;
+class IDroneManagerMonitor;
+class IPlayerCommands;
+class IUIManager;
+class ItemDetailsPanel;
+class SpeedPanelController;
+class UIManager;
+
+// Something of the display that only shows, and that the tutorial points at.
+class HighlightablePanel : public Component, public virtual IHighlightable {
+ public:
+  HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
+};
+
+// A cruiser's name and health. It flashes with each blow, and warns when little is left.
+class CruiserHealthBar final : public HighlightablePanel {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ICruiser& cruiser, const std::string& name);
+
+ private:
+  void Update();
+  ui::Text *name = nullptr, *health = nullptr;
+  ui::Image* dial = nullptr;
+  SceneObject* damageTakenIndicator = nullptr;
+  SceneObject* lowHealthFeedback = nullptr;
+  const ICruiser* _cruiser = nullptr;
+  float _previousHealthProportion = 1;
+};
+
+// How many drones there are, and how many of them have nothing to do.
+class DronesPanel final : public HighlightablePanel {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const IDroneManager& droneManager, const IDroneManagerMonitor& droneManagerMonitor);
+  void ShowFrame(float deltaTime) override;
+  static std::string TwoDigits(int number);  // 7 is "07", and whatever is beyond 99 is "99"
+
+ private:
+  ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr;
+  SceneObject* highlight = nullptr;
+  const IDroneManager* _droneManager = nullptr;
+  int _shown = -1;
+};
+
+// Closes the details when the sea or the sky is pressed.
+class InformatorDismisser final : public Component {
+ public:
+  void Initialise(IUIManager& uiManager) { _uiManager = &uiManager; }
+  bool OnPointer(const PointerEvent& event) override;
+
+ private:
+  IUIManager* _uiManager = nullptr;
+};
+
+// Marks everybody's target.
+class TargetIndicatorController final : public Component, public virtual ITargetIndicator {
+ public:
+  void Show(Vector2 position) override;
+  void Hide() override { GameObject().SetActive(false); }
+};
+
+// Joins the panels with a battle, and gives the manager all that it manages.
+class Hud final : public Component {
+ public:
+  struct Args {
+    Battle& battle;
+    UIManager& uiManager;
+    const std::string& enemyName;
+    const data::Loadout& playerLoadout;
+    const data::StaticData& staticData;
+    IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
+    ITime& time;
+    std::function<void()> leave;  // what the player's wish to leave does
+  };
+  void AddFields(Fields& fields) override;
+  void Initialise(const Args& args);
+
+  IPlayerCommands& Commands() const { return *_commands; }
+  HudFilters& Filters() const { return *_filters; }
+  const IDroneManagerMonitor& DroneMonitor() const { return *_droneManagerMonitor; }
+  IHighlightable& PlayerCruiserHealthBar() const;
+  IHighlightable& NumberOfDronesHighlightable() const;
+  IBuildMenu& GetBuildMenu() const;
+  IItemDetailsManager& ItemDetails() const;
+  ISpeedComponents& Speeds() const;
+  SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
+
+ private:
+  CruiserHealthBar *playerCruiserHealth = nullptr, *aiCruiserHealth = nullptr;
+  DronesPanel* drones = nullptr;
+  BuildMenu* buildMenu = nullptr;
+  SceneObject* popLimitReachedFeedback = nullptr;
+  ItemDetailsPanel* itemDetails = nullptr;
+  SpeedPanelController* speeds = nullptr;
+
+  std::unique_ptr<HudFilters> _filters;
+  std::unique_ptr<IPlayerCommands> _commands;
+  const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
+  std::unique_ptr<Listener> _colourController;
+};
+
+}  // namespace warfleet::battle

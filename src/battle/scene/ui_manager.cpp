@@ -1,0 +1,87 @@
+#include "battle/scene/ui_manager.h"
+
+#include "battle/battle_context.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/scene/hints.h"
+#include "battle/scene/i_battle_scene.h"
+#include "core/i_sound_players.h"
+#include "core/string_tables.h"
+#include "data/content/prioritised_sound_keys.h"
+
+namespace warfleet::battle {
+
+void UIManager::HideCurrentlyShownMenu() {
+  Args().DetailsManager.HideDetails();
+  Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
+  Args().BuildMenu.HideCurrentlyShownMenu();
+  ForgetSelected();
+}
+
+void UIManager::SelectBuildingGroup(BuildingCategory category) {
+  HideItemDetails();
+  _currentBuildingCategory = category;
+  Args().BuildMenu.ShowBuildingGroupMenu(category);
+}
+
+void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& buildingWrapper) {
+  if (!Args().Commands.SelectBuilding(buildingWrapper)) return;
+  const SlotSpecification& specification = buildingWrapper.Buildable().GetSlotSpecification();
+  ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
+  const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
+  if (_hintDisplayer) {
+    _hintDisplayer->ShowHint(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
+  }
+  if (isAnyFree) return;
+  Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
+  highlighter.HighlightSlots(specification);
+}
+
+void UIManager::ShowFactoryUnits(IFactory& factory) {
+  if (&factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory)) return;
+  if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
+}
+
+void UIManager::HideItemDetails() {
+  Args().DetailsManager.HideDetails();
+  HideSlotsIfCannotAffordable();
+  ForgetSelected();
+}
+
+void UIManager::HideSlotsIfCannotAffordable() {
+  Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
+  Args().AICruiser.SlotHighlighter().UnhighlightSlots();
+}
+
+void UIManager::PeakBuildingDetails(IBuilding& building) { Args().DetailsManager.ShowDetails(building); }
+void UIManager::PeakUnitDetails(IUnit& unit) { Args().DetailsManager.ShowDetails(unit); }
+
+template <class TItem>
+void UIManager::Select(TItem& item) {
+  _selected = &item;
+  _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
+  Args().DetailsManager.ShowDetails(item);
+}
+
+void UIManager::SelectBuilding(IBuilding& building) { Select(building); }
+void UIManager::ShowUnitDetails(IUnit& unit) { Select(unit); }
+void UIManager::ShowCruiserDetails(ICruiser& cruiser) { Select(cruiser); }
+
+// After a look at something else.
+void UIManager::ShowSelected() {
+  std::visit(
+      [this](auto selected) {
+        if constexpr (std::is_pointer_v<decltype(selected)>) {
+          Args().DetailsManager.ShowDetails(*selected);
+        } else {
+          Args().DetailsManager.HideDetails();
+        }
+      },
+      _selected);
+}
+
+void UIManager::ForgetSelected() {
+  _selected = {};
+  _selectedDestroyed.End();
+}
+
+}  // namespace warfleet::battle
