@@ -103,7 +103,7 @@ void ProjectileController::EndFlight(FlightEnd reason) {
   _collider->SetEnabled(false);
   if (_rocketTarget) _rocketTarget->GameObject().SetActive(false);
   _destroyed.Raise();
-  if (explodes && _trail && trailLifetimeInS > 0) {
+  if ((explodes || reason == FlightEnd::Sunk) && _trail && trailLifetimeInS > 0) {
     _trail->HideEffects();
     GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
   } else {

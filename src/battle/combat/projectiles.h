@@ -22,6 +22,7 @@ enum class FlightEnd {
   Hit,        // a target was met
   Detonated,  // its time was up
   ShotDown,   // no explosion: it just falls apart
+  Sunk,       // it fell into the sea
   Removed,    // it left the battle area
 };
 
