@@ -96,6 +96,7 @@ class AntiShipTurretLotsOfShipsTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
     auto& factory = First<Factory>();
+    _unit.root->Get<IPrefab>().StaticInitialise(helper.CommonStrings());
     Listen(factory.CompletedBuildable(), [this, &factory] { factory.StartBuildingUnit(_unit.root->Get<IBuildableWrapper<IUnit>>()); });
     StartAll(helper);
   }
