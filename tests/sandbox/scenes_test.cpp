@@ -16,7 +16,8 @@ static std::vector<std::string> TestScenes() {
   std::vector<std::string> scenes;
   for (const std::string& name : Templates::AllNames()) {
     const size_t end = name.rfind(".scene");
-    if (end != std::string::npos && name.find("Test/") != std::string::npos) scenes.push_back(name.substr(0, end));
+    const bool isBase = name.find("/_") != std::string::npos;
+    if (end != std::string::npos && name.starts_with("Test/") && !isBase) scenes.push_back(name.substr(0, end));
   }
   return scenes;
 }
