@@ -107,6 +107,7 @@ Task<> BattleSceneGod::SetUp() {
                                                          scene.Make<BroadcastingFilter>(true), uiManager, nothing, nothing, _hud->Filters().Categories(),
                                                          _hud->Speeds().SpeedButtonGroup()});
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
+  if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, *_gameEndMonitor);
 
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   navigator.SceneLoaded("BattleScene");

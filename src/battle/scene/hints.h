@@ -2,16 +2,73 @@
 // given once.
 #pragma once
 
+#include <set>
 #include <string>
 
+#include "engine/event.h"
+
+namespace warfleet {
+class ILocTable;
+}
+
 namespace warfleet::battle {
+
+class GameEndMonitor;
+class IBuilding;
+class ICruiser;
+class ICruiserController;
+class ICruiserDamageMonitor;
+class IExplanationPanel;
 
 class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
   virtual void ShowHint(const std::string& hint) = 0;  // the words themselves
-  virtual void HideHint(const std::string& hint) = 0;
+  virtual void HideHint(const std::string& hint) = 0;  // if it is that one that is shown
   virtual void HideAllHints() = 0;
+};
+
+class HintDisplayer final : public IHintDisplayer, public Listener {
+ public:
+  explicit HintDisplayer(IExplanationPanel& explanationPanel);
+  void ShowHint(const std::string& hint) override;
+  void HideHint(const std::string& hint) override;
+  void HideAllHints() override;
+
+ private:
+  IExplanationPanel& _explanationPanel;
+};
+
+class NonRepeatingHintDisplayer final : public IHintDisplayer {
+ public:
+  explicit NonRepeatingHintDisplayer(IHintDisplayer& coreDisplayer) : _coreDisplayer(coreDisplayer) {}
+  void ShowHint(const std::string& hint) override {
+    if (_hints.insert(hint).second) _coreDisplayer.ShowHint(hint);
+  }
+  void HideHint(const std::string& hint) override { _coreDisplayer.HideHint(hint); }
+  void HideAllHints() override { _coreDisplayer.HideAllHints(); }
+
+ private:
+  IHintDisplayer& _coreDisplayer;
+  std::set<std::string> _hints;
+};
+
+// What a cruiser's new building means for the battle.
+enum class BuildingMove { None, AirFactory, NavalFactory, Offensive, AirDefensive, ShipDefensive, Shield };
+BuildingMove FindMove(const IBuilding& building);
+
+class HintManager final : public Listener {
+ public:
+  HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
+              const GameEndMonitor& gameEndMonitor, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings);
+
+ private:
+  void Show(const char* key);
+  void Hide(const char* key);
+  void OnEnemyMove(BuildingMove move);
+  void OnOwnMove(BuildingMove move);
+  IHintDisplayer& _hintDisplayer;
+  const ILocTable& _commonStrings;
 };
 
 }  // namespace warfleet::battle

@@ -6,10 +6,13 @@
 #include "battle/hulls/visible_drones.h"
 #include "battle/scene/build_menu.h"
 #include "battle/scene/click_handlers.h"
+#include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
+#include "battle/scene/hints.h"
 #include "battle/scene/item_details.h"
 #include "battle/scene/player_commands.h"
 #include "battle/scene/ui_manager.h"
+#include "core/string_tables.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
 #include "engine/input.h"
@@ -119,9 +122,11 @@ void Hud::AddFields(Fields& fields) {
   fields.Add("popLimitReachedFeedback", popLimitReachedFeedback).Child("PopLimitReached");
   fields.Add("itemDetails", itemDetails).Child("Details");
   fields.Add("speeds", speeds).Child("Speeds");
+  fields.Add("explanation", explanation).Child("Explanation");
 }
 
 void Hud::Initialise(const Args& args) {
+  _battle = &args.battle;
   Cruiser& player = args.battle.Player();
   Cruiser& opponent = args.battle.Opponent();
   IFactoryProvider& factories = args.battle.Factories();
@@ -149,6 +154,7 @@ void Hud::Initialise(const Args& args) {
                          .uiSoundPlayer = uiSoundPlayer,
                          .populationLimitMonitor = player.PopulationLimitMonitor()});
   itemDetails->HideDetails();
+  explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
   _colourController = std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
 
@@ -160,10 +166,20 @@ void Hud::Initialise(const Args& args) {
   args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, *_commands});
 }
 
+void Hud::GiveHints(UIManager& uiManager, const GameEndMonitor& gameEndMonitor) {
+  Scene& scene = GetScene();
+  Cruiser& player = _battle->Player();
+  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation));
+  uiManager.SetHintDisplayer(displayer);
+  scene.Make<HintManager>(player, _battle->Opponent(), scene.Make<CruiserDamageMonitor>(player), gameEndMonitor, displayer,
+                          LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
+}
+
 IHighlightable& Hud::PlayerCruiserHealthBar() const { return *playerCruiserHealth; }
 IHighlightable& Hud::NumberOfDronesHighlightable() const { return *drones; }
 IBuildMenu& Hud::GetBuildMenu() const { return *buildMenu; }
 IItemDetailsManager& Hud::ItemDetails() const { return *itemDetails; }
 ISpeedComponents& Hud::Speeds() const { return *speeds; }
+IExplanationPanel& Hud::Explanation() const { return *explanation; }
 
 }  // namespace warfleet::battle

@@ -25,9 +25,12 @@ namespace warfleet::battle {
 
 class Battle;
 class BuildMenu;
+class ExplanationPanel;
+class GameEndMonitor;
 class HudFilters;
 class IDroneManager;
 class IDroneManagerMonitor;
+class IExplanationPanel;
 class IPlayerCommands;
 class IUIManager;
 class ItemDetailsPanel;
@@ -103,6 +106,8 @@ class Hud final : public Component {
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
+  // For those who are new to it.
+  void GiveHints(UIManager& uiManager, const GameEndMonitor& gameEndMonitor);
 
   IPlayerCommands& Commands() const { return *_commands; }
   HudFilters& Filters() const { return *_filters; }
@@ -112,6 +117,7 @@ class Hud final : public Component {
   IBuildMenu& GetBuildMenu() const;
   IItemDetailsManager& ItemDetails() const;
   ISpeedComponents& Speeds() const;
+  IExplanationPanel& Explanation() const;
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
 
  private:
@@ -121,9 +127,11 @@ class Hud final : public Component {
   SceneObject* popLimitReachedFeedback = nullptr;
   ItemDetailsPanel* itemDetails = nullptr;
   SpeedPanelController* speeds = nullptr;
+  ExplanationPanel* explanation = nullptr;
 
   std::unique_ptr<HudFilters> _filters;
   std::unique_ptr<IPlayerCommands> _commands;
+  Battle* _battle = nullptr;
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
   std::unique_ptr<Listener> _colourController;
 };

@@ -1,0 +1,47 @@
+// The text box of the tutorial and of the hints. It is as high as its words, and a button shows only while it is waited for.
+#pragma once
+
+#include <string>
+
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+
+class IExplanationPanel {
+ public:
+  virtual ~IExplanationPanel() = default;
+  virtual bool IsVisible() const = 0;
+  virtual void SetIsVisible(bool isVisible) = 0;
+  virtual void DisplayText(const std::string& text) = 0;  // shows the panel as well
+  virtual const std::string& Text() const = 0;
+  virtual const Event<>& TextChanged() const = 0;
+  virtual ui::ClickableTogglable& OkButton() const = 0;
+  virtual ui::ClickableTogglable& DoneButton() const = 0;
+};
+
+// Is there exactly while it is enabled.
+class ExplanationDismissButton final : public ui::CanvasGroupButton {
+ protected:
+  bool ToggleVisibility() const override { return true; }
+};
+
+class ExplanationPanel final : public Component, public virtual IExplanationPanel {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(ISingleSoundPlayer& soundPlayer);  // hides it
+
+  bool IsVisible() const override { return GameObject().IsActive(); }
+  void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
+  void DisplayText(const std::string& text) override;
+  const std::string& Text() const override;
+  const Event<>& TextChanged() const override { return _textChanged; }
+  ui::ClickableTogglable& OkButton() const override { return *okButton; }
+  ui::ClickableTogglable& DoneButton() const override { return *doneButton; }
+
+ private:
+  ui::Text* text = nullptr;
+  ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
+  Event<> _textChanged;
+};
+
+}  // namespace warfleet::battle

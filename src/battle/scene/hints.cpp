@@ -1,0 +1,76 @@
+#include "battle/scene/hints.h"
+
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "battle/scene/explanation_panel.h"
+#include "battle/scene/game_end.h"
+#include "core/i_loc_table.h"
+
+namespace warfleet::battle {
+
+static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryResponse", *NAVAL_FACTORY_RESPONSE_HINT = "Hints/NavalFactoryResponse",
+                            *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse", *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted",
+                            *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged";
+
+HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel) : _explanationPanel(explanationPanel) {
+  Listen(explanationPanel.OkButton().Clicked(), [this] { HideAllHints(); });
+}
+
+void HintDisplayer::ShowHint(const std::string& hint) {
+  _explanationPanel.DisplayText(hint);
+  _explanationPanel.OkButton().SetEnabled(true);
+}
+
+void HintDisplayer::HideHint(const std::string& hint) {
+  if (_explanationPanel.IsVisible() && _explanationPanel.Text() == hint) HideAllHints();
+}
+
+void HintDisplayer::HideAllHints() { _explanationPanel.SetIsVisible(false); }
+
+BuildingMove FindMove(const IBuilding& building) {
+  if (dynamic_cast<const AirFactory*>(&building)) return BuildingMove::AirFactory;
+  if (dynamic_cast<const NavalFactory*>(&building)) return BuildingMove::NavalFactory;
+  const BuildingFunction function = building.GetSlotSpecification().Function;
+  switch (building.Category()) {
+    case BuildingCategory::Offence: return BuildingMove::Offensive;
+    case BuildingCategory::Defence:
+      if (function == BuildingFunction::AntiAir) return BuildingMove::AirDefensive;
+      return function == BuildingFunction::AntiShip ? BuildingMove::ShipDefensive : BuildingMove::None;
+    default: return function == BuildingFunction::Shield ? BuildingMove::Shield : BuildingMove::None;
+  }
+}
+
+HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
+                         const GameEndMonitor& gameEndMonitor, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
+    : _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
+  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
+  Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnOwnMove(FindMove(args.StartedBuilding)); });
+  Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
+    const IFactory* const factory = dynamic_cast<const IFactory*>(&args.CompletedBuilding);
+    if (!factory) return;
+    Show(FACTORY_COMPLETED_HINT);
+    Listen(factory->NewUnitChosen(), [this] { Show(UNIT_CHOSEN_HINT); });
+  });
+  Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(), [this] { Show(PLAYER_DAMAGED_HINT); });
+  Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(), [this] { Hide(PLAYER_DAMAGED_HINT); });
+  Listen(gameEndMonitor.GameEnded(), [this] { _hintDisplayer.HideAllHints(); });
+}
+
+void HintManager::OnEnemyMove(BuildingMove move) {
+  if (move == BuildingMove::AirFactory) Show(AIR_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::NavalFactory) Show(NAVAL_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::Offensive) Show(OFFENSIVE_RESPONSE_HINT);
+}
+
+// The player has found the answer.
+void HintManager::OnOwnMove(BuildingMove move) {
+  if (move == BuildingMove::AirDefensive) Hide(AIR_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::ShipDefensive) Hide(NAVAL_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::Shield) Hide(OFFENSIVE_RESPONSE_HINT);
+}
+
+void HintManager::Show(const char* key) { _hintDisplayer.ShowHint(_commonStrings.GetString(key)); }
+void HintManager::Hide(const char* key) { _hintDisplayer.HideHint(_commonStrings.GetString(key)); }
+
+}  // namespace warfleet::battle

@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include "battle/battle.h"
+#include "battle/factories.h"
+#include "battle/hulls/slots.h"
+#include "battle/scene/build_menu.h"
+#include "battle/scene/click_handlers.h"
+#include "battle/scene/game_speed.h"
+#include "battle/scene/hud_panels.h"
+#include "battle/scene/player_commands.h"
+#include "battle/scene/ui_manager.h"
+#include "core/time.h"
+#include "data/content/static_data.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "engine/input.h"
+#include "engine/scene.h"
+#include "ui/panels.h"
+
+namespace warfleet::battle {
+namespace {
+
+using data::StaticPrefabKeys::Buildings;
+using data::StaticPrefabKeys::Units;
+using Kind = PointerEvent::Kind;
+
+struct StillCamera final : IPlayerCruiserFocusHelper {
+  void FocusOnPlayerCruiserIfNeeded() override { moves += "cruiser "; }
+  void FocusOnPlayerBowSlotIfNeeded() override { moves += "bow "; }
+  std::string moves;
+};
+
+// A new player's first battle, with its display.
+class HudTest : public testing::Test {
+ protected:
+  HudTest() {
+    battle = std::make_unique<Battle>(scene, BattleSetup{.playerHull = data::StaticPrefabKeys::Hulls::Trident,
+                                                         .opponentHull = data::StaticPrefabKeys::Hulls::Raptor, .uiManager = &manager});
+    hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
+    hud->Initialise({*battle, manager, "Nobody", *staticData.InitialGameModel()->PlayerLoadout, staticData, camera, time, [this] { hasLeft = true; }});
+    scene.Run(0.1);
+  }
+
+  IBuildableButton& Card(const std::string& name) {
+    for (IBuildableButton* button : hud->GetBuildMenu().BuildableButtons()) {
+      if (button->Buildable()->PrefabName() == name) return *button;
+    }
+    throw std::invalid_argument("there is no card for " + name);
+  }
+  static SceneObject& ObjectOf(IBuildableButton& card) { return dynamic_cast<Component&>(card).GameObject(); }
+  static bool IsPale(IBuildableButton& card) { return !dynamic_cast<ui::ITogglable&>(card).Enabled(); }
+  const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) { return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key); }
+  const IBuildableWrapper<IUnit>& UnitPrefab(const IPrefabKey& key) { return battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key); }
+  std::vector<ISlot*> LitSlots() {
+    std::vector<ISlot*> lit;
+    for (Slot* slot : battle->Player().GameObject().FindAllBelow<Slot>()) {
+      if (slot->IsVisible()) lit.push_back(slot);
+    }
+    return lit;
+  }
+  static void Point(ISlot& slot, Kind kind, SceneObject* dragged = nullptr) {
+    dynamic_cast<Component&>(slot).OnPointer({kind, {}, {}, 0, 0, dragged});
+  }
+  IFactory& BuildFactory(const IPrefabKey& key) {
+    ISlot* const slot = battle->Player().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
+    EXPECT_TRUE(hud->Commands().Construct(*slot, Prefab(key)));
+    IBuilding& building = *slot->Building().Value();
+    for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
+    return dynamic_cast<IFactory&>(building);
+  }
+
+  const data::StaticData staticData;
+  Scene scene{"Hud"};
+  TimeWF time{scene.GetClock()};
+  StillCamera camera;
+  UIManager manager;
+  std::unique_ptr<Battle> battle;
+  Hud* hud = nullptr;
+  bool hasLeft = false;
+};
+
+TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
+  IBuildMenu& menu = hud->GetBuildMenu();
+  menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();
+  EXPECT_EQ(ui::PanelState::Shown, menu.SelectorPanel().TargetState());
+  Card("NavalFactory").TriggerClick();
+  EXPECT_EQ("bow ", camera.moves);
+  EXPECT_EQ(Card("NavalFactory").Buildable(), dynamic_cast<IBuildable*>(hud->ItemDetails().SelectedItem().Value()));
+  ASSERT_EQ(1u, LitSlots().size());
+
+  ISlot& slot = *LitSlots()[0];
+  Point(slot, Kind::Click);
+  ASSERT_FALSE(slot.IsFree());
+  EXPECT_EQ("NavalFactory", slot.Building().Value()->PrefabName());
+  // It was the last place of its kind: the menu closes.
+  EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
+  EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
+}
+
+TEST_F(HudTest, OnlyACardCanBeDroppedOnASlot) {
+  Card("AirFactory").TriggerClick();
+  const size_t places = LitSlots().size();
+  ASSERT_GT(places, 1u);
+  ISlot& slot = *LitSlots()[0];
+  Point(slot, Kind::Drop, &hud->GameObject());  // a swipe of the view ends here
+  EXPECT_TRUE(slot.IsFree());
+  Point(slot, Kind::Drop, &ObjectOf(Card("AirFactory")));
+  EXPECT_FALSE(slot.IsFree());
+  // The next one can be placed at once.
+  scene.Run(0.1);
+  EXPECT_EQ(places - 1, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
+}
+
+TEST_F(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
+  IDroneManager& drones = battle->Player().DroneManager();
+  Card("AirFactory").TriggerClick();
+  EXPECT_FALSE(LitSlots().empty());
+  drones.SetNumOfDrones(3);
+  EXPECT_TRUE(IsPale(Card("AirFactory")));
+  EXPECT_FALSE(IsPale(Card("EngineeringBay")));
+  Card("AirFactory").TriggerClick();
+  EXPECT_TRUE(LitSlots().empty());
+  EXPECT_NE(nullptr, hud->ItemDetails().SelectedItem().Value());  // it still explains itself
+  drones.SetNumOfDrones(4);
+  EXPECT_FALSE(IsPale(Card("AirFactory")));
+}
+
+TEST_F(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
+  IFactory& factory = BuildFactory(Buildings::NavalFactory);
+  EXPECT_TRUE(IsPale(Card("AttackBoat")));  // of no factory yet
+  manager.ShowFactoryUnits(factory);
+  EXPECT_FALSE(IsPale(Card("AttackBoat")));
+  Card("AttackBoat").TriggerClick();
+  EXPECT_EQ(&UnitPrefab(Units::AttackBoat), factory.UnitWrapper());
+  Card("AttackBoat").TriggerClick();
+  EXPECT_TRUE(factory.IsUnitPaused().Value());
+  Card("AttackBoat").TriggerClick();
+  EXPECT_FALSE(factory.IsUnitPaused().Value());
+
+  factory.Destroy();
+  EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
+  Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
+}
+
+TEST_F(HudTest, OneMenuIsOpenAtATime) {
+  IBuildMenu& menu = hud->GetBuildMenu();
+  manager.SelectBuildingGroup(BuildingCategory::Factory);
+  manager.SelectBuildingGroup(BuildingCategory::Defence);
+  EXPECT_TRUE(ObjectOf(Card("AntiAirTurret")).IsActiveInScene());
+  EXPECT_FALSE(ObjectOf(Card("AirFactory")).IsActiveInScene());
+  manager.SelectBuildingGroup(BuildingCategory::Defence);
+  EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
+  EXPECT_TRUE(ObjectOf(Card("AntiAirTurret")).IsActiveInScene());  // seen while it slides away
+  EXPECT_EQ(nullptr, menu.GetBuildingCategoryButton(BuildingCategory::Ultra));
+  manager.SelectBuildingGroup(BuildingCategory::Ultra);
+  EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
+}
+
+TEST_F(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
+  const ObservableValue<ITarget*>& shown = hud->ItemDetails().SelectedItem();
+  manager.ShowCruiserDetails(battle->Opponent());
+  Component& card = dynamic_cast<Component&>(Card("AirFactory"));
+  card.OnPointer({Kind::Enter, {}, {}, 0, 0, nullptr});
+  EXPECT_NE(&battle->Opponent(), shown.Value());
+  card.OnPointer({Kind::Exit, {}, {}, 0, 0, nullptr});
+  EXPECT_EQ(&battle->Opponent(), shown.Value());
+  battle->Opponent().Destroy();
+  EXPECT_EQ(nullptr, shown.Value());
+}
+
+TEST_F(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
+  IPlayerCommands& commands = hud->Commands();
+  const IBuildableWrapper<IBuilding>& airFactory = Prefab(Buildings::AirFactory);
+  ISlotAccessor& slots = battle->Player().SlotAccessor();
+  ISlot& deck = *slots.GetFreeSlots(SlotType::Deck)[0];
+  EXPECT_FALSE(commands.Construct(deck));                                                       // nothing is selected
+  EXPECT_FALSE(commands.Construct(deck, Prefab(Buildings::NukeLauncher)));                      // not in the loadout
+  EXPECT_FALSE(commands.Construct(*slots.GetFreeSlots(SlotType::Bow)[0], airFactory));          // does not fit
+  EXPECT_FALSE(commands.Construct(*battle->Opponent().SlotAccessor().GetFreeSlots(SlotType::Deck)[0], airFactory));
+  EXPECT_TRUE(commands.Construct(deck, airFactory));
+  EXPECT_FALSE(commands.Construct(deck, airFactory));                                           // taken
+
+  IFactory& factory = dynamic_cast<IFactory&>(*deck.Building().Value());
+  EXPECT_FALSE(commands.StartUnit(factory, UnitPrefab(Units::Bomber)));  // it is not finished
+  EXPECT_FALSE(commands.ResumeUnit(factory));
+  EXPECT_FALSE(commands.ToggleChosenTarget(factory));
+  EXPECT_TRUE(commands.ToggleChosenTarget(battle->Opponent()));
+  EXPECT_TRUE(commands.Demolish(factory));
+  EXPECT_FALSE(commands.Demolish(factory));
+  commands.Leave();
+  EXPECT_TRUE(hasLeft);
+}
+
+TEST_F(HudTest, OneSpeedIsAlwaysSelected) {
+  ISpeedComponents& speeds = hud->Speeds();
+  speeds.FastForwardButton().TriggerClick();
+  EXPECT_GT(time.TimeScale(), 1);
+  speeds.PauseButton().TriggerClick();  // though it is not shown in the campaign
+  EXPECT_TRUE(speeds.PauseButton().IsSelected());
+  EXPECT_EQ(0, time.TimeScale());
+  speeds.SpeedButtonGroup().SelectDefaultButton();
+  EXPECT_FALSE(speeds.PauseButton().IsSelected());
+  EXPECT_EQ(1, time.TimeScale());
+}
+
+TEST(PauseGameManagerTest, GoesOnAtTheSpeedOfBefore) {
+  Scene scene{"Pause"};
+  TimeWF time{scene.GetClock()};
+  PauseGameManager manager(time);
+  time.SetTimeScale(4);
+  int resumed = 0;
+  const Subscription counted = manager.GameResumed().Subscribe([&] { ++resumed; });
+  manager.ResumeGame();
+  manager.PauseGame();
+  manager.PauseGame();
+  EXPECT_EQ(0, time.TimeScale());
+  manager.ResumeGame();
+  EXPECT_EQ(4, time.TimeScale());
+  EXPECT_EQ(1, resumed);
+}
+
+TEST(DronesPanelTest, HasTwoDigits) {
+  EXPECT_EQ("07", DronesPanel::TwoDigits(7));
+  EXPECT_EQ("42", DronesPanel::TwoDigits(42));
+  EXPECT_EQ("99", DronesPanel::TwoDigits(100));
+}
+
+}  // namespace
+}  // namespace warfleet::battle
