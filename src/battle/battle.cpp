@@ -23,12 +23,6 @@ class NoScore final : public IBattleScore {
   void AddPlayedTime(TargetType, float) override {}
 };
 
-class NoCamera final : public ICameraFocuser {
- public:
-  void FocusOnPlayerCruiser() override {}
-  void FocusOnAICruiser() override {}
-};
-
 }  // namespace
 
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
@@ -46,7 +40,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   _player = &cruiserFactory.CreateCruiser(setup.playerHull, Faction::Blues);
   _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
 
-  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent) : scene.Make<NoCamera>();
+  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent, *_factoryProvider) : scene.Make<DummyCameraFocuser>();
   const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider);
   _userChosenTargetHelper = &chosen.helper;
   const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {

@@ -22,7 +22,7 @@ struct BattleSetup {
   uint64_t seed = 1;
   // Nobody: the battle runs by itself.
   IUIManager* uiManager = nullptr;
-  std::function<ICameraFocuser&(ICruiser& player, ICruiser& opponent)> makeCamera;  // called when both cruisers stand
+  std::function<ICameraFocuser&(ICruiser& player, ICruiser& opponent, IFactoryProvider&)> makeCamera;  // called when both cruisers stand
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
   ISettingsManager* settingsManager = nullptr;

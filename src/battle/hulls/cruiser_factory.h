@@ -2,6 +2,7 @@
 #pragma once
 
 #include "battle/hulls/cruiser.h"
+#include "battle/scene/i_camera.h"
 
 namespace warfleet {
 class IPrefabKey;
@@ -11,13 +12,6 @@ namespace warfleet::battle {
 
 class IRankedTargetTracker;
 class IUserChosenTargetHelper;
-
-class ICameraFocuser {
- public:
-  virtual ~ICameraFocuser() = default;
-  virtual void FocusOnPlayerCruiser() = 0;
-  virtual void FocusOnAICruiser() = 0;
-};
 
 // What differs between the two sides, as one record for each.
 struct SideSetup {

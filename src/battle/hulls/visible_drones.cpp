@@ -148,7 +148,7 @@ void DroneManagerMonitor::Check() {
   (areIdle ? _idleDronesStarted : _idleDronesEnded).Raise();
 }
 
-DroneEventSoundPlayer::DroneEventSoundPlayer(IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
+DroneEventSoundPlayer::DroneEventSoundPlayer(const IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
                                              IDebouncer& idleDronesDebouncer) {
   using Drones = data::PrioritisedSoundKeys::Events::Drones;
   Listen(monitor.DroneNumIncreased(), [&soundPlayer] { soundPlayer.PlaySound(Drones::NewDronesReady); });

@@ -128,7 +128,7 @@ class DroneManagerMonitor final : public IDroneManagerMonitor, public Listener, 
 
 class DroneEventSoundPlayer final : public Listener {
  public:
-  DroneEventSoundPlayer(IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& idleDronesDebouncer);
+  DroneEventSoundPlayer(const IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& idleDronesDebouncer);
 };
 
 }  // namespace warfleet::battle

@@ -3,11 +3,15 @@
 #include "battle/combat/user_target.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
+#include "battle/scene/battle_audio.h"
 #include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/camera.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/game_end.h"
 #include "battle/scene/hud_panels.h"
+#include "battle/scene/navigation_buttons.h"
+#include "battle/scene/sky.h"
 #include "battle/scene/ui_manager.h"
 #include "core/deferrers.h"
 #include "core/fetchers.h"
@@ -34,22 +38,18 @@ void BattleSceneGod::AddFields(Fields& fields) {
   fields.Add("defaultSideQuest", defaultSideQuest);
   fields.Add("isTutorial", isTutorial);
   fields.Add("hud", _hud);
+  fields.Add("camera", _camera);
+  fields.Add("navigationButtons", _navigationButtons);
+  fields.Add("sky", _sky);
+  fields.Add("music", _music);
+  fields.Add("wind", _wind);
 }
 
 namespace {
 
-// What the camera will answer for.
-class NothingYet final : public ICruiserDeathCameraFocuser,
-                         public IWindManager,
-                         public IPlayerCruiserFocusHelper,
-                         public ITargetIndicator {
+// What the panels will answer for.
+class NothingYet final : public ITargetIndicator {
  public:
-  void FocusOnLosingCruiser(const ICruiser&) override {}
-  void Play() override {}
-  void Stop() override {}
-  void DisposeManagedState() override {}
-  void FocusOnPlayerCruiserIfNeeded() override {}
-  void FocusOnPlayerBowSlotIfNeeded() override {}
   void Show(Vector2) override {}
   void Hide() override {}
 };
@@ -84,9 +84,15 @@ Task<> BattleSceneGod::SetUp() {
   statistics.Reset(rules.difficulty);
 
   UIManager& uiManager = rules.mode == GameMode::Tutorial ? scene.Make<LimitableUIManager>(_uiManagerPermissions) : scene.Make<UIManager>();
+  NavigationPermitters& navigation = scene.Make<NavigationPermitters>();
+  std::optional<CameraComponents> camera;
+  const auto makeCamera = [&](ICruiser& player, ICruiser& opponent, IFactoryProvider& factories) -> ICameraFocuser& {
+    camera.emplace(_camera->Initialise(data.GetSettingsManager(), player, opponent, navigation, factories.UpdaterProvider()));
+    return camera->CameraFocuser;
+  };
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
-                                                        .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .score = &statistics,
+                                                        .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,
                                                         .settingsManager = &data.GetSettingsManager()});
   Cruiser& player = _battle->Player();
   Cruiser& opponent = _battle->Opponent();
@@ -94,23 +100,44 @@ Task<> BattleSceneGod::SetUp() {
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, time);
   _ai = &scene.Make<DummyArtificialIntelligence>();
+  ISoundFactoryProvider& sound = _battle->Factories().Sound();
+  _navigationButtons->Initialise(navigation.NavigationButtonsFilter, camera->CameraFocuser, sound.UISoundPlayer());
   NothingYet& nothing = scene.Make<NothingYet>();
   _hud->Initialise({.battle = *_battle,
                     .uiManager = uiManager,
                     .enemyName = place.enemyName,
                     .playerLoadout = _helper->GetPlayerLoadout(),
                     .staticData = data.GetStaticData(),
-                    .playerCruiserFocusHelper = nothing,
+                    .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(camera->MainCamera, camera->CameraFocuser, player, isTutorial),
                     .time = time,
                     .leave = [&completion] { completion.CompleteBattle(false, false); }});
-  auto& handler = scene.Make<GameEndHandler>(GameEndArgs{player, opponent, *_ai, completion, GameObject().Get<TimeScaleDeferrer>(), nothing,
-                                                         scene.Make<BroadcastingFilter>(true), uiManager, nothing, nothing, _hud->Filters().Categories(),
+  ShowSky(place);
+  _music->Initialise(place.music);
+  scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, opponent, GameObject().Get<TimeScaleDeferrer>(), time, completion, sound.PrioritisedSoundPlayer(),
+                                               isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
+  IWindManager& wind = StartWind(*camera);
+  auto& handler = scene.Make<GameEndHandler>(GameEndArgs{player, opponent, *_ai, completion, GameObject().Get<TimeScaleDeferrer>(), camera->CruiserDeathCameraFocuser,
+                                                         navigation.NavigationFilter, uiManager, nothing, wind, _hud->Filters().Categories(),
                                                          _hud->Speeds().SpeedButtonGroup()});
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
   if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, *_gameEndMonitor);
 
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   navigator.SceneLoaded("BattleScene");
+}
+
+void BattleSceneGod::ShowSky(const BattlePlace& place) {
+  PrefabFetcher fetcher;
+  const BackgroundImageStats& background =
+      place.isSideQuestBackground ? *fetcher.GetPrefabAsync<BackgroundImageStats>(data::SideQuestBackgroundImageStatsKey(place.background)).await_resume()
+                                  : *fetcher.GetPrefabAsync<BackgroundImageStats>(data::LevelBackgroundImageStatsKey(place.background)).await_resume();
+  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background, _battle->Factories().UpdaterProvider().VerySlowUpdater());
+}
+
+IWindManager& BattleSceneGod::StartWind(const CameraComponents& camera) {
+  IWindManager& wind = GetScene().Make<WindManager>(GetScene().Make<AudioSourceWF>(*_wind), camera.MainCamera, camera.Settings);
+  wind.Play();
+  return wind;
 }
 
 void BattleSceneGod::ToggleEnemyGodMode(bool isGodMode) {

@@ -6,12 +6,23 @@
 #include "battle/scene/ui_manager.h"
 #include "engine/task.h"
 
+namespace warfleet {
+class AudioSource;
+}
+
 namespace warfleet::battle {
 
 class BattleSceneHelper;
+class CameraInitialiser;
+class CloudInitialiser;
 class GameEndMonitor;
 class Hud;
 class IArtificialIntelligence;
+class IWindManager;
+class LayeredMusicPlayer;
+class NavigationButtonsPanel;
+struct BattlePlace;
+struct CameraComponents;
 
 class BattleSceneGod final : public Component {
  public:
@@ -31,9 +42,16 @@ class BattleSceneGod final : public Component {
 
  private:
   Task<> SetUp();
+  void ShowSky(const BattlePlace& place);
+  IWindManager& StartWind(const CameraComponents& camera);
 
   Hud* _hud = nullptr;
   UIManagerPermissions _uiManagerPermissions;
+  CameraInitialiser* _camera = nullptr;
+  NavigationButtonsPanel* _navigationButtons = nullptr;
+  CloudInitialiser* _sky = nullptr;
+  LayeredMusicPlayer* _music = nullptr;
+  AudioSource* _wind = nullptr;
   std::unique_ptr<BattleSceneHelper> _helper;
   std::unique_ptr<Battle> _battle;
   IArtificialIntelligence* _ai = nullptr;

@@ -1,0 +1,40 @@
+#include "battle/scene/battle_audio.h"
+
+#include "battle/hulls/i_cruiser.h"
+#include "battle/scene/camera_calculator.h"
+#include "core/audio_source.h"
+#include "core/camera.h"
+
+namespace warfleet::battle {
+
+WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera, const CameraCalculatorSettings& cameraSettings) : _audioSource(audioSource) {
+  const auto setVolume = [&audioSource, &camera, &cameraSettings] {
+    const Range<float>& sizes = cameraSettings.ValidOrthographicSizes();
+    audioSource.SetVolume((Clamp(camera.OrthographicSize(), sizes.Min, sizes.Max) - sizes.Min) / (sizes.Max - sizes.Min));
+  };
+  Listen(camera.OrthographicSizeChanged(), setVolume);
+  setVolume();
+}
+
+void WindManager::Play() { _audioSource.Play(false, true); }
+void WindManager::Stop() { _audioSource.Stop(); }
+
+constexpr float cruiserInDanger = 0.3f;                           // share of its health
+constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // of real time
+
+AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
+    : _playerHealthMonitor(args.playerCruiser, cruiserInDanger),
+      _aiHealthMonitor(args.aiCruiser, cruiserInDanger),
+      _dangerMonitor(args.deferrer, args.playerCruiser, args.aiCruiser, _playerHealthMonitor, _aiHealthMonitor),
+      _levelMusicPlayer(args.musicPlayer, _dangerMonitor, args.battleCompletionHandler),
+      _idleDronesDebouncer(args.time.RealTimeSinceGameStartProvider(), idleDronesPeriodInS),
+      _damageDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
+      _ultrasDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
+      _populationDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
+      _droneEventSoundPlayer(args.droneMonitor, args.droneAnnouncer, _idleDronesDebouncer),
+      _damageMonitor(args.playerCruiser),
+      _cruiserEventMonitor(_playerHealthMonitor, _damageMonitor, args.announcer, _damageDebouncer),
+      _ultrasConstructionMonitor(args.aiCruiser, args.announcer, _ultrasDebouncer),
+      _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer, &args.popLimitReachedFeedback) {}
+
+}  // namespace warfleet::battle

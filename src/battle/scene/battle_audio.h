@@ -1,0 +1,60 @@
+// What is heard of a battle as a whole: wind, music, and the announcements of what the player must know.
+#pragma once
+
+#include "battle/hulls/monitors.h"
+#include "battle/hulls/visible_drones.h"
+#include "battle/scene/music.h"
+#include "core/deferrers.h"
+
+namespace warfleet {
+class IAudioSource;
+class ICamera;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class CameraCalculatorSettings;
+
+// The more of the sea is seen, the louder the wind.
+class WindManager final : public IWindManager, public Listener {
+ public:
+  WindManager(IAudioSource& audioSource, const ICamera& camera, const CameraCalculatorSettings& cameraSettings);
+  void Play() override;
+  void Stop() override;
+  void DisposeManagedState() override { StopListening(); }
+
+ private:
+  IAudioSource& _audioSource;
+};
+
+struct BattleAudioArgs {
+  LayeredMusicPlayer& musicPlayer;
+  ICruiser& playerCruiser;
+  ICruiser& aiCruiser;
+  IDeferrer& deferrer;  // of game time
+  ITime& time;
+  const IBattleCompletionHandler& battleCompletionHandler;
+  IPrioritisedSoundPlayer& announcer;
+  IPrioritisedSoundPlayer& droneAnnouncer;  // in the tutorial a silent one
+  const IDroneManagerMonitor& droneMonitor;
+  SceneObject& popLimitReachedFeedback;  // seen while the player's fleet is full
+};
+
+// Lives as long as the battle.
+class AudioInitialiser final {
+ public:
+  explicit AudioInitialiser(const BattleAudioArgs& args);
+
+ private:
+  HealthThresholdMonitor _playerHealthMonitor, _aiHealthMonitor;
+  DangerMonitor _dangerMonitor;
+  LevelMusicPlayer _levelMusicPlayer;
+  Debouncer _idleDronesDebouncer, _damageDebouncer, _ultrasDebouncer, _populationDebouncer;
+  DroneEventSoundPlayer _droneEventSoundPlayer;
+  CruiserDamageMonitor _damageMonitor;
+  CruiserEventMonitor _cruiserEventMonitor;
+  UltrasConstructionMonitor _ultrasConstructionMonitor;
+  PopulationLimitAnnouncer _populationLimitAnnouncer;
+};
+
+}  // namespace warfleet::battle

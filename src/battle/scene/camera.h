@@ -1,0 +1,158 @@
+// The battle's camera: it glides to wherever the player or the game wants it. `CameraInitialiser` puts it together.
+#pragma once
+
+#include "battle/scene/camera_calculator.h"
+#include "battle/scene/camera_targets.h"
+#include "battle/scene/i_battle_scene.h"
+#include "battle/scene/i_camera.h"
+
+namespace warfleet {
+class Camera;
+}
+
+namespace warfleet::battle {
+
+class IUpdaterProvider;
+
+// Slow for the end of a cruiser, normal for all else. The player's own moves keep the speed of the last such command.
+class CameraTransitionSpeedManager final {
+ public:
+  CameraTransitionSpeedManager(float normalSmoothTime, float slowSmoothTime)
+      : _normalSmoothTime(normalSmoothTime), _slowSmoothTime(slowSmoothTime), _smoothTime(normalSmoothTime) {}
+  float SmoothTime() const { return _smoothTime; }  // seconds
+  void SetNormalTransitionSpeed() { _smoothTime = _normalSmoothTime; }
+  void SetSlowTransitionSpeed() { _smoothTime = _slowSmoothTime; }
+
+ private:
+  const float _normalSmoothTime, _slowSmoothTime;
+  float _smoothTime;
+};
+
+// In real time: also through a pause.
+class SmoothCameraAdjuster final : public ICameraAdjuster {
+ public:
+  SmoothCameraAdjuster(const ICameraTargetProvider& cameraTargetProvider, ICamera& camera, const ITime& time, const CameraTransitionSpeedManager& speedManager)
+      : _cameraTargetProvider(cameraTargetProvider), _camera(camera), _time(time), _speedManager(speedManager) {}
+  const Event<>& CompletedAdjustment() const override { return _completedAdjustment; }
+  void AdjustCamera() override;
+
+ private:
+  bool AdjustZoom(float targetOrthographicSize);
+  bool AdjustPosition(Vector2 targetPosition);
+  const ICameraTargetProvider& _cameraTargetProvider;
+  ICamera& _camera;
+  const ITime& _time;
+  const CameraTransitionSpeedManager& _speedManager;
+  float _sizeChangeVelocity = 0;
+  Vector2 _positionChangeVelocity;
+  Event<> _completedAdjustment;
+};
+
+// The places of a battle that have a name.
+struct CameraTargets {
+  CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser, const ICruiser& aiCruiser);
+
+  CameraTarget PlayerCruiserTarget, PlayerCruiserDeathTarget, PlayerCruiserNukedTarget, PlayerNavalFactoryTarget;
+  CameraTarget AICruiserTarget, AICruiserDeathTarget, AICruiserNukedTarget, AINavalFactoryTarget;
+  CameraTarget MidLeftTarget, OverviewTarget;
+};
+
+class CameraFocuser final : public ICameraFocuser {
+ public:
+  // The trump provider comes before all that the player does.
+  CameraFocuser(const CameraTargets& targets, StaticCameraTargetProvider& trumpCameraTargetProvider,
+                StaticCameraTargetProvider& defaultCameraTargetProvider, CameraTransitionSpeedManager& speedManager)
+      : _targets(targets), _trump(trumpCameraTargetProvider), _default(defaultCameraTargetProvider), _speedManager(speedManager) {}
+
+  void FocusOnPlayerCruiser() override { Show(_targets.PlayerCruiserTarget); }
+  void FocusOnPlayerCruiserDeath() override { ShowTheEnd(_targets.PlayerCruiserDeathTarget); }
+  void FocusOnPlayerCruiserNuke() override { ShowTheEnd(_targets.PlayerCruiserNukedTarget); }
+  void FocusOnPlayerNavalFactory() override { Show(_targets.PlayerNavalFactoryTarget); }
+  void FocusOnAICruiser() override { Show(_targets.AICruiserTarget); }
+  void FocusOnAICruiserDeath() override { ShowTheEnd(_targets.AICruiserDeathTarget); }
+  void FocusOnAICruiserNuke() override { ShowTheEnd(_targets.AICruiserNukedTarget); }
+  void FocusOnAINavalFactory() override { Show(_targets.AINavalFactoryTarget); }
+  void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
+  void FocusOnOverview() override { Show(_targets.OverviewTarget); }
+
+ private:
+  void Show(const CameraTarget& target);
+  void ShowTheEnd(const CameraTarget& target);
+  const CameraTargets& _targets;
+  StaticCameraTargetProvider& _trump;
+  StaticCameraTargetProvider& _default;
+  CameraTransitionSpeedManager& _speedManager;
+};
+
+// From one cruiser to the other it goes by way of the overview, so that the player sees where he is going.
+class IndirectCameraFocuser final : public ICameraFocuser, public Listener {
+ public:
+  static constexpr float INDIRECTION_BUFFER_IN_M = 10;
+  IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargetTracker& overviewTargetTracker);
+
+  void FocusOnPlayerCruiser() override;
+  void FocusOnPlayerCruiserDeath() override { Directly().FocusOnPlayerCruiserDeath(); }
+  void FocusOnPlayerCruiserNuke() override { Directly().FocusOnPlayerCruiserNuke(); }
+  void FocusOnPlayerNavalFactory() override { Directly().FocusOnPlayerNavalFactory(); }
+  void FocusOnAICruiser() override;
+  void FocusOnAICruiserDeath() override { Directly().FocusOnAICruiserDeath(); }
+  void FocusOnAICruiserNuke() override { Directly().FocusOnAICruiserNuke(); }
+  void FocusOnAINavalFactory() override { Directly().FocusOnAINavalFactory(); }
+  void FocusMidLeft() override { Directly().FocusMidLeft(); }
+  void FocusOnOverview() override { Directly().FocusOnOverview(); }
+
+ private:
+  enum class IndirectFocusTarget { None, PlayerCruiser, AICruiser };
+  ICameraFocuser& Directly() {
+    _indirectFocusTarget = IndirectFocusTarget::None;
+    return _coreFocuser;
+  }
+  void GoOn();
+  ICameraFocuser& _coreFocuser;
+  const ICamera& _camera;
+  IndirectFocusTarget _indirectFocusTarget = IndirectFocusTarget::None;
+};
+
+class CruiserDeathCameraFocuser final : public ICruiserDeathCameraFocuser {
+ public:
+  explicit CruiserDeathCameraFocuser(ICameraFocuser& cameraFocuser) : _cameraFocuser(cameraFocuser) {}
+  void FocusOnLosingCruiser(const ICruiser& losingCruiser) override;
+
+ private:
+  ICameraFocuser& _cameraFocuser;
+};
+
+class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
+ public:
+  PlayerCruiserFocusHelper(const ICamera& camera, ICameraFocuser& cameraFocuser, const ICruiser& playerCruiser, bool isTutorial)
+      : _camera(camera), _cameraFocuser(cameraFocuser), _playerCruiser(playerCruiser), _isTutorial(isTutorial) {}
+  void FocusOnPlayerCruiserIfNeeded() override;
+  void FocusOnPlayerBowSlotIfNeeded() override;
+
+ private:
+  const ICamera& _camera;
+  ICameraFocuser& _cameraFocuser;
+  const ICruiser& _playerCruiser;
+  const bool _isTutorial;
+};
+
+class CameraInitialiser final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  // Both cruisers must stand where they will fight.
+  CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
+                              const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider);
+
+ private:
+  struct Parts;
+
+  Camera* mainCamera = nullptr;
+  TogglableDragTracker* dragTracker = nullptr;
+  float overviewPositionEqualityMarginInM = 2;
+  float overviewOrthographicSizeEqualityMargin = 2;
+  int edgeRegionWidthInPixels = 5;
+  float normalCameraSmoothTime = 0.15f;
+  float slowCameraSmoothTime = 0.5f;
+};
+
+}  // namespace warfleet::battle

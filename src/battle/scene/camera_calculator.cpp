@@ -1,0 +1,75 @@
+#include "battle/scene/camera_calculator.h"
+
+#include "battle/hulls/i_cruiser.h"
+#include "core/camera.h"
+#include "core/time.h"
+#include "data/model/settings.h"
+
+namespace warfleet::battle {
+
+void CameraCalculatorSettings::FitTo(float cameraAspectRatio) {
+  constexpr float minOrthographicSize = 5;
+  _aspectRatio = cameraAspectRatio;
+  _validOrthographicSizes = {minOrthographicSize, DEFAULT_ASPECT_RATIO / cameraAspectRatio * DEFAULT_MAX_ORTHOGRAPHIC_SIZE};
+  const float halfWidth = _validOrthographicSizes.Max * cameraAspectRatio;
+  _cameraVisibleXRange = {-halfWidth, halfWidth};
+}
+
+float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) const {
+  constexpr float bossWidth = 30;  // theirs are embodied by a unit
+  const float width = cruiser.IsCruiser() ? cruiser.Size().x * _settings.CruiserWidthMultiplier : bossWidth;
+  return std::max(width / _camera.Aspect() * 0.5f, _settings.ValidOrthographicSizes().Min);
+}
+
+Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {
+  const float towardsMiddle = cruiser.Size().x * _settings.CruiserCameraPositionAdjustmentMultiplier;
+  return {cruiser.Position().x + (cruiser.IsPlayerCruiser() ? towardsMiddle : -towardsMiddle), FindCameraYPosition(orthographicSize)};
+}
+
+float CameraCalculator::FindCameraYPosition(float desiredOrthographicSize) const {
+  return _settings.MaxWaterPositionY + desiredOrthographicSize - 2 * desiredOrthographicSize * _settings.WaterProportion;
+}
+
+Range<float> CameraCalculator::FindValidCameraXPositions(float desiredOrthographicSize) const {
+  const Range<float>& sizes = _settings.ValidOrthographicSizes();
+  const Range<float>& visible = _settings.CameraVisibleXRange();
+  const float halfWidth = Clamp(desiredOrthographicSize, sizes.Min, sizes.Max) * _camera.Aspect();
+  return {visible.Min + halfWidth, visible.Max - halfWidth};
+}
+
+Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition, float newCameraOrthographicSize) const {
+  const float height = 2 * newCameraOrthographicSize, width = height * _camera.Aspect();
+  return zoomTarget + Vector2{width * (0.5f - targetViewportPosition.x), height * (0.5f - targetViewportPosition.y)};
+}
+
+// ---------------------------------------------------------------- input
+
+using Levels = std::array<float, 9>;
+
+static float FindMultiplier(const Levels& multipliers, int level) {
+  const int count = static_cast<int>(multipliers.size());
+  if (level < 1 || level > count) throw std::invalid_argument("There is no speed level " + std::to_string(level));
+  return multipliers[level - 1];
+}
+
+float ZoomLevelConverter::LevelToMultiplier(int level) {
+  static constexpr Levels multipliers{0.1f, 0.2f, 0.4f, 0.8f, 1, 1.5f, 2, 4, 8};
+  return FindMultiplier(multipliers, level);
+}
+
+float ScrollLevelConverter::LevelToMultiplier(int level) {
+  static constexpr Levels multipliers{0.2f, 0.4f, 0.6f, 0.8f, 1, 1.5f, 2, 4, 8};
+  return FindMultiplier(multipliers, level);
+}
+
+float ZoomCalculator::FindOrthographicSizeDelta(float inputDelta) const {
+  const float shareOfWidestView = _camera.OrthographicSize() / _settings.ValidOrthographicSizes().Max;
+  return _zoomScale * std::abs(inputDelta) * shareOfWidestView * _time.UnscaledDeltaTime() * ZoomLevelConverter::LevelToMultiplier(_settingsManager.ZoomSpeedLevel());
+}
+
+float ScrollCalculator::FindScrollStep() const {
+  const float shareOfWidestView = _camera.OrthographicSize() / _settings.ValidOrthographicSizes().Max;
+  return _scrollMultiplier * shareOfWidestView * _time.UnscaledDeltaTime() * ScrollLevelConverter::LevelToMultiplier(_settingsManager.ScrollSpeedLevel());
+}
+
+}  // namespace warfleet::battle

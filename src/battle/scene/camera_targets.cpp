@@ -1,0 +1,191 @@
+#include "battle/scene/camera_targets.h"
+
+#include "battle/scene/camera_calculator.h"
+#include "battle/updaters.h"
+#include "core/camera.h"
+#include "core/commands.h"
+#include "core/input.h"
+#include "engine/component_type.h"
+#include "engine/screen.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<TogglableDragTracker> registered;
+
+bool CameraTarget::operator==(const CameraTarget& other) const {
+  constexpr float squaredDistance = 1e-10f, relativeSize = 1e-6f;
+  const float largerSize = std::max(std::abs(OrthographicSize), std::abs(other.OrthographicSize));
+  return (Position - other.Position).SquaredLength() < squaredDistance &&
+         std::abs(OrthographicSize - other.OrthographicSize) <= relativeSize * largerSize;
+}
+
+void UserInputCameraTargetProvider::SetTarget(const CameraTarget& target) {
+  if (_target == target) return;
+  _target = target;
+  if (std::exchange(_duringUserInput, true)) return;
+  _userInputStarted.Raise();
+}
+
+void UserInputCameraTargetProvider::UserInputEnd() {
+  if (std::exchange(_duringUserInput, false)) _userInputEnded.Raise();
+}
+
+CompositeCameraTargetProvider::CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider,
+                                                             const std::vector<UserInputCameraTargetProvider*>& targetProviders)
+    : _defaultTargetProvider(defaultTargetProvider), _activeTargetProvider(&defaultTargetProvider) {
+  for (UserInputCameraTargetProvider* const provider : targetProviders) {
+    Listen(provider->UserInputStarted(), [this, provider] {
+      if (provider->Priority > _activeTargetProvider->Priority) _activeTargetProvider = provider;
+    });
+    Listen(provider->UserInputEnded(), [this, provider] {
+      if (provider != _activeTargetProvider) return;
+      _defaultTargetProvider.SetTarget(provider->Target());
+      _activeTargetProvider = &_defaultTargetProvider;
+    });
+  }
+}
+
+// ---------------------------------------------------------------- zooming
+
+CameraTarget DirectionalZoom::At(float x, float orthographicSize) const {
+  const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(orthographicSize);
+  return {{Clamp(x, validXPositions.Min, validXPositions.Max), _cameraCalculator.FindCameraYPosition(orthographicSize)}, orthographicSize};
+}
+
+CameraTarget DirectionalZoom::ZoomOut(float orthographicSizeDelta) const {
+  const Range<float>& sizes = _settings.ValidOrthographicSizes();
+  return At(_camera.Position().x, Clamp(_camera.OrthographicSize() + orthographicSizeDelta, sizes.Min, sizes.Max));
+}
+
+CameraTarget DirectionalZoom::ZoomIn(float orthographicSizeDelta, Vector2 contactPosition) const {
+  const Range<float>& sizes = _settings.ValidOrthographicSizes();
+  const Vector2 contact = _camera.ScreenToWorldPoint(contactPosition);
+  const float size = Clamp(_camera.OrthographicSize() - orthographicSizeDelta, sizes.Min, sizes.Max);
+  return At(_cameraCalculator.FindZoomingCameraPosition(contact, _camera.WorldToViewportPoint(contact), size).x, size);
+}
+
+PinchZoomCameraTargetProvider::PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
+                                                             const DirectionalZoom& directionalZoom)
+    : UserInputCameraTargetProvider(4), _input(input), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+  Listen(updater.Updated(), [this] { Update(); });
+}
+
+void PinchZoomCameraTargetProvider::Update() {
+  if (_input.TouchCount() != 2) {
+    _lastDistance.reset();
+    UserInputEnd();
+    return;
+  }
+  const Vector2 firstTouch = _input.GetTouchPosition(0);
+  const float distance = (firstTouch - _input.GetTouchPosition(1)).Length();
+  if (const std::optional<float> lastDistance = std::exchange(_lastDistance, distance)) {
+    const float delta = distance - *lastDistance;
+    const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta);
+    SetTarget(delta < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, firstTouch));
+  }
+}
+
+ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
+                                                                 const DirectionalZoom& directionalZoom)
+    : UserInputCameraTargetProvider(5), _input(input), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+  Listen(updater.Updated(), [this] { Update(); });
+}
+
+void ScrollWheelCameraTargetProvider::Update() {
+  constexpr float notch = 0.1f;  // a dozen of them lead from the widest view to the closest
+  const float turn = _input.MouseScrollDelta().y * notch;
+  if (turn == 0) {
+    UserInputEnd();
+    return;
+  }
+  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(turn);
+  SetTarget(turn < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, _input.MousePosition()));
+}
+
+// ---------------------------------------------------------------- moving sideways
+
+bool TogglableDragTracker::OnPointer(const PointerEvent& event) {
+  using Kind = PointerEvent::Kind;
+  switch (event.kind) {
+    case Kind::BeginDrag: return true;
+    case Kind::Drag:
+      if (_enabledFilter && _enabledFilter->IsMatch()) _drag.Raise({event.position, event.delta});
+      return true;
+    case Kind::EndDrag: _dragEnd.Raise(); return true;  // whatever the filter says by now
+    default: return false;
+  }
+}
+
+SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker, const ScrollCalculator& scrollCalculator,
+                                                     const ZoomCalculator& zoomCalculator, const ICamera& camera, const CameraCalculator& cameraCalculator,
+                                                     const DirectionalZoom& directionalZoom, SteepDrags steepDrags)
+    : UserInputCameraTargetProvider(3),
+      _scrollCalculator(scrollCalculator),
+      _zoomCalculator(zoomCalculator),
+      _camera(camera),
+      _cameraCalculator(cameraCalculator),
+      _directionalZoom(directionalZoom),
+      _steepDrags(steepDrags) {
+  Listen(dragTracker.Drag(), [this](const TogglableDragTracker::DragEventArgs& drag) { SetTarget(Follow(drag.Position, drag.Delta)); });
+  Listen(dragTracker.DragEnd(), [this] { UserInputEnd(); });
+}
+
+CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) const {
+  static const BufferClamper clamper(2);
+  const bool isScroll = _steepDrags == SteepDrags::Scroll || std::abs(delta.x) >= 2 * std::abs(delta.y);
+  if (isScroll) {
+    const float size = _camera.OrthographicSize();
+    const float x = _camera.Position().x + _scrollCalculator.FindScrollDelta(delta.x);
+    return {{clamper.Clamp(x, _cameraCalculator.FindValidCameraXPositions(size)), _camera.Position().y}, size};
+  }
+  const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(delta.y);
+  return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
+}
+
+EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
+                                                                     const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen,
+                                                                     int edgeRegionWidthInPixels)
+    : UserInputCameraTargetProvider(2),
+      _scrollCalculator(scrollCalculator),
+      _camera(camera),
+      _cameraCalculator(cameraCalculator),
+      _input(input),
+      _screen(screen),
+      _edgeRegionWidthInPixels(edgeRegionWidthInPixels) {
+  Listen(updater.Updated(), [this] { Update(); });
+}
+
+void EdgeScrollingCameraTargetProvider::Update() {
+  const float pointer = _input.MousePosition().x;
+  const bool isAtLeftEdge = pointer >= 0 && pointer < _edgeRegionWidthInPixels;
+  const bool isAtRightEdge = pointer > _screen.width - _edgeRegionWidthInPixels;
+  if (!isAtLeftEdge && !isAtRightEdge) {
+    UserInputEnd();
+    return;
+  }
+  const float size = _camera.OrthographicSize(), step = _scrollCalculator.FindScrollStep();
+  const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(size);
+  const float x = _camera.Position().x + (isAtRightEdge ? step : -step);
+  SetTarget({{Clamp(x, validXPositions.Min, validXPositions.Max), _camera.Position().y}, size});
+}
+
+// ---------------------------------------------------------------- arriving
+
+CameraTargetTracker::CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM,
+                                         float orthographicSizeEqualityMargin)
+    : _camera(camera),
+      _target(target),
+      _positionEqualityMarginInM(positionEqualityMarginInM),
+      _orthographicSizeEqualityMargin(orthographicSizeEqualityMargin),
+      _isOnTarget(FindIsOnTarget()) {
+  const auto update = [this] { _isOnTarget.SetValue(FindIsOnTarget()); };
+  Listen(camera.PositionChanged(), update);
+  Listen(camera.OrthographicSizeChanged(), update);
+}
+
+bool CameraTargetTracker::FindIsOnTarget() const {
+  return _camera.OrthographicSize() - _target.OrthographicSize < _orthographicSizeEqualityMargin &&
+         (_camera.Position() - _target.Position).Length() < _positionEqualityMarginInM;
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,179 @@
+// Where the camera should be, and who says so: the player with pointer, wheel and fingers, or the game. Whoever has the
+// higher priority leads for as long as his input lasts; afterwards the view stays where he left it.
+#pragma once
+
+#include "core/clampers.h"
+#include "core/observable.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class IBroadcastingFilter;
+class ICamera;
+class IInput;
+struct Screen;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class CameraCalculator;
+class CameraCalculatorSettings;
+class IUpdater;
+class ScrollCalculator;
+class ZoomCalculator;
+
+struct CameraTarget {
+  Vector2 Position;
+  float OrthographicSize = 0;
+  bool operator==(const CameraTarget& other) const;  // but for what nobody could see
+};
+
+class ICameraTargetProvider {
+ public:
+  virtual ~ICameraTargetProvider() = default;
+  virtual const CameraTarget& Target() const = 0;
+};
+
+class UserInputCameraTargetProvider : public ICameraTargetProvider, public Listener {
+ public:
+  explicit UserInputCameraTargetProvider(int priority) : Priority(priority) {}
+  const int Priority;
+  const CameraTarget& Target() const override { return _target.value(); }
+  const Event<>& UserInputStarted() const { return _userInputStarted; }
+  const Event<>& UserInputEnded() const { return _userInputEnded; }
+
+ protected:
+  void SetTarget(const CameraTarget& target);  // the first new one begins the input
+  void UserInputEnd();
+
+ private:
+  std::optional<CameraTarget> _target;
+  bool _duringUserInput = false;
+  Event<> _userInputStarted, _userInputEnded;
+};
+
+// Set by code. Its input never ends: what once came before all others does so for the rest of the battle.
+class StaticCameraTargetProvider final : public UserInputCameraTargetProvider {
+ public:
+  using UserInputCameraTargetProvider::SetTarget;
+  using UserInputCameraTargetProvider::UserInputCameraTargetProvider;
+};
+
+class CompositeCameraTargetProvider final : public ICameraTargetProvider, public Listener {
+ public:
+  // The default provider takes over where the others stop.
+  CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider, const std::vector<UserInputCameraTargetProvider*>& targetProviders);
+  const CameraTarget& Target() const override { return _activeTargetProvider->Target(); }
+
+ private:
+  StaticCameraTargetProvider& _defaultTargetProvider;
+  UserInputCameraTargetProvider* _activeTargetProvider;
+};
+
+// ---------------------------------------------------------------- the player's input
+
+class DirectionalZoom final {
+ public:
+  DirectionalZoom(const ICamera& camera, const CameraCalculator& cameraCalculator, const CameraCalculatorSettings& settings)
+      : _camera(camera), _cameraCalculator(cameraCalculator), _settings(settings) {}
+  CameraTarget ZoomOut(float orthographicSizeDelta) const;
+  // Towards a place on the screen, which keeps what it shows.
+  CameraTarget ZoomIn(float orthographicSizeDelta, Vector2 contactPosition) const;
+
+ private:
+  CameraTarget At(float x, float orthographicSize) const;
+  const ICamera& _camera;
+  const CameraCalculator& _cameraCalculator;
+  const CameraCalculatorSettings& _settings;
+};
+
+// Hears the swipes that nothing else wanted, and passes them on while the player may swipe.
+class TogglableDragTracker final : public Component {
+ public:
+  struct DragEventArgs {
+    Vector2 Position, Delta;  // in pixels
+  };
+  void Initialise(const IBroadcastingFilter& enabledFilter) { _enabledFilter = &enabledFilter; }
+  bool OnPointer(const PointerEvent& event) override;
+  const Event<DragEventArgs>& Drag() const { return _drag; }
+  const Event<>& DragEnd() const { return _dragEnd; }
+
+ private:
+  const IBroadcastingFilter* _enabledFilter = nullptr;
+  Event<DragEventArgs> _drag;
+  Event<> _dragEnd;
+};
+
+class EdgeScrollingCameraTargetProvider final : public UserInputCameraTargetProvider {
+ public:
+  EdgeScrollingCameraTargetProvider(IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
+                                    const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen, int edgeRegionWidthInPixels);
+
+ private:
+  void Update();
+  const ScrollCalculator& _scrollCalculator;
+  const ICamera& _camera;
+  const CameraCalculator& _cameraCalculator;
+  const IInput& _input;
+  const Screen& _screen;
+  const int _edgeRegionWidthInPixels;
+};
+
+// Moves the view sideways, a little beyond its bounds. On a touch screen, a steep stroke zooms instead.
+class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
+ public:
+  enum class SteepDrags { Scroll, Zoom };
+  SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker, const ScrollCalculator& scrollCalculator, const ZoomCalculator& zoomCalculator,
+                            const ICamera& camera, const CameraCalculator& cameraCalculator, const DirectionalZoom& directionalZoom, SteepDrags steepDrags);
+
+ private:
+  CameraTarget Follow(Vector2 position, Vector2 delta) const;
+  const ScrollCalculator& _scrollCalculator;
+  const ZoomCalculator& _zoomCalculator;
+  const ICamera& _camera;
+  const CameraCalculator& _cameraCalculator;
+  const DirectionalZoom& _directionalZoom;
+  const SteepDrags _steepDrags;
+};
+
+// Two fingers, no more and no less. The sea stays under the first.
+class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider {
+ public:
+  PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator, const DirectionalZoom& directionalZoom);
+
+ private:
+  void Update();
+  const IInput& _input;
+  const ZoomCalculator& _zoomCalculator;
+  const DirectionalZoom& _directionalZoom;
+  std::optional<float> _lastDistance;  // between the fingers, in pixels, while they pinch
+};
+
+class ScrollWheelCameraTargetProvider final : public UserInputCameraTargetProvider {
+ public:
+  ScrollWheelCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator, const DirectionalZoom& directionalZoom);
+
+ private:
+  void Update();
+  const IInput& _input;
+  const ZoomCalculator& _zoomCalculator;
+  const DirectionalZoom& _directionalZoom;
+};
+
+// ---------------------------------------------------------------- arriving
+
+// Tells when the camera comes about to a target, and when it leaves it.
+class CameraTargetTracker final : public Listener {
+ public:
+  CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM, float orthographicSizeEqualityMargin);
+  const ObservableValue<bool>& IsOnTarget() const { return _isOnTarget; }
+
+ private:
+  bool FindIsOnTarget() const;
+  const ICamera& _camera;
+  const CameraTarget& _target;
+  const float _positionEqualityMarginInM;
+  const float _orthographicSizeEqualityMargin;
+  ObservableValue<bool> _isOnTarget;
+};
+
+}  // namespace warfleet::battle

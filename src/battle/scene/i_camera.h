@@ -1,0 +1,92 @@
+// The view of a battle as everyone else knows it: where it can be sent, when it has arrived, and who may move it.
+#pragma once
+
+#include "core/commands.h"
+
+namespace warfleet {
+class ICamera;
+class IHighlightable;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class CameraCalculatorSettings;
+class ICruiser;
+class ICruiserDeathCameraFocuser;
+
+// Sends the camera to a place of the battle. The player's own swipes and zooms come before this, all but a cruiser's end.
+class ICameraFocuser {
+ public:
+  virtual ~ICameraFocuser() = default;
+  virtual void FocusOnPlayerCruiser() = 0;
+  virtual void FocusOnPlayerCruiserDeath() = 0;
+  virtual void FocusOnPlayerCruiserNuke() = 0;
+  virtual void FocusOnPlayerNavalFactory() = 0;
+  virtual void FocusOnAICruiser() = 0;
+  virtual void FocusOnAICruiserDeath() = 0;
+  virtual void FocusOnAICruiserNuke() = 0;
+  virtual void FocusOnAINavalFactory() = 0;
+  virtual void FocusMidLeft() = 0;
+  virtual void FocusOnOverview() = 0;
+};
+
+// For battles that nobody sees.
+class DummyCameraFocuser final : public ICameraFocuser {
+ public:
+  void FocusOnPlayerCruiser() override {}
+  void FocusOnPlayerCruiserDeath() override {}
+  void FocusOnPlayerCruiserNuke() override {}
+  void FocusOnPlayerNavalFactory() override {}
+  void FocusOnAICruiser() override {}
+  void FocusOnAICruiserDeath() override {}
+  void FocusOnAICruiserNuke() override {}
+  void FocusOnAINavalFactory() override {}
+  void FocusMidLeft() override {}
+  void FocusOnOverview() override {}
+};
+
+class ICameraAdjuster {
+ public:
+  virtual ~ICameraAdjuster() = default;
+  virtual const Event<>& CompletedAdjustment() const = 0;  // in every frame in which the camera rests where it should be
+  virtual void AdjustCamera() = 0;
+};
+
+// What the player may move the view with. The tutorial switches one at a time; dialogs and the end of a battle all.
+struct NavigationPermitters {
+  BroadcastingFilter NavigationButtonsFilter{true};
+  BroadcastingFilter ScrollWheelAndPinchZoomFilter{true};  // also scrolling at the edges of the screen
+  BroadcastingFilter SwipeFilter{true};
+  BroadcastingFilter HotkeyFilter{true};
+  CompositeBroadcastingFilter NavigationFilter{
+      true, {&NavigationButtonsFilter, &ScrollWheelAndPinchZoomFilter, &SwipeFilter, &HotkeyFilter}};
+};
+
+// The hotkeys come back with the others.
+struct NavigationPermittersState {
+  bool CompositeNavigationFilter;
+  bool NavigationButtonsFilter;
+  bool ScrollWheelAndPinchZoomFilter;
+  bool SwipeFilter;
+};
+
+// Holds the view still while a dialog is open.
+class NavigationPermitterManager final {
+ public:
+  explicit NavigationPermitterManager(NavigationPermitters& permitters) : _permitters(permitters) {}
+  NavigationPermittersState PauseNavigation();
+  void RestoreNavigation(const NavigationPermittersState& state);
+
+ private:
+  NavigationPermitters& _permitters;
+};
+
+struct CameraComponents {
+  ICamera& MainCamera;
+  ICameraAdjuster& CameraAdjuster;
+  ICameraFocuser& CameraFocuser;
+  ICruiserDeathCameraFocuser& CruiserDeathCameraFocuser;
+  const CameraCalculatorSettings& Settings;
+};
+
+}  // namespace warfleet::battle

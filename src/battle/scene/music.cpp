@@ -1,0 +1,127 @@
+#include "battle/scene/music.h"
+
+#include "battle/hulls/monitors.h"
+#include "core/deferrers.h"
+#include "core/fetchers.h"
+#include "core/i_sound_players.h"
+#include "data/content/static_sound_keys.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<LayeredMusicPlayer> registered;
+
+// ---------------------------------------------------------------- menus
+
+using Tracks = data::SoundKeys::Music;
+
+void MusicPlayer::PlayScreensSceneMusic() { PlayMusic(Tracks::MainTheme, true); }
+void MusicPlayer::PlayVictoryMusic() { PlayMusic(Tracks::Victory, false); }
+void MusicPlayer::PlayDefeatMusic() { PlayMusic(Tracks::Defeat, false); }
+void MusicPlayer::PlayTrashMusic() { PlayMusic(Tracks::TrashTalk, false); }
+void MusicPlayer::PlayCutsceneMusic() { PlayMusic(Tracks::Cutscene, false); }
+void MusicPlayer::PlayCreditsMusic() { PlayMusic(Tracks::Credits, false); }
+void MusicPlayer::PlayAdsMusic() { PlayMusic(Tracks::Advertisements, false); }
+
+void MusicPlayer::PlayMusic(const SoundKey& soundKeyToPlay, bool loop) {
+  if (_currentlyPlaying == soundKeyToPlay) return;
+  Stop();
+  _currentlyPlaying = soundKeyToPlay;
+  _soundPlayer.PlaySound(soundKeyToPlay, loop);
+}
+
+void MusicPlayer::Stop() {
+  _soundPlayer.Stop();
+  _currentlyPlaying.reset();
+}
+
+// ---------------------------------------------------------------- two layers
+
+void LayeredMusicPlayer::AddFields(Fields& fields) {
+  fields.Add("primarySource", primarySource);
+  fields.Add("secondarySource", secondarySource);
+}
+
+void LayeredMusicPlayer::Initialise(const SoundKeyPair& soundKeys) {
+  SoundFetcher fetcher;
+  primarySource->clip = fetcher.GetSoundAsync(soundKeys.PrimaryKey);
+  secondarySource->clip = fetcher.GetSoundAsync(soundKeys.SecondaryKey);
+  primarySource->looping = secondarySource->looping = true;
+}
+
+void LayeredMusicPlayer::Play() {
+  if (primarySource->IsPlaying()) return;
+  secondarySource->volume = 0;
+  primarySource->Play();
+  secondarySource->Play();
+}
+
+void LayeredMusicPlayer::Stop() {
+  primarySource->Stop();
+  secondarySource->Stop();
+}
+
+void LayeredMusicPlayer::FadeSecondary(float volume) {
+  _volumeBeforeFade = secondarySource->volume;
+  _volumeAfterFade = volume;
+  _fadedFor = 0;
+}
+
+void LayeredMusicPlayer::ShowFrame(float deltaTime) {
+  if (_fadedFor >= FADE_TIME_IN_S) return;
+  _fadedFor = std::min(_fadedFor + deltaTime, FADE_TIME_IN_S);
+  secondarySource->volume = Lerp(_volumeBeforeFade, _volumeAfterFade, _fadedFor / FADE_TIME_IN_S);
+}
+
+// ---------------------------------------------------------------- danger
+
+DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& aiCruiser,
+                             const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& aiCruiserHealthMonitor)
+    : _deferrer(timeScaleDeferrer), _playerCruiser(playerCruiser), _aiCruiser(aiCruiser) {
+  Watch(playerCruiser, playerCruiserHealthMonitor, _isPlayerCruiserInDanger);
+  Watch(aiCruiser, aiCruiserHealthMonitor, _isAICruiserInDanger);
+}
+
+void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor, bool& isCruiserInDanger) {
+  Listen(cruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& completed) {
+    const BuildingCategory category = completed.CompletedBuilding.Category();
+    if (category == BuildingCategory::Offence || category == BuildingCategory::Ultra) StartForAWhile();
+  });
+  Listen(cruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& completed) {
+    if (completed.CompletedUnit.IsUltra()) StartForAWhile();
+  });
+  Listen(healthMonitor.DroppedBelowThreshold(), [this, &isCruiserInDanger] {
+    if (!_playerCruiser.IsAlive() || !_aiCruiser.IsAlive() || std::exchange(isCruiserInDanger, true)) return;
+    Start();
+  });
+  Listen(healthMonitor.RoseAboveThreshold(), [this, &isCruiserInDanger] {
+    if (std::exchange(isCruiserInDanger, false)) End();
+  });
+}
+
+void DangerMonitor::StartForAWhile() {
+  Start();
+  _deferrer.Defer([this] { End(); }, DANGER_LIFETIME_IN_S);
+}
+
+void DangerMonitor::Start() {
+  ++_activeDangerEventCount;
+  _isInDanger.SetValue(true);
+}
+
+void DangerMonitor::End() {
+  --_activeDangerEventCount;
+  _isInDanger.SetValue(_activeDangerEventCount > 0);
+}
+
+LevelMusicPlayer::LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor,
+                                   const IBattleCompletionHandler& battleCompletionHandler) {
+  Listen(dangerMonitor.IsInDanger().ValueChanged(), [&musicPlayer, &dangerMonitor] {
+    dangerMonitor.IsInDanger().Value() ? musicPlayer.PlaySecondary() : musicPlayer.StopSecondary();
+  });
+  Listen(battleCompletionHandler.BattleCompleted(), [&musicPlayer] { musicPlayer.Stop(); });
+  musicPlayer.Play();
+}
+
+}  // namespace warfleet::battle

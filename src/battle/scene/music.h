@@ -1,0 +1,90 @@
+// Music: one track at a time in the menus, two layers of one track in a battle, the second only while it is dangerous.
+#pragma once
+
+#include "battle/scene/i_battle_scene.h"
+#include "core/observable.h"
+#include "core/sound_keys.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class AudioSource;
+class IDeferrer;
+class ISingleSoundPlayer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class ICruiserController;
+class IHealthThresholdMonitor;
+
+// Asked for what it plays already, it plays on. It outlives every scene.
+class MusicPlayer final {
+ public:
+  explicit MusicPlayer(ISingleSoundPlayer& soundPlayer) : _soundPlayer(soundPlayer) {}
+  void PlayScreensSceneMusic();
+  void PlayVictoryMusic();
+  void PlayDefeatMusic();
+  void PlayTrashMusic();
+  void PlayCutsceneMusic();
+  void PlayCreditsMusic();
+  void PlayAdsMusic();
+  void Stop();
+
+ private:
+  void PlayMusic(const SoundKey& soundKeyToPlay, bool loop);
+  ISingleSoundPlayer& _soundPlayer;
+  std::optional<SoundKey> _currentlyPlaying;
+};
+
+// Both layers run from the start, so they stay together. Fades take game time.
+class LayeredMusicPlayer final : public Component {
+ public:
+  static constexpr float FADE_TIME_IN_S = 2;
+
+  void AddFields(Fields& fields) override;
+  void Initialise(const SoundKeyPair& soundKeys);
+  void Play();
+  void PlaySecondary() { FadeSecondary(1); }
+  void StopSecondary() { FadeSecondary(0); }
+  void Stop();
+  void ShowFrame(float deltaTime) override;
+
+ private:
+  void FadeSecondary(float volume);
+
+  AudioSource* primarySource = nullptr;
+  AudioSource* secondarySource = nullptr;
+  float _volumeBeforeFade = 0;
+  float _volumeAfterFade = 0;
+  float _fadedFor = FADE_TIME_IN_S;
+};
+
+// A battle is dangerous for a while after either side has got a great weapon, and for as long as a cruiser is close to its end.
+class DangerMonitor final : public Listener {
+ public:
+  static constexpr float DANGER_LIFETIME_IN_S = 60;
+  DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& aiCruiser,
+                const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& aiCruiserHealthMonitor);
+  const ObservableValue<bool>& IsInDanger() const { return _isInDanger; }
+
+ private:
+  void Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor, bool& isCruiserInDanger);
+  void StartForAWhile();
+  void Start();
+  void End();
+
+  IDeferrer& _deferrer;
+  const ICruiserController& _playerCruiser;
+  const ICruiserController& _aiCruiser;
+  bool _isPlayerCruiserInDanger = false;
+  bool _isAICruiserInDanger = false;
+  int _activeDangerEventCount = 0;
+  ObservableValue<bool> _isInDanger;
+};
+
+class LevelMusicPlayer final : public Listener {
+ public:
+  LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor, const IBattleCompletionHandler& battleCompletionHandler);
+};
+
+}  // namespace warfleet::battle

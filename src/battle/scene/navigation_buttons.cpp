@@ -1,0 +1,34 @@
+#include "battle/scene/navigation_buttons.h"
+
+#include "battle/scene/i_camera.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/ui/rect.h"
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<NavigationButtonsPanel> registered;
+
+void NavigationButtonsPanel::AddFields(Fields& fields) {
+  fields.Add("overviewButton", overviewButton).Optional();
+  fields.Add("playerCruiserButton", playerCruiserButton);
+  fields.Add("aiCruiserButton", aiCruiserButton);
+}
+
+void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer) {
+  std::vector<ui::ITogglable*> buttons{playerCruiserButton, aiCruiserButton};
+  playerCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnPlayerCruiser(); });
+  aiCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnAICruiser(); });
+  if (overviewButton) {
+    overviewButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnOverview(); });
+    buttons.push_back(overviewButton);
+  }
+  GetScene().Make<ui::FilterToggler>(enabledFilter, buttons);
+}
+
+HighlightArgs NavigationButtonsPanel::CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) {
+  return highlightArgsFactory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
+}
+
+}  // namespace warfleet::battle

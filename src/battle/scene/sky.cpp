@@ -1,0 +1,160 @@
+#include "battle/scene/sky.h"
+
+#include "battle/hulls/i_cruiser.h"
+#include "core/fetchers.h"
+#include "core/random_generator.h"
+#include "engine/animation.h"
+#include "engine/camera.h"
+#include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<FarAway, SeaToHorizon, BackgroundImageStats, CloudController, CloudInitialiser> registered;
+
+// ---------------------------------------------------------------- distance
+
+namespace {
+
+// The part of the battle that is being drawn.
+struct View {
+  explicit View(const Painter::State& state) {
+    const Painter::ClipArea& area = state.clip;
+    const Vector2 middle{(area.left + area.right) / 2.0f, (area.top + area.bottom) / 2.0f};
+    centreX = state.world.Inverse().Point(middle).x;
+    halfWidth = (area.right - area.left) / 2.0f / state.world.Vector({1, 0}).Length();
+  }
+  // 1 when all of the sea is seen.
+  float Share() const {
+    constexpr float halfWidthOfTheSea = 50.65f;
+    return halfWidth / halfWidthOfTheSea;
+  }
+  float Horizon() const {
+    constexpr float heightInTheWidestView = 2.6f;
+    return WaterLine + heightInTheWidestView * Share();
+  }
+
+  float centreX;
+  float halfWidth;
+};
+
+// Moves what is drawn as `change` moves the world.
+void MoveWorld(Painter::State& state, const Affine& change) { state.frame = state.world * change * state.world.Inverse() * state.frame; }
+
+}  // namespace
+
+void FarAway::AddFields(Fields& fields) { fields.Add("distance", distance).Within(0, 100000); }
+
+void FarAway::BeforeDraw(Painter& painter) const {
+  constexpr float widening = 5;  // to each side, for each metre of distance
+  const View view(painter.state);
+  const float shrinking = view.halfWidth / (view.halfWidth + widening * distance);
+  MoveWorld(painter.state, {shrinking, 0, 0, shrinking, view.centreX * (1 - shrinking), view.Horizon()});
+}
+
+void SeaToHorizon::BeforeDraw(Painter& painter) const {
+  const float flattening = View(painter.state).Share();
+  MoveWorld(painter.state, {1, 0, 0, flattening, 0, WaterLine * (1 - flattening)});
+}
+
+// ---------------------------------------------------------------- what a level shows
+
+void SkyStats::AddFields(Fields& fields) {
+  fields.Add("skyMaterial", skyMaterial);
+  fields.Add("tint", tint);
+  fields.Add("lamps", lamps).Within(0, 1);
+  fields.Add("coastColour", coastColour);
+  fields.Add("clouds", clouds);
+  fields.Add("cloudColour", cloudColour);
+  fields.Add("cloudYPosition", cloudYPosition);
+  fields.Add("movementSpeedInMPerS", movementSpeedInMPerS).Within(0, 1000);
+  fields.Add("mistColour", mistColour);
+  fields.Add("mistYPosition", mistYPosition);
+}
+
+void BackgroundImageStats::AddFields(Fields& fields) {
+  fields.Add("sprite", sprite).Optional().Main();
+  fields.Add("size", size).Within(1, 1000);
+  fields.Add("positionAt4to3", positionAt4to3);
+  fields.Add("yPositionAt16to9", yPositionAt16to9);
+  fields.Add("colour", colour);
+  fields.Add("flipX", flipX);
+}
+
+Vector2 BackgroundImageStats::FindPosition(float cameraAspectRatio) const {
+  constexpr float RATIO_4_TO_3 = 1.333f, RATIO_16_TO_9 = 1.778f, yOnUprightScreens = -300, loweringOnWiderScreens = 70;
+  if (cameraAspectRatio < 1) return {positionAt4to3.x, yOnUprightScreens};
+  const float slope = (yPositionAt16to9 - positionAt4to3.y) / (RATIO_16_TO_9 - RATIO_4_TO_3);
+  const float lowering = cameraAspectRatio > RATIO_16_TO_9 ? loweringOnWiderScreens * cameraAspectRatio : 0;
+  return {positionAt4to3.x, yPositionAt16to9 + slope * (cameraAspectRatio - RATIO_16_TO_9) - lowering};
+}
+
+// ---------------------------------------------------------------- clouds
+
+void CloudController::Initialise(const SkyStats& skyStats) {
+  SceneObject& formation = Templates::Clone(*skyStats.clouds.root, GameObject());
+  GameObject().at.y = skyStats.cloudYPosition;
+  _speed = skyStats.movementSpeedInMPerS;
+  std::optional<Bounds> bounds;
+  for (SpriteRenderer* const cloud : formation.FindAllBelow<SpriteRenderer>()) {
+    cloud->paint.colour = cloud->paint.colour * skyStats.cloudColour;
+    const Bounds own = cloud->WorldBounds();
+    if (!bounds) bounds = own;
+    bounds->Include(own.min);
+    bounds->Include(own.max);
+  }
+  _width = bounds ? bounds->Size().x : 0;
+}
+
+void CloudController::ShowStep(float deltaTime) { SetX(X() + _speed * deltaTime); }
+
+CloudTeleporter::CloudTeleporter(IUpdater& updater, CloudController& leftCloud, CloudController& rightCloud)
+    : _leftCloud(&leftCloud), _rightCloud(&rightCloud) {
+  Listen(updater.Updated(), [this] {
+    if (_rightCloud->X() - _rightCloud->Width() / 2 <= MAX_X_POSITION_VISIBLE_BY_USER) return;
+    _rightCloud->SetX(2 * _leftCloud->X() - _rightCloud->X());
+    std::swap(_leftCloud, _rightCloud);
+  });
+}
+
+// ---------------------------------------------------------------- the whole
+
+void CloudInitialiser::AddFields(Fields& fields) {
+  fields.Add("skies", skies);
+  fields.Add("leftCloud", leftCloud);
+  fields.Add("rightCloud", rightCloud);
+  fields.Add("mist", mist);
+  fields.Add("background", background);
+}
+
+static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats& stats, float cameraAspectRatio, const Colour& haze) {
+  renderer.GameObject().SetActive(stats.sprite != nullptr);
+  renderer.sprite = stats.sprite;
+  renderer.paint.colour = stats.colour * haze;
+  renderer.flipX = stats.flipX;
+  renderer.GameObject().at = stats.FindPosition(cameraAspectRatio);
+  renderer.GameObject().scale = {stats.size, stats.size};
+}
+
+void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& backgroundStats, IUpdater& updater) {
+  const auto sky = std::find_if(skies.begin(), skies.end(), [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
+  if (sky == skies.end()) throw std::invalid_argument("There is no sky " + skyMaterialName);
+  camera.sky = MaterialFetcher().GetMaterialAsync(skyMaterialName);
+  camera.tint = sky->tint;
+  camera.lamps = sky->lamps;
+  ShowBackground(*background, backgroundStats, camera.Aspect(), sky->coastColour);
+
+  leftCloud->Initialise(*sky);
+  rightCloud->Initialise(*sky);
+  const float gap = rightCloud->X() - leftCloud->X();
+  rightCloud->SetX(RandomGenerator::Instance().Range(-100.0f, 400.0f));
+  leftCloud->SetX(rightCloud->X() - gap);
+  GetScene().Make<CloudTeleporter>(updater, *leftCloud, *rightCloud);
+
+  mist->at.y = sky->mistYPosition;
+  for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky->mistColour;
+  for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", RandomGenerator::Instance().Value());
+}
+
+}  // namespace warfleet::battle
