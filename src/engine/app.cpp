@@ -147,6 +147,7 @@ void Application::Handle(const SDL_Event& event) {
         case SDL_WINDOWEVENT_HIDDEN: Pause(true); break;
         case SDL_WINDOWEVENT_RESTORED:
         case SDL_WINDOWEVENT_SHOWN: Pause(false); break;
+        case SDL_WINDOWEVENT_LEAVE: input.Change({Kind::Move, {-1, -1}, 0, 0, {}}); break;
         case SDL_WINDOWEVENT_FOCUS_GAINED: input.hasFocus = true; break;
         case SDL_WINDOWEVENT_FOCUS_LOST: input.hasFocus = false; break;
       }

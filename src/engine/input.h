@@ -49,7 +49,7 @@ class Input {
     Vector2 position;
   };
 
-  Vector2 pointerPosition;
+  Vector2 pointerPosition{-1, -1};  // outside, until it comes into the window
   bool isPointerDown = false;
   Vector2 wheel;                    // of this frame; 0 without movement
   std::vector<Touch> touches;

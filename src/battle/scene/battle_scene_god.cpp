@@ -13,6 +13,7 @@
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/sky.h"
 #include "battle/scene/ui_manager.h"
+#include "core/audio_source.h"
 #include "core/deferrers.h"
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"

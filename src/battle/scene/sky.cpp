@@ -7,6 +7,7 @@
 #include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
+#include "engine/scene.h"
 #include "engine/sprites.h"
 
 namespace warfleet::battle {
