@@ -69,6 +69,8 @@ void StubCruiser::Initialise(const Services& services, battle::Faction faction, 
   StaticInitialise(commonStrings);
   SetFaction(faction);
   Scene& scene = GetScene();
+  _droneManager = &scene.Make<battle::DroneManager>();
+  _droneFocuser = &scene.Make<AICruiserDroneFocuser>(*_droneManager);
   _buildingMonitor = &scene.Make<CruiserBuildingMonitor>(*this);
   _unitMonitor = &scene.Make<CruiserUnitMonitor>(*_buildingMonitor);
   _populationLimitMonitor = &scene.Make<battle::PopulationLimitMonitor>(*_unitMonitor);

@@ -73,6 +73,8 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::IDroneConsumerProvider& DroneConsumerProvider() const override { return _services->drones; }
   const battle::IBuildProgressCalculator& BuildProgressCalculator() const override { return _services->buildProgressCalculator; }
   battle::IFactoryProvider& FactoryProvider() const override { return _services->factoryProvider; }
+  battle::IDroneManager& DroneManager() const override { return *_droneManager; }
+  battle::IDroneFocuser& DroneFocuser() const override { return *_droneFocuser; }
   battle::ICruiserBuildingMonitor& BuildingMonitor() const override { return *_buildingMonitor; }
   battle::ICruiserUnitMonitor& UnitMonitor() const override { return *_unitMonitor; }
   battle::IPopulationLimitMonitor& PopulationLimitMonitor() const override { return *_populationLimitMonitor; }
@@ -92,8 +94,6 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::ISlotAccessor& SlotAccessor() const override { Refuse(); }
   battle::ISlotHighlighter& SlotHighlighter() const override { Refuse(); }
   battle::ISlotNumProvider& SlotNumProvider() const override { Refuse(); }
-  battle::IDroneManager& DroneManager() const override { Refuse(); }
-  battle::IDroneFocuser& DroneFocuser() const override { Refuse(); }
   battle::IRepairManager& RepairManager() const override { Refuse(); }
   battle::ICruiserSpecificFactories& CruiserSpecificFactories() const override { Refuse(); }
   SceneObject& Fog() const override { Refuse(); }
@@ -104,6 +104,8 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   [[noreturn]] static void Refuse() { throw std::logic_error("There is no cruiser, only somebody to answer for it"); }
 
   std::optional<Services> _services;
+  battle::IDroneManager* _droneManager = nullptr;  // counts what drone stations bring; nobody waits for it
+  battle::IDroneFocuser* _droneFocuser = nullptr;
   battle::CruiserBuildingMonitor* _buildingMonitor = nullptr;
   battle::CruiserUnitMonitor* _unitMonitor = nullptr;
   battle::IPopulationLimitMonitor* _populationLimitMonitor = nullptr;

@@ -24,13 +24,13 @@ static std::vector<std::string> TestScenes() {
 
 TEST(TestScenesTest, RunWithoutAnError) {
   const std::vector<std::string> names = TestScenes();
-  ASSERT_GE(names.size(), 3u);
+  ASSERT_GE(names.size(), 50u);
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
     const log::Recorder log;
     Scene scene(name);
     Templates::Fill(scene, name);
-    EXPECT_NO_THROW(scene.Run(8));
+    EXPECT_NO_THROW(scene.Run(20));
     for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
     for (const Buildable* buildable : FindAll<Buildable>(scene)) EXPECT_TRUE(buildable->IsInitialised()) << buildable->GameObject().Parent()->name;
   }

@@ -85,9 +85,9 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
  public:
   void AddFields(Fields& fields) override;
   void Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) override;
+  void SetSmokeStrength(SmokeStrength strength);
 
  private:
-  void SetSmokeStrength(SmokeStrength strength);
   SmokeKind kind = SmokeKind::Building;
   ParticleSystem* _particleSystem = nullptr;
   SmokeStrength _smokeStrength = SmokeStrength::None;

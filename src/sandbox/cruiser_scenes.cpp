@@ -1,0 +1,311 @@
+// Cruisers: their slots, what stands on them, and how they go down.
+#include "battle/buildables/boosts.h"
+#include "battle/buildables/building.h"
+#include "battle/buildables/turrets/turret_buildings.h"
+#include "battle/combat/ship_deaths.h"
+#include "battle/buildables/units/ships.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/cruiser_deaths.h"
+#include "battle/hulls/slots.h"
+#include "core/i_prefab_key.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/particles.h"
+#include "engine/sprites.h"
+#include "engine/templates.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// What a cruiser leaves, ready to be shown in its place.
+CruiserDeathExplosion& CreateDeath(const Cruiser& cruiser, Scene& scene, Faction faction = Faction::Blues) {
+  SceneObject& object = Templates::Clone(*cruiser.DeathPrefab().root, scene);
+  object.mirrored = cruiser.GameObject().mirrored;
+  object.Get<PaintBelow>().paint.look = LookOf(faction);
+  auto& death = object.Get<CruiserDeathExplosion>();
+  death.Initialise(cruiser);
+  return death;
+}
+
+// Every hull that there is goes down at once, in rows.
+class AllCruiserDeathsTestGod : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("columns", columns).Within(1, 100);
+    fields.Add("distance", distance);
+  }
+  void OnStart() override {
+    int index = 0;
+    for (const data::HullKey& key : data::StaticPrefabKeys::Hulls::AllKeys()) {
+      const auto& hull = Templates::Load("Hulls/" + key.PrefabName()).Get<Cruiser>();
+      if (!hull.DeathPrefab()) continue;
+      const Vector2 place{distance.x * static_cast<float>(index % columns), distance.y * static_cast<float>(index / columns)};
+      CreateDeath(hull, GetScene()).Activate(GameObject().WorldPosition() + place);
+      ++index;
+    }
+  }
+
+ private:
+  int columns = 5;
+  Vector2 distance{40, 22};
+};
+
+// Two local boosters for whatever stands on a slot.
+class SlotBoostersTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& cruiser = First<Cruiser>();
+    helper.SetupCruiser(cruiser, Faction::Blues);
+    const auto& turret = helper.PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AntiAirTurret);
+    for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(SlotType::Deck)) cruiser.ConstructBuilding(turret, *slot);
+    IBoostProvider& booster = helper.FactoryProvider().BoostFactory().CreateBoostProvider(1.5f);
+    for (Slot* slot : All<Slot>()) {
+      slot->BoostProviders().Add(&booster);
+      slot->BoostProviders().Add(&booster);
+    }
+  }
+};
+
+// Every slot makes room for a fresh copy of its template, which is shown.
+class SlotReplacer final : public Component {
+ public:
+  void AddFields(Fields& fields) override { fields.Add("slotPrefab", slotPrefab); }
+  void OnStart() override {
+    for (Slot* old : FindAll<Slot>(GetScene())) {
+      constexpr std::string_view prefix = "slot-";
+      SceneObject& before = old->GameObject();
+      SceneObject& object = Templates::Clone(*slotPrefab.root, *before.Parent());
+      object.name = before.name;
+      object.at = before.at;
+      object.turn = before.turn;
+      auto& slot = object.Get<Slot>();
+      slot.SetKind(std::string_view(before.name).substr(prefix.size()));
+      slot.SetIsVisible(true);
+      before.Remove();
+    }
+  }
+
+ private:
+  Template<Slot> slotPrefab;
+};
+
+// One cruiser and the camera that a click on it chooses.
+class CruiserRegionController final : public Component {
+ public:
+  void AddFields(Fields& fields) override { fields.Add("camera", camera).Child("Camera"); }
+  bool OnPointer(const PointerEvent& event) override {
+    if (event.kind != PointerEvent::Kind::Click) return false;
+    _cameraSwitcher->SetActiveCamera(camera);
+    return true;
+  }
+  // Each kind of building takes all free slots that suit it.
+  void Initialise(CameraSwitcher& cameraSwitcher, Helper& helper, const std::vector<const IPrefabKey*>& buildingKeys) {
+    _cameraSwitcher = &cameraSwitcher;
+    camera->SetEnabled(false);
+    auto& cruiser = GameObject().GetBelow<Cruiser>();
+    helper.SetupCruiser(cruiser);
+    for (const IPrefabKey* key : buildingKeys) {
+      const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(*key);
+      for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(wrapper.Buildable().GetSlotSpecification().Type)) {
+        cruiser.ConstructBuilding(wrapper, *slot);
+      }
+    }
+  }
+
+ private:
+  Camera* camera = nullptr;
+  CameraSwitcher* _cameraSwitcher = nullptr;
+};
+
+class SmartSlotPlacementTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("overviewCamera", overviewCamera);
+    fields.Add("deckSlotBuilding", deckSlotBuilding);
+    fields.Add("platformSlotBuilding", platformSlotBuilding);
+    fields.Add("mastSlotBuilding", mastSlotBuilding);
+    fields.Operation("ShowOverview", [this] { _cameraSwitcher.SetActiveCamera(overviewCamera); });
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    using Keys = data::StaticPrefabKeys::Buildings;
+    const std::vector<data::BuildingKey> all = Keys::AllKeys();
+    std::vector<const IPrefabKey*> chosen{&Keys::NavalFactory, &Keys::DroneStation};
+    for (const std::string& name : {deckSlotBuilding, platformSlotBuilding, mastSlotBuilding}) {
+      const auto key = std::find_if(all.begin(), all.end(), [&](const data::BuildingKey& key) { return key.PrefabName() == name; });
+      if (key == all.end()) throw std::invalid_argument("There is no building \"" + name + "\"");
+      chosen.push_back(&*key);
+    }
+    _cameraSwitcher.SetActiveCamera(overviewCamera);
+    for (CruiserRegionController* region : All<CruiserRegionController>()) region->Initialise(_cameraSwitcher, helper, chosen);
+  }
+
+ private:
+  Camera* overviewCamera = nullptr;
+  std::string deckSlotBuilding, platformSlotBuilding, mastSlotBuilding;
+  CameraSwitcher _cameraSwitcher;
+};
+
+class LittleCruiserController final : public Component {
+ public:
+  bool OnPointer(const PointerEvent& event) override {
+    if (event.kind != PointerEvent::Kind::Click) return false;
+    log::Message("Clicked (" + std::to_string(std::lround(event.position.x)) + ", " + std::to_string(std::lround(event.position.y)) + ")");
+    return true;
+  }
+};
+
+// An aircraft is shot down two seconds after it was built.
+class AircraftDestroyedTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("aircraftToDestroy", aircraftToDestroy);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    StartAll(helper);
+    GetScene().Defer(*this, 2, [this] { aircraftToDestroy->TakeDamage(aircraftToDestroy->MaxHealth(), nullptr); });
+  }
+
+ private:
+  TestAircraftController* aircraftToDestroy = nullptr;
+};
+
+// The explosions of the scene, once.
+class CruiserDeathExplosionTestGod final : public Component {
+ public:
+  void OnStart() override {
+    for (ExplosionController* explosion : FindAll<ExplosionController>(GetScene())) {
+      if (!explosion->IsActiveAndEnabled()) continue;
+      explosion->Initialise();
+      explosion->Activate(explosion->GameObject().WorldPosition());
+    }
+  }
+};
+
+// Both cruisers of a battle die as they do in one.
+class CruiserDeathManagerTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("playerCruiser", playerCruiser);
+    fields.Add("aiCruiser", aiCruiser);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    helper.SetupCruiser(*playerCruiser, Faction::Blues);
+    helper.SetupCruiser(*aiCruiser, Faction::Reds);
+    GetScene().Make<CruiserDeathManager>(*playerCruiser, *aiCruiser, helper.Context().rules);
+    playerCruiser->Destroy();
+    aiCruiser->Destroy();
+  }
+
+ private:
+  Cruiser *playerCruiser = nullptr, *aiCruiser = nullptr;
+};
+
+// Many dying cruisers at once, and buttons that stop and restart half of their particles: to see what they cost.
+class CruiserDeathPerformanceTestGod final : public AllCruiserDeathsTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    AllCruiserDeathsTestGod::AddFields(fields);
+    fields.Add("particleSystemParentA", particleSystemParentA);
+    fields.Add("particleSystemParentB", particleSystemParentB);
+    fields.Operation("StopAllParticles", [this] {
+      for (const std::vector<ParticleSystem*>& systems : {particleSystemsA, particleSystemsB}) {
+        for (ParticleSystem* system : systems) system->StopAndClear();
+      }
+    });
+    fields.Operation("RestartParticlesForParentA", [this] { Restart(*particleSystemParentA, particleSystemsA); });
+    fields.Operation("RestartParticlesForParentB", [this] { Restart(*particleSystemParentB, particleSystemsB); });
+  }
+  void OnStart() override {
+    AllCruiserDeathsTestGod::OnStart();
+    particleSystemsA = particleSystemParentA->FindAllBelow<ParticleSystem>(SceneObject::Inactive::LeftOut);
+    particleSystemsB = particleSystemParentB->FindAllBelow<ParticleSystem>(SceneObject::Inactive::LeftOut);
+  }
+
+ private:
+  static void Restart(SceneObject& parent, const std::vector<ParticleSystem*>& systems) {
+    parent.SetActive(true);
+    for (ParticleSystem* system : systems) system->Play();
+  }
+  SceneObject *particleSystemParentA = nullptr, *particleSystemParentB = nullptr;
+  std::vector<ParticleSystem*> particleSystemsA, particleSystemsB;
+};
+
+// A cruiser dies at once.
+class CruiserDeathTestGod : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& cruiser = First<Cruiser>();
+    helper.SetupCruiser(cruiser);
+    DestroyCruiser(helper, cruiser);
+  }
+  virtual void DestroyCruiser(Helper&, Cruiser& cruiser) {
+    CruiserDeathExplosion& death = CreateDeath(cruiser, GetScene(), cruiser.GetFaction());
+    Listen(cruiser.Destroyed(), [&cruiser, &death] { death.Activate(cruiser.Position()); });
+    cruiser.Destroy();
+  }
+};
+
+// After a moment the wreck takes the place of the cruiser, behind an explosion.
+class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    CruiserDeathTestGod::AddFields(fields);
+    fields.Add("deathTimeInS", deathTimeInS).Within(0, 60);
+    fields.Add("showArtilleryExplosion", showArtilleryExplosion);
+    fields.Add("showNukeExplosion", showNukeExplosion);
+    fields.Add("explosionPosition", explosionPosition);
+  }
+
+ protected:
+  void DestroyCruiser(Helper& helper, Cruiser& cruiser) override {
+    GetScene().Defer(*this, deathTimeInS, [this, &helper, &cruiser] {
+      CruiserDeathExplosion& death = CreateDeath(cruiser, GetScene(), cruiser.GetFaction());
+      const Vector2 position = cruiser.Position();
+      cruiser.GameObject().Remove();
+      ExplosionPoolProvider& explosions = helper.FactoryProvider().PoolProviders().ExplosionPoolProvider();
+      if (showArtilleryExplosion) explosions.GetPool(ExplosionKind::Large).GetItem(explosionPosition);
+      if (showNukeExplosion) explosions.GetPool(ExplosionKind::Huge).GetItem(explosionPosition);
+      death.Activate(position);
+    });
+  }
+
+ private:
+  float deathTimeInS = 1;
+  bool showArtilleryExplosion = true;
+  bool showNukeExplosion = false;
+  Vector2 explosionPosition{0, 1};
+};
+
+// Each ship sinks as soon as it is built.
+class ShipDeathsTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    for (ShipController* ship : All<ShipController>()) {
+      Listen(ship->CompletedBuildable(), [this, ship] { GetScene().Defer(*this, 0.1f, [ship] { ship->Destroy(); }); });
+    }
+    StartAll(helper);
+  }
+};
+
+const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController, SmartSlotPlacementTestGod,
+                         LittleCruiserController, AircraftDestroyedTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
+                         CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod, ShipDeathsTestGod>
+    registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,209 @@
+// What is only seen and heard: drones, recoil, splashes, smoke, explosions.
+#include "battle/combat/effects.h"
+#include "battle/combat/projectile_stats.h"
+#include "battle/combat/projectiles.h"
+#include "battle/combat/target_chain.h"
+#include "battle/hulls/visible_drones.h"
+#include "core/observable.h"
+#include "engine/animation.h"
+#include "engine/random.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// Builder drones about one point, and their hum.
+class DronesTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("parentObject", parentObject);
+    fields.Add("dronesShown", dronesShown).Within(0, 1000);
+    fields.Add("spawnRadiusInM", spawnRadiusInM).Within(0, 100);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    StartAll(helper);
+    for (int i = 0; i < dronesShown; ++i) {
+      helper.FactoryProvider().PoolProviders().DronePool().GetItem({RandomisePosition(parentObject->WorldPosition()), Faction::Blues});
+    }
+    auto& hasActiveDrones = GetScene().Make<ObservableValue<bool>>();
+    First<DroneSoundFeedbackInitialiser>().Initialise(hasActiveDrones);
+    hasActiveDrones.SetValue(true);
+  }
+
+ private:
+  Vector2 RandomisePosition(Vector2 position) const {
+    const auto stray = [this] { return Random::Shared().Uniform(-spawnRadiusInM, spawnRadiusInM); };
+    const float x = stray();
+    return position + Vector2{x, stray()};
+  }
+
+  SceneObject* parentObject = nullptr;
+  int dronesShown = 10;
+  float spawnRadiusInM = 0.5f;
+};
+
+// Buttons open and close the flap over a hot laser.
+class LascannonFlapAnimationTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("flapAnimator", flapAnimator);
+    fields.Operation("OpenFlap", [this] { flapAnimator->Play("OpenedFlap"); });
+    fields.Operation("CloseFlap", [this] { flapAnimator->Play("ClosedFlap"); });
+  }
+
+ private:
+  Animator* flapAnimator = nullptr;
+};
+
+class TurretBarrelAnimationTestGod final : public BothSidesTestGod {};
+class ShipVsShipTestGod final : public BothSidesTestGod {};
+
+// An aircraft falls as soon as it is built, and shells drop from where they hang.
+class SeaSplashTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& aircraft = First<TestAircraftController>();
+    Listen(aircraft.CompletedBuildable(), [&aircraft] { aircraft.TakeDamage(aircraft.MaxHealth(), nullptr); });
+    helper.Start(aircraft, Faction::Blues);
+    auto& stats = GetScene().Make<ProjectileStats>();
+    stats.gravityScale = 1;
+    for (ProjectileController* projectile : All<ProjectileController>()) {
+      projectile->StaticInitialise(helper.CommonStrings());
+      projectile->Initialise(helper.FactoryProvider());
+      projectile->Activate({
+          .Position = projectile->GameObject().WorldPosition(),
+          .InitialVelocityInMPerS = {},
+          .ProjectileStats = &stats,
+          .TargetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(false),
+          .Parent = &GetScene().Make<NonMonoBehaviourTarget>(),
+          .ImpactSound = nullptr,
+      });
+    }
+  }
+};
+
+// All aircraft are damaged alike; buttons choose how much.
+class AircraftSmokeIntensityTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("startingHealthProportion", startingHealthProportion).Within(0, 1);
+    fields.Operation("KillPlanes", [this] { SetPlaneHealthProportion(0); });
+    fields.Operation("WeakSmoke", [this] { SetPlaneHealthProportion(0.9f); });
+    fields.Operation("NormalSmoke", [this] { SetPlaneHealthProportion(0.5f); });
+    fields.Operation("StrongSmoke", [this] { SetPlaneHealthProportion(0.1f); });
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    _aircraft = All<TestAircraftController>();
+    for (TestAircraftController* aircraft : _aircraft) {
+      Listen(aircraft->CompletedBuildable(), [this] {
+        if (++_numOfCompletedAircraft == _aircraft.size()) SetPlaneHealthProportion(startingHealthProportion);
+      });
+    }
+    StartAll(helper);
+  }
+
+ private:
+  void SetPlaneHealthProportion(float proportion) {
+    for (TestAircraftController* aircraft : _aircraft) {
+      if (!aircraft->IsDestroyed()) aircraft->SetHealth(proportion);
+    }
+  }
+
+  float startingHealthProportion = 0.1f;
+  std::vector<TestAircraftController*> _aircraft;
+  size_t _numOfCompletedAircraft = 0;
+};
+
+// Every building is left with one point of health.
+class SmokeDirectionTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    for (Buildable* building : All<Buildable>()) {
+      Listen(building->CompletedBuildable(), [building] { building->TakeDamage(building->MaxHealth() - 1, nullptr); });
+    }
+    StartAll(helper);
+  }
+};
+
+// The smoke of ships, aircraft and buildings, side by side at each strength.
+class SmokeStatsTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Operation("WeakSmoke", [this] { Show(SmokeStrength::Weak); });
+    fields.Operation("NormalSmoke", [this] { Show(SmokeStrength::Normal); });
+    fields.Operation("StrongSmoke", [this] { Show(SmokeStrength::Strong); });
+  }
+  void OnStart() override { Show(SmokeStrength::Normal); }
+
+ private:
+  void Show(SmokeStrength strength) {
+    for (SmokeInitialiser* smoke : FindAll<SmokeInitialiser>(GetScene())) smoke->SetSmokeStrength(strength);
+  }
+};
+
+// One smoke goes through every strength, three seconds each.
+class SmokeVariationTestGod final : public Component {
+ public:
+  void OnStart() override { ChangeSmokeStrength(); }
+
+ private:
+  void ChangeSmokeStrength() {
+    constexpr float interval = 3;
+    constexpr struct {
+      SmokeStrength strength;
+      const char* name;
+    } strengths[] = {{SmokeStrength::None, "None"}, {SmokeStrength::Weak, "Weak"}, {SmokeStrength::Normal, "Normal"}, {SmokeStrength::Strong, "Strong"}};
+    const auto& next = strengths[_next];
+    _next = (_next + 1) % std::size(strengths);
+    FindFirst<SmokeInitialiser>(GetScene()).SetSmokeStrength(next.strength);
+    log::Message(std::string("Set smoke strength to: ") + next.name);
+    GetScene().Defer(*this, interval, [this] { ChangeSmokeStrength(); });
+  }
+  size_t _next = 0;
+};
+
+// Explosions that begin again when they have ended, each by itself.
+class RepeatedExplosions : public Component {
+ public:
+  void OnStart() override {
+    for (ExplosionController* explosion : FindAll<ExplosionController>(GetScene())) {
+      explosion->Initialise();
+      Listen(explosion->Deactivated(), [this, explosion] {
+        GetScene().Defer(*this, PauseInS(), [explosion] { Activate(*explosion); });
+      });
+      Activate(*explosion);
+    }
+  }
+
+ protected:
+  virtual float PauseInS() const = 0;
+
+ private:
+  static void Activate(ExplosionController& explosion) { explosion.Activate(explosion.GameObject().WorldPosition()); }
+};
+class ExplosionSizeTestGod final : public RepeatedExplosions {
+ protected:
+  float PauseInS() const override { return 0.25f; }
+};
+class SynchronizedExlosionsTestGod final : public RepeatedExplosions {
+ protected:
+  float PauseInS() const override { return 0; }
+};
+
+const RegisterComponents<DronesTestGod, LascannonFlapAnimationTestGod, TurretBarrelAnimationTestGod, ShipVsShipTestGod, SeaSplashTestGod,
+                         AircraftSmokeIntensityTestGod, SmokeDirectionTestGod, SmokeStatsTestGod, SmokeVariationTestGod, ExplosionSizeTestGod,
+                         SynchronizedExlosionsTestGod>
+    registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

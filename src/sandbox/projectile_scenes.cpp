@@ -1,0 +1,212 @@
+// Missiles, rockets, a nuke, beams and one area hit, each against targets that were placed for it.
+#include "battle/buildables/building.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/beams.h"
+#include "battle/combat/damage.h"
+#include "battle/combat/finders.h"
+#include "battle/combat/projectile_stats.h"
+#include "battle/combat/spawners.h"
+#include "battle/combat/target_chain.h"
+#include "battle/updaters.h"
+#include "data/content/static_sound_keys.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// The numbers of what flies stand beside the controller.
+class ProjectileTestGod : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("impactSound", impactSound);
+  }
+
+ protected:
+  ITarget& Parent(Faction faction) { return GetScene().Make<NonMonoBehaviourTarget>(faction); }
+  ITargetFilter& Only(ITarget& target) { return GetScene().Make<ExactMatchTargetFilter>(&target); }
+
+  // From where it stands, at this target and through everybody else.
+  void Launch(Helper& helper, ProjectileController& projectile, ITarget& target, Vector2 velocity) {
+    projectile.StaticInitialise(helper.CommonStrings());
+    projectile.Initialise(helper.FactoryProvider());
+    projectile.Activate({
+        .Position = projectile.GameObject().WorldPosition(),
+        .InitialVelocityInMPerS = velocity,
+        .ProjectileStats = &GameObject().Get<IProjectileStats>(),
+        .TargetFilter = &Only(target),
+        .Parent = &Parent(Faction::Blues),
+        .ImpactSound = impactSound,
+        .Target = &target,
+        .EnemyCruiser = &helper.ArgsOf(Faction::Blues).EnemyCruiser,
+    });
+  }
+
+  template <class TSpawner>
+  TSpawner& SetUpSpawner(Helper& helper, Faction faction, const SoundKey& firingSound) {
+    const BuildableInitialisationArgs& args = helper.ArgsOf(faction);
+    auto& spawner = First<TSpawner>();
+    spawner.Initialise({Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser}, &firingSound);
+    return spawner;
+  }
+
+ private:
+  const AudioClip* impactSound = nullptr;
+};
+
+// All missiles of the scene set off for one aircraft.
+class MissileTestsGod : public ProjectileTestGod {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& target = First<TestAircraftController>();
+    helper.Start(target, Faction::Reds);
+    for (MissileController* missile : All<MissileController>()) Launch(helper, *missile, target, {5, 5});
+  }
+};
+class MissileMovingTargetTestsGod final : public MissileTestsGod {};
+class MissileStationaryTargetTestsGod final : public MissileTestsGod {};
+
+class MissileSpawnerTestGod final : public ProjectileTestGod {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& target = First<TestAircraftController>();
+    helper.Start(target, Faction::Reds);
+    auto& spawner = SetUpSpawner<MissileSpawner>(helper, Faction::Blues, data::SoundKeys::Firing::Missile);
+    Repeat(0.5f, [&spawner, &target, &filter = Only(target)] {
+      constexpr float angle = 45;
+      spawner.SpawnMissile(angle, false, target, filter);
+      return true;
+    });
+  }
+};
+
+class NukeMovementTestGod final : public ProjectileTestGod {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& target = First<AirFactory>();
+    auto& nuke = First<NukeController>();
+    constexpr float upwards = 90;
+    helper.InitialiseBuilding(target, Faction::Reds);
+    Launch(helper, nuke, target, {});
+    nuke.GameObject().SetWorldRotation(false, upwards);
+    nuke.Launch();
+  }
+};
+
+class RocketMovementTestGod final : public ProjectileTestGod {
+ protected:
+  void Setup(Helper& helper) override {
+    auto& target = First<AirFactory>();
+    helper.InitialiseBuilding(target, Faction::Reds);
+    Launch(helper, First<RocketController>(), target, {0, 5});
+  }
+};
+
+// Straight up, one after the other, until the building is gone.
+class RocketSpawnerTestGod final : public ProjectileTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    ProjectileTestGod::AddFields(fields);
+    fields.Add("fireIntervalInS", fireIntervalInS).Within(0.05, 60);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    auto& target = First<Building>();
+    helper.Start(target, Faction::Reds);
+    auto& spawner = SetUpSpawner<RocketSpawner>(helper, Faction::Blues, data::SoundKeys::Firing::RocketLauncher);
+    Repeat(fireIntervalInS, [&spawner, &target, &filter = Only(target)] {
+      constexpr float upwards = 90;
+      if (target.IsDestroyed()) return false;
+      spawner.SpawnRocket(upwards, false, target, filter);
+      return true;
+    });
+  }
+
+ private:
+  float fireIntervalInS = 0.5f;
+};
+
+// One hit on the air factory, which all feel that stand near enough.
+class DamageApplierTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    StartAll(helper);
+    GetScene().Defer(*this, 1, [this] {
+      constexpr float damage = 50, radiusInM = 5;
+      ApplyAreaOfEffectDamage(GetScene().GetPhysics(), DamageStats(damage, radiusInM), First<AirFactory>().Position(), nullptr);
+    });
+  }
+};
+
+// A laser, and whom it is meant for: it burns for as long as that one stands complete.
+struct LaserTest {
+  LaserEmitter* laser = nullptr;
+  Buildable* target = nullptr;
+  float angleInDegrees = 0;
+  bool isSourceMirrored = false;
+  void AddFields(Fields& fields) {
+    fields.Add("laser", laser);
+    fields.Add("target", target);
+    fields.Add("angleInDegrees", angleInDegrees);
+    fields.Add("isSourceMirrored", isSourceMirrored);
+  }
+  void FireOrCease() const {
+    if (target->GetBuildableState() != BuildableState::Completed || target->IsDestroyed()) {
+      laser->StopLaser();
+    } else {
+      laser->FireBeam(angleInDegrees, isSourceMirrored);
+    }
+  }
+};
+
+class LaserEmitterTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("tests", _tests);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    constexpr float damagePerS = 100;
+    StartAll(helper);
+    ITargetFilter& enemies = GetScene().Make<FactionAndTargetTypeFilter>(Faction::Blues, std::vector{TargetType::Buildings, TargetType::Cruiser});
+    for (const LaserTest& test : _tests) test.laser->Initialise(enemies, damagePerS, GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
+    Listen(helper.FactoryProvider().UpdaterProvider().BarrelControllerUpdater().Updated(), [this] {
+      for (const LaserTest& test : _tests) test.FireOrCease();
+    });
+  }
+
+ private:
+  std::vector<LaserTest> _tests;
+};
+
+class LightningEmitterTestGod final : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    constexpr float damage = 1;
+    auto& emitter = First<LightningEmitter>();
+    emitter.Initialise(GetScene().Make<DummyTargetFilter>(true), damage, GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
+    Repeat(1, [&emitter] {
+      emitter.FireBeam(0, false);
+      return true;
+    });
+    StartAll(helper);
+  }
+};
+
+// How well shells are seen, near and from afar.
+class ProjectileVisibilityTestGod final : public BothSidesTestGod {};
+
+const RegisterComponents<MissileMovingTargetTestsGod, MissileStationaryTargetTestsGod, MissileSpawnerTestGod, NukeMovementTestGod,
+                         RocketMovementTestGod, RocketSpawnerTestGod, DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod,
+                         ProjectileVisibilityTestGod>
+    registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox
