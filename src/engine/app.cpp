@@ -21,7 +21,14 @@ Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   if (SDL_Init(SDL_INIT_VIDEO) != 0) throw std::runtime_error(std::string("There is no display: ") + SDL_GetError());
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
-  _window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width, options.height, flags);
+  int width = options.width, height = options.height;
+  SDL_Rect desktop;
+  if (!options.isHidden && SDL_GetDisplayUsableBounds(0, &desktop) == 0 && (width > desktop.w || height > desktop.h)) {
+    const float scale = std::min(static_cast<float>(desktop.w) / static_cast<float>(width), static_cast<float>(desktop.h) / static_cast<float>(height));
+    width = static_cast<int>(static_cast<float>(width) * scale);
+    height = static_cast<int>(static_cast<float>(height) * scale);
+  }
+  _window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
   if (!_window) throw std::runtime_error(std::string("There is no window: ") + SDL_GetError());
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
