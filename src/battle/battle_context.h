@@ -44,6 +44,7 @@ struct BattleRules {
   bool isRich = false;    // four times the drones
   bool isTurbo = false;   // builds ten times as fast
   float scoreMultiplier = 1;
+  float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision to build until it does
   SideRules sides[2];     // by faction
 
   SideRules& Of(Faction faction) { return sides[static_cast<int>(faction)]; }

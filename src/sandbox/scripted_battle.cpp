@@ -1,8 +1,11 @@
 #include "sandbox/scripted_battle.h"
 
+#include "battle/ai/ai_manager.h"
 #include "battle/factories.h"
 #include "core/i_prefab_key.h"
+#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scene.h"
@@ -13,6 +16,9 @@ using namespace battle;
 
 static const RegisterComponents<ScriptedBattle> registered;
 
+ScriptedBattle::ScriptedBattle() = default;
+ScriptedBattle::~ScriptedBattle() = default;
+
 void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("playerHull", playerHull);
   fields.Add("opponentHull", opponentHull);
@@ -22,6 +28,9 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("playerAircraft", playerAircraft);
   fields.Add("opponentShip", opponentShip);
   fields.Add("opponentAircraft", opponentAircraft);
+  fields.Add("playerAI", playerAI);
+  fields.Add("opponentAI", opponentAI);
+  fields.Add("difficulty", difficulty);
   fields.Add("buildSpeed", buildSpeed).Within(0.1, 100);
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
@@ -59,7 +68,41 @@ void ScriptedBattle::OnStart() {
       for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) building->Destroy();
     });
   }
-  _sides = {{Faction::Blues, playerBuildings, playerShip, playerAircraft}, {Faction::Reds, opponentBuildings, opponentShip, opponentAircraft}};
+  if (playerAI > 0) {
+    AddAI(Faction::Blues, playerAI);
+  } else {
+    _sides.push_back({Faction::Blues, playerBuildings, playerShip, playerAircraft});
+  }
+  if (opponentAI > 0) {
+    AddAI(Faction::Reds, opponentAI);
+  } else {
+    _sides.push_back({Faction::Reds, opponentBuildings, opponentShip, opponentAircraft});
+  }
+}
+
+static const data::StaticData& Content() {
+  static const data::StaticData content;
+  return content;
+}
+
+std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level) {
+  auto game = std::make_unique<data::GameModel>();
+  for (int reached = 1; reached <= level; ++reached) {
+    for (const data::BuildingKey& key : Content().GetBuildingsUnlockedInLevel(reached)) game->AddUnlockedBuilding(key);
+    for (const data::UnitKey& key : Content().GetUnitsUnlockedInLevel(reached)) game->AddUnlockedUnit(key);
+    if (reached < level) game->AddCompletedLevel({reached, Difficulty::Normal});
+  }
+  return game;
+}
+
+void ScriptedBattle::AddAI(Faction faction, int level) {
+  _gameModels.push_back(MakeGameModelAtLevel(level));
+  const data::DefaultStrategyFactory strategies(Content().Strategies(), Content().SideQuestStrategies(), level, false);
+  const auto& levelInfo = GetScene().Make<LevelInfo>(_battle->Of(faction), _battle->Of(faction == Faction::Blues ? Faction::Reds : Faction::Blues),
+                                                     *_gameModels.back(), _battle->Factories().PrefabFactory());
+  AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
+  Cruiser& cruiser = _battle->Of(faction);
+  Listen(cruiser.BuildingStarted(), [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });  // nobody is looking for a place
 }
 
 void ScriptedBattle::SimulateFrame(float deltaTime) {

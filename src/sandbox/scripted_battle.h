@@ -1,4 +1,5 @@
-// A battle that plays itself: each side builds down its list. For looking at, balancing and testing battles.
+// A battle that plays itself: each side builds down its list, or is played by the computer opponent. For looking at,
+// balancing and testing battles.
 #pragma once
 
 #include <memory>
@@ -8,10 +9,19 @@
 #include "battle/battle.h"
 #include "engine/scene_object.h"
 
+namespace warfleet::data {
+class GameModel;
+}
+
 namespace warfleet::sandbox {
+
+// What somebody has unlocked who reaches a level of the campaign without side quests.
+std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level);
 
 class ScriptedBattle final : public Component {
  public:
+  ScriptedBattle();
+  ~ScriptedBattle() override;
   void AddFields(Fields& fields) override;
   void OnStart() override;
   void SimulateFrame(float deltaTime) override;
@@ -26,6 +36,10 @@ class ScriptedBattle final : public Component {
   std::vector<std::string> opponentBuildings;
   // The units that its factories make.
   std::string playerShip, playerAircraft, opponentShip, opponentAircraft;
+  // The level of the campaign whose opponent plays this side; 0: the lists above.
+  int playerAI = 0;
+  int opponentAI = 0;
+  Difficulty difficulty = Difficulty::Normal;
   float buildSpeed = 1;
   int seed = 1;
   bool isRich = false;
@@ -37,11 +51,13 @@ class ScriptedBattle final : public Component {
     std::string ship, aircraft;
   };
   std::vector<std::string> Wishes(const Side& side);
+  void AddAI(battle::Faction faction, int level);
   void BuildNext(const Side& side);
   void StartFactories(const Side& side);
 
   std::unique_ptr<battle::Battle> _battle;
-  std::vector<Side> _sides;
+  std::vector<Side> _sides;  // that follow their lists
+  std::vector<std::unique_ptr<data::GameModel>> _gameModels;
   float _timeUntilNext = 0;
 };
 

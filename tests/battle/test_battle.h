@@ -8,7 +8,7 @@
 
 namespace warfleet::battle {
 
-class TestBattle final {
+class TestBattle {
  public:
   explicit TestBattle(BattleRules rules = {}, const IPrefabKey& playerHull = data::StaticPrefabKeys::Hulls::Trident,
                       const IPrefabKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor, uint64_t seed = 1)

@@ -100,7 +100,7 @@ Task<> BattleSceneGod::SetUp() {
 
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, time);
-  _ai = &scene.Make<DummyArtificialIntelligence>();
+  _ai = &_helper->CreateAI(*_battle);
   ISoundFactoryProvider& sound = _battle->Factories().Sound();
   _navigationButtons->Initialise(navigation.NavigationButtonsFilter, camera->CameraFocuser, sound.UISoundPlayer());
   NothingYet& nothing = scene.Make<NothingYet>();

@@ -1,6 +1,9 @@
 #include "battle/scene/battle_scene_helpers.h"
 
+#include "battle/ai/ai_manager.h"
+#include "battle/battle.h"
 #include "battle/buildables/build_speed.h"
+#include "battle/factories.h"
 #include "core/fetchers.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
@@ -10,6 +13,7 @@
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
 #include "data/model/settings.h"
+#include "engine/scene.h"
 
 namespace warfleet::battle {
 
@@ -65,6 +69,19 @@ BattleRules BattleSceneHelper::Rules() const {
   return rules;
 }
 
+IArtificialIntelligence& BattleSceneHelper::CreateAI(Battle& battle) const {
+  const data::DataProvider& data = _appModel.GetDataProvider();
+  IFactoryProvider& factories = battle.Factories();
+  const auto& levelInfo =
+      battle.Context().scene.Make<LevelInfo>(battle.Opponent(), battle.Player(), data.GetGameModel(), factories.PrefabFactory());
+  return AIManager(factories, data.GetStaticData(), *CreateStrategyFactory()).CreateAI(levelInfo, FindDifficulty());
+}
+
+std::unique_ptr<data::IStrategyFactory> BattleSceneHelper::CreateStrategyFactory() const {
+  const data::StaticData& content = _appModel.GetDataProvider().GetStaticData();
+  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.SelectedLevel(), false);
+}
+
 // ---------------------------------------------------------------- skirmish
 
 static const data::SkirmishModel& Skirmish(const data::ApplicationModel& appModel) {
@@ -75,6 +92,11 @@ data::HullKey SkirmishHelper::PlayerCruiser() const { return Skirmish(_appModel)
 data::HullKey SkirmishHelper::GetAiCruiserKey() const { return Skirmish(_appModel).AICruiser; }
 Difficulty SkirmishHelper::FindDifficulty() const { return Skirmish(_appModel).Difficulty; }
 float SkirmishHelper::OpponentBuildSpeed() const { return BuildSpeedCalculator::FindAIBuildSpeed(FindDifficulty()); }
+
+std::unique_ptr<data::IStrategyFactory> SkirmishHelper::CreateStrategyFactory() const {
+  const bool canUseUltras = !_appModel.GetDataProvider().GetGameModel().GetUnlockedBuildings(BuildingCategory::Ultra).empty();
+  return std::make_unique<data::SkirmishStrategyFactory>(Skirmish(_appModel).AIStrategy, canUseUltras);
+}
 
 BattlePlace SkirmishHelper::GetPlace() const {
   constexpr int captain = 21;
@@ -97,6 +119,13 @@ BattlePlace SideQuestHelper::GetPlace() const {
 float SideQuestHelper::OpponentBuildSpeed() const {
   return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedSideQuestID(), true);
 }
+
+std::unique_ptr<data::IStrategyFactory> SideQuestHelper::CreateStrategyFactory() const {
+  const data::StaticData& content = _appModel.GetDataProvider().GetStaticData();
+  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.SelectedSideQuestID(), true);
+}
+
+IArtificialIntelligence& TutorialHelper::CreateAI(Battle& battle) const { return battle.Context().scene.Make<DummyArtificialIntelligence>(); }
 
 data::Loadout& TutorialHelper::GetPlayerLoadout() const { return *_appModel.GetDataProvider().GetStaticData().InitialGameModel()->PlayerLoadout; }
 

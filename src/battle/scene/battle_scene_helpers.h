@@ -12,10 +12,14 @@ class IPrefabFetcher;
 }  // namespace warfleet
 namespace warfleet::data {
 class ApplicationModel;
+class IStrategyFactory;
 class Loadout;
 }  // namespace warfleet::data
 
 namespace warfleet::battle {
+
+class Battle;
+class IArtificialIntelligence;
 
 // Where the battle takes place, and against whom.
 struct BattlePlace {
@@ -41,11 +45,13 @@ class BattleSceneHelper {
   virtual data::Loadout& GetPlayerLoadout() const;
   virtual Difficulty FindDifficulty() const;
   virtual float OpponentBuildSpeed() const;
-  virtual bool HasOpponent() const { return true; }  // the tutorial's cruiser only lies there
 
   BattleRules Rules() const;
+  // Whoever plays the opponent's cruiser, from now on. The tutorial's only lies there.
+  virtual IArtificialIntelligence& CreateAI(Battle& battle) const;
 
  protected:
+  virtual std::unique_ptr<data::IStrategyFactory> CreateStrategyFactory() const;
   std::string EnemyName(int number, bool isSideQuest) const;
   data::ApplicationModel& _appModel;
 
@@ -71,6 +77,9 @@ class SkirmishHelper final : public NormalHelper {
   BattlePlace GetPlace() const override;
   Difficulty FindDifficulty() const override;
   float OpponentBuildSpeed() const override;
+
+ protected:
+  std::unique_ptr<data::IStrategyFactory> CreateStrategyFactory() const override;
 };
 
 class SideQuestHelper final : public BattleSceneHelper {
@@ -79,6 +88,9 @@ class SideQuestHelper final : public BattleSceneHelper {
   data::HullKey GetAiCruiserKey() const override;
   BattlePlace GetPlace() const override;
   float OpponentBuildSpeed() const override;
+
+ protected:
+  std::unique_ptr<data::IStrategyFactory> CreateStrategyFactory() const override;
 };
 
 class TutorialHelper final : public BattleSceneHelper {
@@ -87,7 +99,7 @@ class TutorialHelper final : public BattleSceneHelper {
   bool ShowInGameHints() const override { return false; }
   data::Loadout& GetPlayerLoadout() const override;
   float OpponentBuildSpeed() const override { return 3; }
-  bool HasOpponent() const override { return false; }
+  IArtificialIntelligence& CreateAI(Battle& battle) const override;
 };
 
 // Throws for modes that are not played in this scene.

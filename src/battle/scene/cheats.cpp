@@ -173,22 +173,19 @@ void Cheater::ToggleUI() {
   if (hudCanvas) hudCanvas->SetActive(!hudCanvas->IsActive());
 }
 
-// Only a battle whose calculators can be switched, such as the tutorial's, listens.
-static void SetBuildSpeed(const Cruiser* cruiser, BuildSpeed speed) {
-  if (!cruiser) return;
-  auto& calculator = const_cast<IBuildProgressCalculator&>(cruiser->BuildProgressCalculator());
-  if (auto* const controller = dynamic_cast<IBuildSpeedController*>(&calculator)) controller->SetBuildSpeed(speed);
+// Only a battle whose calculators can be switched, such as the tutorial's, builds faster; the opponent always decides faster.
+void Cheater::SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS) {
+  for (const Cruiser* cruiser : {_playerCruiser, _aiCruiser}) {
+    if (!cruiser) continue;
+    auto& calculator = const_cast<IBuildProgressCalculator&>(cruiser->BuildProgressCalculator());
+    if (auto* const controller = dynamic_cast<IBuildSpeedController*>(&calculator)) controller->SetBuildSpeed(speed);
+  }
+  if (_factoryProvider) _factoryProvider->Context().rules.aiTaskDelayInS = aiTaskDelayInS;
 }
 
-void Cheater::SetSpeedNormal() {
-  for (const Cruiser* cruiser : {_playerCruiser, _aiCruiser}) SetBuildSpeed(cruiser, BuildSpeed::InfinitelySlow);
-}
-void Cheater::SetSpeedFast() {
-  for (const Cruiser* cruiser : {_playerCruiser, _aiCruiser}) SetBuildSpeed(cruiser, BuildSpeed::Normal);
-}
-void Cheater::SetSpeedVeryFast() {
-  for (const Cruiser* cruiser : {_playerCruiser, _aiCruiser}) SetBuildSpeed(cruiser, BuildSpeed::VeryFast);
-}
+void Cheater::SetSpeedNormal() { SetBuildSpeed(BuildSpeed::InfinitelySlow, 1.5f); }
+void Cheater::SetSpeedFast() { SetBuildSpeed(BuildSpeed::Normal, 0.1f); }
+void Cheater::SetSpeedVeryFast() { SetBuildSpeed(BuildSpeed::VeryFast, 0.1f); }
 
 void Cheater::ToggleCursor() { Device::SetCursorVisible(!Device::IsCursorVisible()); }
 

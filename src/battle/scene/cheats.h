@@ -71,6 +71,8 @@ class Cheater final : public CheaterBase, public ICheater {
   SceneObject* hudCanvas = nullptr;
 
  private:
+  void SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS);
+
   IFactoryProvider* _factoryProvider = nullptr;
   Cruiser* _playerCruiser = nullptr;
   Cruiser* _aiCruiser = nullptr;

@@ -1,0 +1,102 @@
+#include "battle/ai/ai_manager.h"
+
+#include "battle/ai/drone_focusing.h"
+#include "battle/ai/factory_managers.h"
+#include "battle/ai/task_producers.h"
+#include "battle/factories.h"
+#include "core/deferrers.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+using Buildings = data::StaticPrefabKeys::Buildings;
+
+namespace {
+
+// It needs a moment to decide, which developers can shorten.
+class DecisionDeferrer final : public IConstantDeferrer {
+ public:
+  DecisionDeferrer(IDeferrer& deferrer, const BattleRules& rules) : _deferrer(deferrer), _rules(rules) {}
+  void Defer(std::function<void()> action) override { _deferrer.Defer(std::move(action), _rules.aiTaskDelayInS); }
+
+ private:
+  IDeferrer& _deferrer;
+  const BattleRules& _rules;
+};
+
+class ArtificialIntelligence final : public IArtificialIntelligence {
+ public:
+  ArtificialIntelligence(IFactoryProvider& factoryProvider, const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo, bool isAdaptive);
+  void DisposeManagedState() override;
+
+ private:
+  void AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo);
+
+  IFactoryProvider& _factoryProvider;
+  DecisionDeferrer _deferrer;
+  TaskFactory _taskFactory;
+  TaskList _tasks;
+  std::vector<TaskProducer*> _taskProducers;
+  TaskConsumer* _taskConsumer;
+  DroneConsumerFocusManager* _focusManager;
+};
+
+ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider, const BuildOrderFactory& buildOrderFactory,
+                                               const LevelInfo& levelInfo, bool isAdaptive)
+    : _factoryProvider(factoryProvider), _deferrer(factoryProvider.DeferrerProvider().Deferrer(), factoryProvider.Context().rules),
+      _taskFactory(factoryProvider, levelInfo.AICruiser(), _deferrer) {
+  BattleContext& context = factoryProvider.Context();
+  ICruiserController& cruiser = levelInfo.AICruiser();
+  IDynamicBuildOrder& buildOrder =
+      isAdaptive ? buildOrderFactory.CreateAdaptiveBuildOrder(levelInfo) : buildOrderFactory.CreateBasicBuildOrder(levelInfo);
+  _taskProducers.push_back(
+      &context.scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser, factoryProvider.PrefabFactory(), buildOrder));
+  if (isAdaptive) AddAntiThreatTaskProducers(buildOrderFactory, levelInfo);
+  _taskProducers.push_back(&context.scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser));
+  _taskConsumer = &context.scene.Make<TaskConsumer>(_tasks);
+  _focusManager = &context.scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
+}
+
+void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo) {
+  constexpr int numOfDeckSlotsToReserve = 2;
+  const int numOfDeckSlots = levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve;
+  const ThreatMonitorFactory threats(_factoryProvider, levelInfo.PlayerCruiser());
+  const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor, SlotNumCalculator slotNumCalculator) {
+    _taskProducers.push_back(
+        &_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(_tasks, _taskFactory, buildOrder, threatMonitor, slotNumCalculator));
+  };
+  add(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
+      SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, true)));
+  add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
+      SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, false)));
+  if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::TeslaCoil)) {
+    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), threats.CreateRocketThreatMonitor(), SlotNumCalculator::Static(1));
+  }
+  if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
+    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1), threats.CreateStealthThreatMonitor(),
+        SlotNumCalculator::Static(1));
+  }
+}
+
+void ArtificialIntelligence::DisposeManagedState() {
+  _taskConsumer->DisposeManagedState();
+  _focusManager->DisposeManagedState();
+  for (TaskProducer* taskProducer : _taskProducers) taskProducer->DisposeManagedState();
+}
+
+}  // namespace
+
+bool AIManager::IsAdaptiveAI(Difficulty difficulty) {
+  return difficulty == Difficulty::Normal || difficulty == Difficulty::Hard || difficulty == Difficulty::Harder;
+}
+
+IArtificialIntelligence& AIManager::CreateAI(const LevelInfo& levelInfo, Difficulty difficulty) const {
+  const FactoryManagerFactory factoryManagers{_factoryProvider, levelInfo.GameModel()};
+  factoryManagers.CreateNavalFactoryManager(levelInfo.AICruiser());
+  factoryManagers.CreateAirfactoryManager(levelInfo.AICruiser(), ThreatMonitorFactory(_factoryProvider, levelInfo.PlayerCruiser()));
+  return _factoryProvider.Context().scene.Make<ArtificialIntelligence>(_factoryProvider, _buildOrderFactory, levelInfo, IsAdaptiveAI(difficulty));
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,159 @@
+// In which order the computer opponent builds. Keys are chosen when they are asked for: what cannot be built at that moment
+// is passed over for good.
+#pragma once
+
+#include "battle/hulls/i_cruiser.h"
+#include "data/content/strategies.h"
+
+namespace warfleet {
+class Random;
+}
+namespace warfleet::data {
+class GameModel;
+class StaticData;
+}  // namespace warfleet::data
+
+namespace warfleet::battle {
+
+class IFactoryProvider;
+class IPrefabFactory;
+
+// The battle as the opponent sees it. It builds only what the player has unlocked too.
+class LevelInfo final {
+ public:
+  LevelInfo(ICruiserController& aiCruiser, ICruiserController& playerCruiser, const data::GameModel& gameModel, IPrefabFactory& prefabFactory)
+      : _aiCruiser(aiCruiser), _playerCruiser(playerCruiser), _gameModel(gameModel), _prefabFactory(prefabFactory) {}
+  ICruiserController& AICruiser() const { return _aiCruiser; }
+  ICruiserController& PlayerCruiser() const { return _playerCruiser; }
+  const data::GameModel& GameModel() const { return _gameModel; }
+  bool CanConstructBuilding(const data::BuildingKey& buildingKey) const;  // unlocked, and there are drones enough
+  std::vector<data::BuildingKey> GetAvailableBuildings(BuildingCategory category) const;
+  bool HasMastOffensive() const { return HasSlotType(SlotType::Mast); }
+  bool HasBowOffensive() const { return HasSlotType(SlotType::Bow); }
+
+ private:
+  bool HasSlotType(SlotType slotType) const;
+  ICruiserController& _aiCruiser;
+  ICruiserController& _playerCruiser;
+  const data::GameModel& _gameModel;
+  IPrefabFactory& _prefabFactory;
+};
+
+class IDynamicBuildOrder {
+ public:
+  virtual ~IDynamicBuildOrder() = default;
+  // The next building; none when the order is at its end, or when nothing that it may choose from can be built now.
+  virtual const data::BuildingKey* MoveNext() = 0;
+};
+
+class InfiniteStaticBuildOrder final : public IDynamicBuildOrder {
+ public:
+  explicit InfiniteStaticBuildOrder(const data::BuildingKey& key) : _key(key) {}
+  const data::BuildingKey* MoveNext() override { return &_key; }
+
+ private:
+  const data::BuildingKey _key;
+};
+
+// Any building of a category that can be built.
+class InfiniteBuildOrder final : public IDynamicBuildOrder {
+ public:
+  InfiniteBuildOrder(BuildingCategory category, const LevelInfo& levelInfo, Random& random,
+                     const std::vector<data::BuildingKey>& bannedBuildings = {});
+  const data::BuildingKey* MoveNext() override;
+
+ private:
+  const LevelInfo& _levelInfo;
+  Random& _random;
+  std::vector<data::BuildingKey> _availableBuildings;
+};
+
+// Asks another order a number of times; an answer of none counts too.
+class FiniteBuildOrder final : public IDynamicBuildOrder {
+ public:
+  FiniteBuildOrder(IDynamicBuildOrder& infiniteBuildOrder, int size) : _infiniteBuildOrder(infiniteBuildOrder), _numLeft(size) {}
+  const data::BuildingKey* MoveNext() override { return _numLeft > 0 && _numLeft-- ? _infiniteBuildOrder.MoveNext() : nullptr; }
+
+ private:
+  IDynamicBuildOrder& _infiniteBuildOrder;
+  int _numLeft;
+};
+
+// The first order that has something.
+class CombinedBuildOrders final : public IDynamicBuildOrder {
+ public:
+  explicit CombinedBuildOrders(std::vector<IDynamicBuildOrder*> buildOrders) : _buildOrders(std::move(buildOrders)) {}
+  const data::BuildingKey* MoveNext() override;
+
+ private:
+  const std::vector<IDynamicBuildOrder*> _buildOrders;
+};
+
+// Defences: a basic one, then advanced ones where possible.
+class AntiUnitBuildOrder final : public IDynamicBuildOrder {
+ public:
+  AntiUnitBuildOrder(const data::BuildingKey& basicDefenceKey, const data::BuildingKey& advancedDefenceKey, const LevelInfo& levelInfo,
+                     int numOfSlotsToUse)
+      : _basicDefenceKey(basicDefenceKey), _advancedDefenceKey(advancedDefenceKey), _levelInfo(levelInfo), _numOfSlotsToUse(numOfSlotsToUse) {}
+  const data::BuildingKey* MoveNext() override;
+
+ private:
+  const data::BuildingKey& _basicDefenceKey;
+  const data::BuildingKey& _advancedDefenceKey;
+  const LevelInfo& _levelInfo;
+  const int _numOfSlotsToUse;
+  int _numOfSlotsUsed = 0;
+};
+
+// What the open places of a strategy's list are filled from. The adaptive opponent has no defences on its list.
+struct BuildOrders {
+  IDynamicBuildOrder* OffensiveBuildOrder = nullptr;
+  IDynamicBuildOrder* AntiAirBuildOrder = nullptr;
+  IDynamicBuildOrder* AntiNavalBuildOrder = nullptr;
+};
+
+class StrategyBuildOrder final : public IDynamicBuildOrder {
+ public:
+  StrategyBuildOrder(data::BuildOrder baseBuildOrder, const BuildOrders& buildOrders, const LevelInfo& levelInfo)
+      : _baseBuildOrder(std::move(baseBuildOrder)), _buildOrders(buildOrders), _levelInfo(levelInfo) {}
+  const data::BuildingKey* MoveNext() override;
+
+ private:
+  const data::BuildingKey* FindKey(const data::BuildOrderEntry& entry) const;
+  const data::BuildOrder _baseBuildOrder;
+  const BuildOrders _buildOrders;
+  const LevelInfo& _levelInfo;
+  size_t _next = 0;
+};
+
+// Shares out the places of a cruiser: one for each request, the urgent ones first, and the rest among the urgent ones.
+struct SlotAssigner {
+  static void AssignSlots(const std::vector<data::OffensiveRequest*>& slotRequests, int numOfSlotsAvailable);
+};
+
+class BuildOrderFactory final {
+ public:
+  BuildOrderFactory(IFactoryProvider& factoryProvider, const data::StaticData& staticData, const data::IStrategyFactory& strategyFactory)
+      : _factoryProvider(factoryProvider), _staticData(staticData), _strategyFactory(strategyFactory) {}
+
+  IDynamicBuildOrder& CreateBasicBuildOrder(const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateAdaptiveBuildOrder(const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateAntiAirBuildOrder(const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateAntiNavalBuildOrder(const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateStaticBuildOrder(const data::BuildingKey& buildingKey, int size) const;
+
+ private:
+  IDynamicBuildOrder& GetBuildOrder(const data::Strategy& strategy, const LevelInfo& levelInfo, bool hasDefensivePlaceholders) const;
+  static int FindNumOfOffensiveSlots(const LevelInfo& levelInfo);
+  IDynamicBuildOrder& CreateOffensiveBuildOrder(std::vector<data::OffensiveRequest> requests, int numOfPlatformSlots,
+                                                const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateBuildOrder(const data::OffensiveRequest& request, const LevelInfo& levelInfo) const;
+  IDynamicBuildOrder& CreateDynamicBuildOrder(BuildingCategory category, int size, const LevelInfo& levelInfo,
+                                              const std::vector<data::BuildingKey>& bannedBuildings = {}) const;
+
+  IFactoryProvider& _factoryProvider;
+  const data::StaticData& _staticData;
+  const data::IStrategyFactory& _strategyFactory;
+};
+
+}  // namespace warfleet::battle

@@ -1,0 +1,120 @@
+#include "battle/ai/factory_managers.h"
+
+#include "battle/factories.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+using Unit = IBuildableWrapper<IUnit>;
+
+void UnitChooser::SetChosenUnit(const Unit* unit) {
+  if (unit == _chosenUnit) return;
+  _chosenUnit = unit;
+  _chosenUnitChanged.Raise();
+}
+
+MostExpensiveUnitChooser::MostExpensiveUnitChooser(std::vector<const Unit*> units, IDroneManager& droneManager)
+    : _units(std::move(units)), _droneManager(droneManager) {
+  Listen(droneManager.DroneNumChanged(), [this] { ChooseUnit(); });
+  ChooseUnit();
+}
+
+void MostExpensiveUnitChooser::ChooseUnit() {
+  const Unit* mostExpensive = nullptr;
+  for (const Unit* unit : _units) {
+    const int numOfDrones = unit->Buildable().NumOfDronesRequired();
+    if (numOfDrones > _droneManager.NumOfDrones()) continue;
+    if (!mostExpensive || numOfDrones > mostExpensive->Buildable().NumOfDronesRequired()) mostExpensive = unit;
+  }
+  SetChosenUnit(mostExpensive);
+}
+
+AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneManager& droneManager, const IThreatMonitor& airThreatMonitor,
+                                         const IThreatMonitor& navalThreatMonitor, ThreatLevel threatLevelThreshold, Random& random)
+    : _planes(planes), _droneManager(droneManager), _airThreatMonitor(airThreatMonitor), _navalThreatMonitor(navalThreatMonitor),
+      _threatLevelThreshold(threatLevelThreshold), _random(random) {
+  Listen(droneManager.DroneNumChanged(), [this] { ChooseUnit(); });
+  Listen(airThreatMonitor.ThreatLevelChanged(), [this] { ChooseUnit(); });
+  Listen(navalThreatMonitor.ThreatLevelChanged(), [this] { ChooseUnit(); });
+  ChooseUnit();
+}
+
+void AircraftUnitChooser::ChooseUnit() {
+  const Unit& desired = ChooseDesiredUnit();
+  SetChosenUnit(CanAffordUnit(desired) ? &desired : CanAffordUnit(_planes.defaultPlane) ? &_planes.defaultPlane : nullptr);
+}
+
+const Unit& AircraftUnitChooser::ChooseDesiredUnit() const {
+  const bool isAirThreatHigh = _airThreatMonitor.CurrentThreatLevel() >= _threatLevelThreshold;
+  const bool isNavalThreatHigh = _navalThreatMonitor.CurrentThreatLevel() >= _threatLevelThreshold;
+  if (isAirThreatHigh && isNavalThreatHigh) return _random.Bool() ? _planes.antiAirPlane : _planes.antiNavalPlane;
+  if (isAirThreatHigh) return _planes.antiAirPlane;
+  if (isNavalThreatHigh) return _planes.antiNavalPlane;
+  const int chance = _random.Below(20);
+  return chance == 19 ? _planes.broadswordGunship : chance >= 13 ? _planes.stratBomber : _planes.lategamePlane;
+}
+
+bool AircraftUnitChooser::CanAffordUnit(const Unit& unit) const { return _droneManager.NumOfDrones() >= unit.Buildable().NumOfDronesRequired(); }
+
+FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser, const IUnitChooser& unitChooser)
+    : _unitChooser(unitChooser) {
+  Listen(friendlyCruiser.BuildingStarted(), [this, factoryUnitCategory](const BuildingStartedEventArgs& args) {
+    IFactory* const factory = dynamic_cast<IFactory*>(&args.StartedBuilding);
+    if (!factory || factory->GetUnitCategory() != factoryUnitCategory) return;
+    _factories.push_back(factory);
+    Listen(factory->CompletedBuildable(), [this, factory] { StartBuildingUnit(*factory); });
+    Listen(factory->UnitCompleted(), [this, factory] { StartBuildingUnit(*factory); });
+    Listen(factory->Destroyed(), [this, factory] { std::erase(_factories, factory); });
+  });
+  Listen(unitChooser.ChosenUnitChanged(), [this] {
+    for (IFactory* factory : std::vector(_factories)) {
+      if (factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper()) StartBuildingUnit(*factory);
+    }
+  });
+}
+
+void FactoryManager::StartBuildingUnit(IFactory& factory) {
+  if (const Unit* const unit = _unitChooser.ChosenUnit()) {
+    factory.StartBuildingUnit(*unit);
+  } else {
+    factory.StopBuildingUnit();
+  }
+}
+
+FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserController& aiCruiser) const {
+  Scene& scene = factoryProvider.Context().scene;
+  std::vector<const Unit*> ships;
+  for (const data::UnitKey& key : gameModel.GetUnlockedUnits(UnitCategory::Naval)) {
+    ships.push_back(&factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key));
+  }
+  const IUnitChooser& chooser = scene.Make<MostExpensiveUnitChooser>(std::move(ships), aiCruiser.DroneManager());
+  return scene.Make<FactoryManager>(UnitCategory::Naval, aiCruiser, chooser);
+}
+
+FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserController& aiCruiser,
+                                                               const ThreatMonitorFactory& threatMonitorFactory) const {
+  using Units = data::StaticPrefabKeys::Units;
+  constexpr int numOfLevelsBeforeLategame = 25;
+  const auto prefab = [this](const data::UnitKey& key) -> const Unit& { return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key); };
+  const auto ifUnlocked = [&](const data::UnitKey& key, const Unit& otherwise) -> const Unit& {
+    return gameModel.IsUnitUnlocked(key) ? prefab(key) : otherwise;
+  };
+  const Unit& defaultPlane = prefab(Units::Bomber);
+  const Unit& lategamePlane = gameModel.NumOfLevelsCompleted() < numOfLevelsBeforeLategame ? defaultPlane : prefab(Units::SteamCopter);
+  const AircraftChoice planes{.defaultPlane = defaultPlane,
+                              .lategamePlane = lategamePlane,
+                              .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),
+                              .antiNavalPlane = ifUnlocked(Units::Gunship, defaultPlane),
+                              .broadswordGunship = ifUnlocked(Units::Zedovavudo, lategamePlane),
+                              .stratBomber = ifUnlocked(Units::StratBomber, lategamePlane)};
+  BattleContext& context = factoryProvider.Context();
+  const IUnitChooser& chooser = context.scene.Make<AircraftUnitChooser>(planes, aiCruiser.DroneManager(), threatMonitorFactory.CreateAirThreatMonitor(),
+                                                                        threatMonitorFactory.CreateNavalThreatMonitor(), ThreatLevel::High,
+                                                                        context.random);
+  return context.scene.Make<FactoryManager>(UnitCategory::Aircraft, aiCruiser, chooser);
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,111 @@
+#include "battle/ai/threats.h"
+
+#include "battle/buildables/turrets/turret_buildings.h"
+#include "battle/factories.h"
+#include "battle/hulls/fog.h"
+#include "core/deferrers.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+
+ThreatLevel ThreatEvaluator::FindThreatLevel(float value) const {
+  if (value <= 0) return ThreatLevel::None;
+  return value >= valueRequiredForHighThreatLevel ? ThreatLevel::High : ThreatLevel::Low;
+}
+
+void BaseThreatMonitor::SetCurrentThreatLevel(ThreatLevel threatLevel) {
+  if (threatLevel == _currentThreatLevel) return;
+  _currentThreatLevel = threatLevel;
+  _threatLevelChanged.Raise();
+}
+
+FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, UnitCategory threatCategory)
+    : _threatEvaluator(threatEvaluator) {
+  Listen(enemyCruiser.BuildingStarted(), [this, threatCategory](const BuildingStartedEventArgs& args) {
+    IFactory* const factory = dynamic_cast<IFactory*>(&args.StartedBuilding);
+    if (factory && factory->GetUnitCategory() == threatCategory) Watch(*factory);
+  });
+}
+
+void FactoryThreatMonitor::Watch(IFactory& factory) {
+  _factories.push_back({&factory, factory.DroneNumChanged().Subscribe([this] { EvaluateThreatLevel(); }),
+                        factory.Destroyed().Subscribe([this, &factory] {
+                          std::erase_if(_factories, [&](const WatchedFactory& watched) { return watched.factory == &factory; });
+                          EvaluateThreatLevel();
+                        })});
+  EvaluateThreatLevel();
+}
+
+void FactoryThreatMonitor::EvaluateThreatLevel() {
+  int numOfDrones = 0;
+  for (const WatchedFactory& watched : _factories) numOfDrones += watched.factory->NumOfDrones();
+  SetCurrentThreatLevel(_threatEvaluator.FindThreatLevel(static_cast<float>(numOfDrones)));
+}
+
+template <class TBuilding>
+BuildingThreatMonitor<TBuilding>::BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator)
+    : _threatEvaluator(threatEvaluator) {
+  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
+    if (dynamic_cast<TBuilding*>(&args.StartedBuilding)) Watch(args.StartedBuilding);
+  });
+}
+
+template <class TBuilding>
+void BuildingThreatMonitor<TBuilding>::Watch(IBuilding& building) {
+  _buildings.push_back({&building, building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
+                        building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
+                        building.Destroyed().Subscribe([this, &building] {
+                          std::erase_if(_buildings, [&](const WatchedBuilding& watched) { return watched.building == &building; });
+                          EvaluateThreatLevel();
+                        })});
+}
+
+// Told in every frame, so it stops listening as soon as it has heard enough.
+template <class TBuilding>
+void BuildingThreatMonitor<TBuilding>::OnProgress(const IBuilding& building) {
+  constexpr float buildProgressConsideredThreat = 0.5f;
+  if (building.BuildProgress() < buildProgressConsideredThreat) return;
+  for (WatchedBuilding& watched : _buildings) {
+    if (watched.building == &building) watched.progress.End();
+  }
+  EvaluateThreatLevel();
+}
+
+template <class TBuilding>
+void BuildingThreatMonitor<TBuilding>::EvaluateThreatLevel() {
+  float progress = 0;
+  for (const WatchedBuilding& watched : _buildings) progress += watched.building->BuildProgress();
+  SetCurrentThreatLevel(_threatEvaluator.FindThreatLevel(progress));
+}
+
+DelayedThreatMonitor::DelayedThreatMonitor(const IThreatMonitor& core, const Clock& clock, IDeferrer& deferrer, float delayInS) {
+  Listen(core.ThreatLevelChanged(), [this, &core, &clock, &deferrer, delayInS] {
+    const ThreatChangeSnapshot snapshot{core.CurrentThreatLevel(), clock.Time()};
+    _lastThreatChange = snapshot;
+    deferrer.Defer([this, snapshot] {
+      if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
+    }, delayInS);
+  });
+}
+
+IThreatMonitor& ThreatMonitorFactory::CreateFactoryThreatMonitor(UnitCategory threatCategory) const {
+  constexpr ThreatEvaluator highThreatDroneNum{6};
+  Scene& scene = _factoryProvider.Context().scene;
+  const auto& core = scene.Make<FactoryThreatMonitor>(_playerCruiser, highThreatDroneNum, threatCategory);
+  return scene.Make<DelayedThreatMonitor>(core, scene.GetClock(), _factoryProvider.DeferrerProvider().Deferrer());
+}
+
+IThreatMonitor& ThreatMonitorFactory::CreateAirThreatMonitor() const { return CreateFactoryThreatMonitor(UnitCategory::Aircraft); }
+IThreatMonitor& ThreatMonitorFactory::CreateNavalThreatMonitor() const { return CreateFactoryThreatMonitor(UnitCategory::Naval); }
+
+constexpr ThreatEvaluator HighThreatBuildProgress{0.5f};
+
+IThreatMonitor& ThreatMonitorFactory::CreateRocketThreatMonitor() const {
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<RocketLauncherController>>(_playerCruiser, HighThreatBuildProgress);
+}
+
+IThreatMonitor& ThreatMonitorFactory::CreateStealthThreatMonitor() const {
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<IStealthGenerator>>(_playerCruiser, HighThreatBuildProgress);
+}
+
+}  // namespace warfleet::battle

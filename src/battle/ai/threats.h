@@ -1,0 +1,113 @@
+// How threatening is what the other side builds? The computer opponent watches its factories, rocket launchers and stealth
+// generators, and answers.
+#pragma once
+
+#include <vector>
+
+#include "battle/hulls/i_cruiser.h"
+
+namespace warfleet {
+class Clock;
+class IDeferrer;
+}
+
+namespace warfleet::battle {
+
+class IFactoryProvider;
+
+enum class ThreatLevel { None, Low, High };
+
+class IThreatMonitor {
+ public:
+  virtual ~IThreatMonitor() = default;
+  virtual ThreatLevel CurrentThreatLevel() const = 0;
+  virtual const Event<>& ThreatLevelChanged() const = 0;
+};
+
+class BaseThreatMonitor : public IThreatMonitor, public Listener {
+ public:
+  ThreatLevel CurrentThreatLevel() const override { return _currentThreatLevel; }
+  const Event<>& ThreatLevelChanged() const override { return _threatLevelChanged; }
+
+ protected:
+  void SetCurrentThreatLevel(ThreatLevel threatLevel);
+
+ private:
+  ThreatLevel _currentThreatLevel = ThreatLevel::None;
+  Event<> _threatLevelChanged;
+};
+
+struct ThreatEvaluator {
+  float valueRequiredForHighThreatLevel;
+  ThreatLevel FindThreatLevel(float value) const;
+};
+
+// Counts the drones that work on or in the factories of one kind.
+class FactoryThreatMonitor final : public BaseThreatMonitor {
+ public:
+  FactoryThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, UnitCategory threatCategory);
+
+ private:
+  struct WatchedFactory {
+    IFactory* factory;
+    Subscription droneNumChanged, destroyed;
+  };
+  void Watch(IFactory& factory);
+  void EvaluateThreatLevel();
+
+  const ThreatEvaluator _threatEvaluator;
+  std::vector<WatchedFactory> _factories;
+};
+
+// Adds up how far the buildings of one class are built. One is noticed when half of it stands.
+template <class TBuilding>
+class BuildingThreatMonitor final : public BaseThreatMonitor {
+ public:
+  BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator);
+
+ private:
+  struct WatchedBuilding {
+    IBuilding* building;
+    Subscription progress, completed, destroyed;
+  };
+  void Watch(IBuilding& building);
+  void OnProgress(const IBuilding& building);
+  void EvaluateThreatLevel();
+
+  const ThreatEvaluator _threatEvaluator;
+  std::vector<WatchedBuilding> _buildings;
+};
+
+// Believes another monitor only when its level has lasted for a while.
+class DelayedThreatMonitor final : public BaseThreatMonitor {
+ public:
+  static constexpr float DEFAULT_DELAY_IN_S = 5;
+  DelayedThreatMonitor(const IThreatMonitor& coreThreatMonitor, const Clock& clock, IDeferrer& deferrer,
+                       float delayInS = DEFAULT_DELAY_IN_S);
+
+ private:
+  struct ThreatChangeSnapshot {
+    ThreatLevel threatLevel = ThreatLevel::None;
+    double changeTimeSinceGameStartInS = 0;
+    bool operator==(const ThreatChangeSnapshot&) const = default;
+  };
+  ThreatChangeSnapshot _lastThreatChange;
+};
+
+// Every call makes a new monitor of what the player's cruiser builds from now on.
+class ThreatMonitorFactory final {
+ public:
+  ThreatMonitorFactory(IFactoryProvider& factoryProvider, ICruiserController& playerCruiser)
+      : _factoryProvider(factoryProvider), _playerCruiser(playerCruiser) {}
+  IThreatMonitor& CreateAirThreatMonitor() const;
+  IThreatMonitor& CreateNavalThreatMonitor() const;
+  IThreatMonitor& CreateRocketThreatMonitor() const;
+  IThreatMonitor& CreateStealthThreatMonitor() const;
+
+ private:
+  IThreatMonitor& CreateFactoryThreatMonitor(UnitCategory threatCategory) const;
+  IFactoryProvider& _factoryProvider;
+  ICruiserController& _playerCruiser;
+};
+
+}  // namespace warfleet::battle
