@@ -41,7 +41,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
 
   ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent, *_factoryProvider) : scene.Make<DummyCameraFocuser>();
-  const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider);
+  const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider, setup.targetIndicator);
   _userChosenTargetHelper = &chosen.helper;
   const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {
     const float speed = setup.rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : setup.rules.Of(faction).buildSpeedMultiplier;

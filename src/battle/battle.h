@@ -14,6 +14,7 @@ class ISettingsManager;
 namespace warfleet::battle {
 
 class FactoryProvider;
+class ITargetIndicator;
 
 struct BattleSetup {
   BattleRules rules;
@@ -26,6 +27,7 @@ struct BattleSetup {
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
   ISettingsManager* settingsManager = nullptr;
+  ITargetIndicator* targetIndicator = nullptr;
 };
 
 class Battle final {

@@ -19,7 +19,7 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<Cruiser, EnemyShipBlockerInitialiser> registered;
+static const RegisterComponents<Cruiser, CruiserTouchArea, EnemyShipBlockerInitialiser> registered;
 
 void Cruiser::AddFields(Fields& fields) {
   Target::AddFields(fields);
@@ -46,6 +46,20 @@ void Cruiser::OnLoaded() {
   if (!deck) return;
   collider->size = {box.Size().x - 2 * overhang, *deck - box.min.y};
   collider->offset = {box.Centre().x, (*deck + box.min.y) / 2};
+}
+
+void CruiserTouchArea::OnLoaded() {
+  constexpr float aboveHighestPlace = 2;
+  const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
+  if (!drawing || !drawing->sprite) return;
+  const Bounds& box = drawing->sprite->box;
+  float top = box.min.y;
+  for (const auto& [name, at] : drawing->sprite->points) {
+    if (name.starts_with("slot-") && !name.starts_with("slot-Mast")) top = std::max(top, at.y + aboveHighestPlace);
+  }
+  BoxCollider& collider = GameObject().Get<BoxCollider>();
+  collider.size = {box.Size().x, top - box.min.y};
+  collider.offset = {box.Centre().x, (top + box.min.y) / 2};
 }
 
 void Cruiser::StaticInitialise(const ILocTable& commonStrings) {

@@ -152,6 +152,13 @@ class Cruiser : public Target, public virtual ICruiser {
   Event<BuildingDestroyedEventArgs> _buildingDestroyed;
 };
 
+// Where a press means the cruiser: also on what rises above the hull that shells hit.
+class CruiserTouchArea final : public Component {
+ public:
+  void OnLoaded() override;
+  bool OnPointer(const PointerEvent& event) override { return false; }  // goes on to the cruiser
+};
+
 // The trigger area before the bow in which enemy ships stop.
 class EnemyShipBlockerInitialiser final : public Component {
  public:

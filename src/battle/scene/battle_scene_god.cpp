@@ -44,18 +44,8 @@ void BattleSceneGod::AddFields(Fields& fields) {
   fields.Add("sky", _sky);
   fields.Add("music", _music);
   fields.Add("wind", _wind);
+  fields.Add("targetIndicator", _targetIndicator);
 }
-
-namespace {
-
-// What the panels will answer for.
-class NothingYet final : public ITargetIndicator {
- public:
-  void Show(Vector2) override {}
-  void Hide() override {}
-};
-
-}  // namespace
 
 Task<> BattleSceneGod::SetUp() {
   Scene& scene = GetScene();
@@ -94,7 +84,7 @@ Task<> BattleSceneGod::SetUp() {
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
                                                         .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,
-                                                        .settingsManager = &data.GetSettingsManager()});
+                                                        .settingsManager = &data.GetSettingsManager(), .targetIndicator = _targetIndicator});
   Cruiser& player = _battle->Player();
   Cruiser& opponent = _battle->Opponent();
 
@@ -103,7 +93,6 @@ Task<> BattleSceneGod::SetUp() {
   _ai = &_helper->CreateAI(*_battle);
   ISoundFactoryProvider& sound = _battle->Factories().Sound();
   _navigationButtons->Initialise(navigation.NavigationButtonsFilter, camera->CameraFocuser, sound.UISoundPlayer());
-  NothingYet& nothing = scene.Make<NothingYet>();
   _hud->Initialise({.battle = *_battle,
                     .uiManager = uiManager,
                     .enemyName = place.enemyName,
@@ -118,7 +107,7 @@ Task<> BattleSceneGod::SetUp() {
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
   IWindManager& wind = StartWind(*camera);
   auto& handler = scene.Make<GameEndHandler>(GameEndArgs{player, opponent, *_ai, completion, GameObject().Get<TimeScaleDeferrer>(), camera->CruiserDeathCameraFocuser,
-                                                         navigation.NavigationFilter, uiManager, nothing, wind, _hud->Filters().Categories(),
+                                                         navigation.NavigationFilter, uiManager, *_targetIndicator, wind, _hud->Filters().Categories(),
                                                          _hud->Speeds().SpeedButtonGroup()});
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
   if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, *_gameEndMonitor);

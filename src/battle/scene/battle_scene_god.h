@@ -17,6 +17,7 @@ class CameraInitialiser;
 class CloudInitialiser;
 class GameEndMonitor;
 class Hud;
+class TargetIndicatorController;
 class IArtificialIntelligence;
 class IWindManager;
 class LayeredMusicPlayer;
@@ -46,6 +47,7 @@ class BattleSceneGod final : public Component {
   IWindManager& StartWind(const CameraComponents& camera);
 
   Hud* _hud = nullptr;
+  TargetIndicatorController* _targetIndicator = nullptr;
   UIManagerPermissions _uiManagerPermissions;
   CameraInitialiser* _camera = nullptr;
   NavigationButtonsPanel* _navigationButtons = nullptr;

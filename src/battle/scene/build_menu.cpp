@@ -41,6 +41,8 @@ Buildables PrefabOrganiser::GetBuildables() const {
 void BuildMenu::AddFields(Fields& fields) {
   fields.Add("selectorPanel", selectorPanel).Child("SelectorPanel");
   fields.Add("dismissButton", dismissButton).Child("SelectorPanel/Dismiss");
+  fields.Add("ground", ground).Child("Ground");
+  fields.Add("categories", categories).Child("Categories");
   fields.Add("menus", menus).Child("SelectorPanel/Menus");
   fields.Add("clickAndDragIcon", clickAndDragIcon).Child("ClickAndDragIcon");
   fields.Add("menu", menu);
@@ -101,6 +103,11 @@ void BuildMenu::Initialise(const Args& args) {
     button->Initialise(args.uiSoundPlayer, args.uiManager, args.filters.CategoryButtonVisibilityFilter);
     found->second.categoryButton = button;
   }
+  // The fewer categories, the nearer the cards.
+  ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
+  ui::Rect& cards = ui::Rect::Of(*menus);
+  cards.left = ground->width;
+  cards.Changed();
 }
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {

@@ -86,6 +86,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   ui::SlidingPanel* selectorPanel = nullptr;
   SceneObject* dismissButton = nullptr;
   SceneObject* menus = nullptr;
+  ui::Rect *ground = nullptr, *categories = nullptr;
   ui::ObjectView* clickAndDragIcon = nullptr;
   Template<Component> menu;
   Template<BuildingButtonController> buildingCard;

@@ -105,6 +105,16 @@ void TargetIndicatorController::Show(Vector2 position) {
   GameObject().SetActive(true);
 }
 
+UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator) {
+  static constexpr Colour usual{0, 0, 0, 1}, selected = Colour::Bytes(60, 18, 10);  // added to its own colours
+  Listen(itemShownInInformator.ValueChanged(), [this, &itemShownInInformator] {
+    if (_selectedTarget) _selectedTarget->SetColor(usual);
+    ITarget* const shown = itemShownInInformator.Value();
+    _selectedTarget = shown && shown->IsInScene() ? shown : nullptr;
+    if (_selectedTarget) _selectedTarget->SetColor(selected);
+  });
+}
+
 // ---------------------------------------------------------------- the whole
 
 template <class TCategory, class TWrapper>
@@ -135,7 +145,11 @@ void Hud::Initialise(const Args& args) {
   ISingleSoundPlayer& uiSoundPlayer = factories.Sound().UISoundPlayer();
   IPrioritisedSoundPlayer& eventSoundPlayer = factories.Sound().PrioritisedSoundPlayer();
 
-  const Buildables buildables = PrefabOrganiser(args.playerLoadout, factories.PrefabFactory(), args.staticData).GetBuildables();
+  Buildables buildables = PrefabOrganiser(args.playerLoadout, factories.PrefabFactory(), args.staticData).GetBuildables();
+  // Bosses are no targets for a nuke.
+  if (!opponent.IsCruiser()) {
+    std::erase_if(buildables.buildings[BuildingCategory::Ultra], [](const auto* building) { return building->Buildable().PrefabName() == "NukeLauncher"; });
+  }
   _filters = std::make_unique<HudFilters>(player, isTutorial);
   _commands = std::make_unique<PlayerCommands>(
       PlayerCommands::Args{player, args.battle.UserChosenTargetHelper(), AllOf(buildables.buildings), AllOf(buildables.units), args.leave});
@@ -158,10 +172,9 @@ void Hud::Initialise(const Args& args) {
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
   _colourController = std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
 
-  const ObservableValue<bool>& isLimitReached = player.PopulationLimitMonitor().IsPopulationLimitReached();
-  popLimitReachedFeedback->SetActive(false);
-  Listen(isLimitReached.ValueChanged(), [this, &isLimitReached] { popLimitReachedFeedback->SetActive(isLimitReached.Value()); });
+  _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
 
+  popLimitReachedFeedback->SetActive(false);
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, *_commands});
 }

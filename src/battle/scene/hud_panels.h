@@ -91,6 +91,15 @@ class TargetIndicatorController final : public Component, public virtual ITarget
   void Hide() override { GameObject().SetActive(false); }
 };
 
+// The thing whose details are shown stands out in the battle.
+class UserTargetTracker final : public Listener {
+ public:
+  explicit UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator);
+
+ private:
+  ITarget* _selectedTarget = nullptr;
+};
+
 // Joins the panels with a battle, and gives the manager all that it manages.
 class Hud final : public Component {
  public:
@@ -133,7 +142,7 @@ class Hud final : public Component {
   std::unique_ptr<IPlayerCommands> _commands;
   Battle* _battle = nullptr;
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
-  std::unique_ptr<Listener> _colourController;
+  std::unique_ptr<Listener> _colourController, _userTargetTracker;
 };
 
 }  // namespace warfleet::battle
