@@ -180,6 +180,36 @@ class AircraftDestroyedTestGod final : public TestGodBase {
   TestAircraftController* aircraftToDestroy = nullptr;
 };
 
+// Buttons send the camera to a dying or nuked cruiser, or show the nuke.
+class CruiserDeathCameraTestGod final : public NavigationTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    NavigationTestGod::AddFields(fields);
+    fields.Add("playerCruiser", playerCruiser);
+    fields.Add("aiCruiser", aiCruiser);
+    fields.Operation("PlayerNuke", [this] { ShowNuke(*playerCruiser); });
+    fields.Operation("AINuke", [this] { ShowNuke(*aiCruiser); });
+    fields.Operation("PlayerCruiser", [this] { _cameraFocuser->FocusOnPlayerCruiserDeath(); });
+    fields.Operation("PlayerCruiserNuke", [this] { _cameraFocuser->FocusOnPlayerCruiserNuke(); });
+    fields.Operation("AICruiser", [this] { _cameraFocuser->FocusOnAICruiserDeath(); });
+    fields.Operation("AICruiserNuke", [this] { _cameraFocuser->FocusOnAICruiserNuke(); });
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    helper.SetupCruiser(*playerCruiser, Faction::Blues);
+    helper.SetupCruiser(*aiCruiser, Faction::Reds);
+    _cameraFocuser = &InitialiseCamera(helper, *playerCruiser, *aiCruiser).CameraFocuser;
+    _explosions = &helper.FactoryProvider().PoolProviders().ExplosionPoolProvider();
+  }
+
+ private:
+  void ShowNuke(const Cruiser& cruiser) { _explosions->GetPool(ExplosionKind::Huge).GetItem(cruiser.Position()); }
+  Cruiser *playerCruiser = nullptr, *aiCruiser = nullptr;
+  ICameraFocuser* _cameraFocuser = nullptr;
+  ExplosionPoolProvider* _explosions = nullptr;
+};
+
 // The explosions of the scene, once.
 class CruiserDeathExplosionTestGod final : public Component {
  public:
@@ -302,7 +332,7 @@ class ShipDeathsTestGod final : public TestGodBase {
 };
 
 const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController, SmartSlotPlacementTestGod,
-                         LittleCruiserController, AircraftDestroyedTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
+                         LittleCruiserController, AircraftDestroyedTestGod, CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
                          CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod, ShipDeathsTestGod>
     registered;
 

@@ -16,10 +16,10 @@ using namespace battle;
 namespace {
 
 // Builder drones about one point, and their hum.
-class DronesTestGod final : public TestGodBase {
+class DronesTestGod final : public NavigationTestGod {
  public:
   void AddFields(Fields& fields) override {
-    TestGodBase::AddFields(fields);
+    NavigationTestGod::AddFields(fields);
     fields.Add("parentObject", parentObject);
     fields.Add("dronesShown", dronesShown).Within(0, 1000);
     fields.Add("spawnRadiusInM", spawnRadiusInM).Within(0, 100);
@@ -27,7 +27,7 @@ class DronesTestGod final : public TestGodBase {
 
  protected:
   void Setup(Helper& helper) override {
-    StartAll(helper);
+    NavigationTestGod::Setup(helper);
     for (int i = 0; i < dronesShown; ++i) {
       helper.FactoryProvider().PoolProviders().DronePool().GetItem({RandomisePosition(parentObject->WorldPosition()), Faction::Blues});
     }

@@ -200,7 +200,13 @@ class LightningEmitterTestGod final : public TestGodBase {
 };
 
 // How well shells are seen, near and from afar.
-class ProjectileVisibilityTestGod final : public BothSidesTestGod {};
+class ProjectileVisibilityTestGod final : public NavigationTestGod {
+ protected:
+  void Setup(Helper& helper) override {
+    NavigationTestGod::Setup(helper);
+    StartAll(helper);
+  }
+};
 
 const RegisterComponents<MissileMovingTargetTestsGod, MissileStationaryTargetTestsGod, MissileSpawnerTestGod, NukeMovementTestGod,
                          RocketMovementTestGod, RocketSpawnerTestGod, DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod,

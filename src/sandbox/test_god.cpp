@@ -1,7 +1,9 @@
 #include "sandbox/test_god.h"
 
 #include "battle/combat/beams.h"
+#include "battle/scene/camera.h"
 #include "core/prefab.h"
+#include "data/model/settings.h"
 #include "engine/camera.h"
 
 namespace warfleet::sandbox {
@@ -31,6 +33,16 @@ class TeslaLightningTestGod final : public Component {
   LightningEmitter* _lightningEmitter = nullptr;
   SceneObject* _strikesTo = nullptr;
   float fireIntervalInS = 1;
+};
+
+// Those of a new player, and never written.
+class TestSettingsManager final : public ISettingsManager {
+ public:
+  TestSettingsManager() : ISettingsManager(_settings) {}
+  void Save() override {}
+
+ private:
+  data::SettingsModel _settings;
 };
 
 const RegisterComponents<SandboxTestGod, TeslaLightningTestGod> registered;
@@ -75,6 +87,16 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) helper.Start(*buildable, Helper::SideOf(*buildable));
+}
+
+void NavigationTestGod::Setup(Helper& helper) {
+  InitialiseCamera(helper, helper.ArgsOf(Faction::Blues).ParentCruiser, helper.ArgsOf(Faction::Reds).ParentCruiser);
+}
+
+CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICruiser& playerCruiser, const ICruiser& aiCruiser) {
+  Scene& scene = helper.GetScene();
+  return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, aiCruiser, scene.Make<NavigationPermitters>(),
+                                                        helper.FactoryProvider().UpdaterProvider());
 }
 
 void TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "battle/factories.h"
+#include "battle/scene/i_camera.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scene.h"
@@ -56,6 +57,14 @@ class TestGodBase : public Component {
 class BothSidesTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override { StartAll(helper); }
+};
+
+// Wheel, swipes and the edges of the screen move the view, as in a battle. It begins above the left cruiser's place. The
+// scene extends "_Navigation".
+class NavigationTestGod : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override;
+  static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser, const battle::ICruiser& aiCruiser);
 };
 
 // One copy of what a scene shows several times, with a camera of its own.
