@@ -143,11 +143,12 @@ class CameraInitialiser final : public Component {
   CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
                               const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider);
 
+  Camera* mainCamera = nullptr;
+  TogglableDragTracker* dragTracker = nullptr;
+
  private:
   struct Parts;
 
-  Camera* mainCamera = nullptr;
-  TogglableDragTracker* dragTracker = nullptr;
   float overviewPositionEqualityMarginInM = 2;
   float overviewOrthographicSizeEqualityMargin = 2;
   int edgeRegionWidthInPixels = 5;

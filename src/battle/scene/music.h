@@ -49,11 +49,11 @@ class LayeredMusicPlayer final : public Component {
   void Stop();
   void ShowFrame(float deltaTime) override;
 
- private:
-  void FadeSecondary(float volume);
-
   AudioSource* primarySource = nullptr;
   AudioSource* secondarySource = nullptr;
+
+ private:
+  void FadeSecondary(float volume);
   float _volumeBeforeFade = 0;
   float _volumeAfterFade = 0;
   float _fadedFor = FADE_TIME_IN_S;

@@ -1,0 +1,251 @@
+#include "battle/scene/camera.h"
+
+#include <gtest/gtest.h>
+
+#include "battle/updaters.h"
+#include "core/camera.h"
+#include "data/model/settings.h"
+#include "engine/device.h"
+#include "engine/input.h"
+#include "engine/screen.h"
+#include "test_battle.h"
+
+namespace warfleet::battle {
+
+namespace {
+
+class Settings final : public ISettingsManager {
+ public:
+  Settings() : ISettingsManager(_model) {}
+  void Save() override { _settingsSaved.Raise(); }
+
+ private:
+  data::SettingsModel _model;
+};
+
+// A battle seen through its camera, which starts at the player's cruiser.
+class CameraTest : public testing::Test {
+ protected:
+  explicit CameraTest(bool isHandheld = false) {
+    Device::Current().isHandheld = isHandheld;
+    SetScreen(1778, 1000);
+    SceneObject& object = battle.scene->AddObject("Camera");
+    auto& initialiser = object.Add<CameraInitialiser>();
+    initialiser.mainCamera = &object.Add<Camera>();
+    initialiser.dragTracker = tracker = &object.Add<TogglableDragTracker>();
+    parts.emplace(initialiser.Initialise(settings, *battle.player, *battle.opponent, permitters, battle.battle->Factories().UpdaterProvider()));
+    battle.Run(2);
+  }
+  ~CameraTest() override {
+    Device::Current() = {};
+    Screen::Current() = {};
+    Input::Current() = {};
+  }
+
+  static void SetScreen(int width, int height) {
+    Screen::Current().width = width;
+    Screen::Current().height = height;
+  }
+  ICamera& View() { return parts->MainCamera; }
+  float X() { return View().Position().x; }
+  void Frame() { battle.Run(1 / 60.0); }
+  void Swipe(float pixels, int frames = 10) {
+    tracker->OnPointer({PointerEvent::Kind::BeginDrag, {900, 500}, {}});
+    for (int i = 0; i < frames; ++i) {
+      tracker->OnPointer({PointerEvent::Kind::Drag, {900, 500}, {pixels / frames, 0}});
+      Frame();
+    }
+  }
+  void Release() {
+    tracker->OnPointer({PointerEvent::Kind::EndDrag, {900, 500}, {}});
+    battle.Run(1);
+  }
+  void Wheel(float turn, Vector2 at) {
+    Input::Current().pointerPosition = at;
+    Input::Current().wheel = {0, turn};
+    Frame();
+    Input::Current().wheel = {};
+    battle.Run(1);
+  }
+  bool ShowsOnlySea() {
+    constexpr float halfSea = 50.7f;
+    const Vector2 size = View().GetSize();
+    return X() - size.x / 2 >= -halfSea && X() + size.x / 2 <= halfSea;
+  }
+
+  TestBattle battle;
+  Settings settings;
+  NavigationPermitters permitters;
+  TogglableDragTracker* tracker;
+  std::optional<CameraComponents> parts;
+};
+
+class HandheldCameraTest : public CameraTest {
+ protected:
+  HandheldCameraTest() : CameraTest(true) {}
+  void Touch(std::vector<Vector2> places) {
+    Input::Current().touches.clear();
+    for (const Vector2 place : places) Input::Current().touches.push_back({static_cast<int>(Input::Current().touches.size()) + 1, place});
+    Frame();
+  }
+};
+
+}  // namespace
+
+TEST_F(CameraTest, GoesFromOneCruiserToTheOtherByWayOfTheOverview) {
+  EXPECT_LT(X(), -25);
+  parts->CameraFocuser.FocusOnAICruiser();
+  const Subscription moved = View().PositionChanged().Subscribe([&, largest = 0.0f]() mutable {
+    largest = std::max(largest, View().OrthographicSize());
+    if (X() > 5) EXPECT_GT(largest, 24);
+  });
+  battle.Run(3);
+  EXPECT_GT(X(), 25);
+
+  parts->CameraFocuser.FocusOnOverview();
+  battle.Run(2);
+  EXPECT_NEAR(28.49f, View().OrthographicSize(), 0.01f);
+  EXPECT_NEAR(7.05f, View().Position().y, 0.01f);
+  EXPECT_EQ(0, X());
+}
+
+TEST_F(CameraTest, ASwipeLeadsUntilItEndsAndTheViewStaysThere) {
+  const float before = X();
+  Swipe(-200);
+  EXPECT_GT(X(), before + 2);
+  parts->CameraFocuser.FocusOnOverview();  // lost: the player is about to look at something
+  Release();
+  const float after = X(), size = View().OrthographicSize();
+  EXPECT_LT(size, 15);
+  battle.Run(1);
+  EXPECT_EQ(after, X());
+
+  parts->CameraFocuser.FocusOnPlayerCruiser();
+  battle.Run(2);
+  EXPECT_NEAR(before, X(), 0.01f);
+}
+
+TEST_F(CameraTest, TheWheelZoomsTowardsThePointerAndNeverBeyondTheSea) {
+  parts->CameraFocuser.FocusOnOverview();
+  battle.Run(2);
+  const Vector2 pointer{1400, 500};
+  const float pointedAt = View().ScreenToWorldPoint(pointer).x;
+  Wheel(3, pointer);
+  EXPECT_LT(View().OrthographicSize(), 25);
+  EXPECT_NEAR(pointedAt, View().ScreenToWorldPoint(pointer).x, 0.5f);
+
+  for (int i = 0; i < 20; ++i) Wheel(5, {1777, 500});
+  EXPECT_EQ(5, View().OrthographicSize());
+  EXPECT_TRUE(ShowsOnlySea());
+  for (int i = 0; i < 20; ++i) Wheel(-5, pointer);
+  EXPECT_NEAR(28.49f, View().OrthographicSize(), 0.01f);
+  EXPECT_TRUE(ShowsOnlySea());
+}
+
+TEST_F(CameraTest, ScrollsWhileThePointerRestsAtTheEdgeOfTheScreen) {
+  Input::Current().pointerPosition = {1776, 500};
+  battle.Run(5);
+  EXPECT_GT(X(), 25);
+  EXPECT_TRUE(ShowsOnlySea());
+  Input::Current().pointerPosition = {-1, -1};  // it has left the window
+  const float x = X();
+  battle.Run(1);
+  EXPECT_NEAR(x, X(), 0.01f);
+}
+
+TEST_F(CameraTest, WhatIsNotPermittedMovesNothing) {
+  NavigationPermitterManager manager(permitters);
+  permitters.SwipeFilter.SetIsMatch(false);
+  const NavigationPermittersState state = manager.PauseNavigation();
+  const float x = X(), size = View().OrthographicSize();
+  Swipe(-200);
+  Release();
+  Wheel(-3, {900, 500});
+  EXPECT_EQ(x, X());
+  EXPECT_EQ(size, View().OrthographicSize());
+
+  manager.RestoreNavigation(state);
+  EXPECT_TRUE(permitters.NavigationButtonsFilter.IsMatch());
+  EXPECT_FALSE(permitters.SwipeFilter.IsMatch());
+  Wheel(-3, {900, 500});
+  EXPECT_GT(View().OrthographicSize(), size);
+}
+
+TEST_F(CameraTest, TheEndOfACruiserComesBeforeAllElse) {
+  battle.opponent->Destroy();
+  parts->CruiserDeathCameraFocuser.FocusOnLosingCruiser(*battle.opponent);
+  battle.Run(4);
+  EXPECT_NEAR(battle.opponent->Position().x, X(), 0.1f);
+  EXPECT_EQ(10, View().OrthographicSize());
+  Swipe(400);
+  Release();
+  parts->CameraFocuser.FocusOnPlayerCruiser();
+  battle.Run(2);
+  EXPECT_NEAR(battle.opponent->Position().x, X(), 0.1f);
+}
+
+TEST_F(CameraTest, TellsWhenItHasArrived) {
+  int arrivals = 0;
+  const Subscription arrived = parts->CameraAdjuster.CompletedAdjustment().Subscribe([&] { ++arrivals; });
+  parts->CameraFocuser.FocusOnOverview();
+  Frame();
+  EXPECT_EQ(0, arrivals);
+  battle.Run(2);
+  const int soFar = arrivals;
+  Frame();
+  EXPECT_EQ(soFar + 1, arrivals);
+}
+
+TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
+  parts->CameraFocuser.FocusOnOverview();
+  battle.Run(2);
+  SetScreen(2400, 1000);
+  battle.Run(2);
+  EXPECT_TRUE(ShowsOnlySea());
+  parts->CameraFocuser.FocusOnOverview();
+  battle.Run(2);
+  EXPECT_NEAR(101.3f, View().GetSize().x, 0.1f);
+}
+
+TEST_F(HandheldCameraTest, TwoFingersZoomAndAThirdEndsIt) {
+  const float size = View().OrthographicSize();
+  for (float apart = 600; apart > 300; apart -= 30) Touch({{900, 500}, {900 + apart, 500}});
+  battle.Run(1);
+  const float zoomedOut = View().OrthographicSize();
+  EXPECT_GT(zoomedOut, size + 1);
+  for (float apart = 300; apart < 600; apart += 30) Touch({{900, 500}, {900 + apart, 500}, {100, 100}});
+  EXPECT_EQ(zoomedOut, View().OrthographicSize());
+}
+
+TEST_F(HandheldCameraTest, ASteepStrokeZooms) {
+  const float size = View().OrthographicSize();
+  tracker->OnPointer({PointerEvent::Kind::Drag, {900, 500}, {1, -3}});
+  Release();
+  EXPECT_GT(View().OrthographicSize(), size + 0.5f);
+  tracker->OnPointer({PointerEvent::Kind::Drag, {900, 500}, {1, 3}});
+  Release();
+  EXPECT_NEAR(size, View().OrthographicSize(), 0.5f);
+}
+
+// Whatever the screen, the same stretch of sea can be seen.
+TEST(CameraCalculatorSettingsTest, TheWidestViewFitsTheScreen) {
+  const struct {
+    float aspect, largestSize;
+  } screens[] = {{1.333f, 38}, {1.6f, 31.66f}, {1.778f, 28.49f}, {2, 25.33f}, {2.333f, 21.71f}};
+  for (const auto& screen : screens) {
+    const CameraCalculatorSettings settings(screen.aspect);
+    EXPECT_NEAR(screen.largestSize, settings.ValidOrthographicSizes().Max, 0.01f);
+    EXPECT_NEAR(50.654f, settings.CameraVisibleXRange().Max, 0.001f);
+  }
+}
+
+TEST(SpeedLevelTest, OnlyNineLevelsExist) {
+  EXPECT_EQ(2, ZoomLevelConverter::LevelToMultiplier(7));
+  EXPECT_EQ(0.2f, ScrollLevelConverter::LevelToMultiplier(1));
+  for (const int level : {0, 10}) {
+    EXPECT_THROW(ZoomLevelConverter::LevelToMultiplier(level), std::invalid_argument);
+    EXPECT_THROW(ScrollLevelConverter::LevelToMultiplier(level), std::invalid_argument);
+  }
+}
+
+}  // namespace warfleet::battle
