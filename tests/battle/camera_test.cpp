@@ -37,9 +37,9 @@ class CameraTest : public testing::Test {
     battle.Run(2);
   }
   ~CameraTest() override {
-    Device::Current() = {};
-    Screen::Current() = {};
-    Input::Current() = {};
+    Device::Current() = _device;
+    Screen::Current() = _screen;
+    Input::Current() = _input;
   }
 
   static void SetScreen(int width, int height) {
@@ -78,6 +78,11 @@ class CameraTest : public testing::Test {
   NavigationPermitters permitters;
   TogglableDragTracker* tracker;
   std::optional<CameraComponents> parts;
+
+ private:
+  const Device _device = Device::Current();
+  const Screen _screen = Screen::Current();
+  const Input _input = Input::Current();
 };
 
 class HandheldCameraTest : public CameraTest {

@@ -12,7 +12,7 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<FarAway, SeaToHorizon, BackgroundImageStats, CloudController, CloudInitialiser> registered;
+static const RegisterComponents<FarAway, SeaToHorizon, Glitter, BackgroundImageStats, CloudController, CloudInitialiser> registered;
 
 // ---------------------------------------------------------------- distance
 
@@ -25,6 +25,7 @@ struct View {
     const Vector2 middle{(area.left + area.right) / 2.0f, (area.top + area.bottom) / 2.0f};
     centreX = state.world.Inverse().Point(middle).x;
     halfWidth = (area.right - area.left) / 2.0f / state.world.Vector({1, 0}).Length();
+    aspect = static_cast<float>(area.right - area.left) / std::max(1, area.bottom - area.top);
   }
   // 1 when all of the sea is seen.
   float Share() const {
@@ -38,6 +39,7 @@ struct View {
 
   float centreX;
   float halfWidth;
+  float aspect;
 };
 
 // Moves what is drawn as `change` moves the world.
@@ -59,12 +61,22 @@ void SeaToHorizon::BeforeDraw(Painter& painter) const {
   MoveWorld(painter.state, {1, 0, 0, flattening, 0, WaterLine * (1 - flattening)});
 }
 
+void Glitter::BeforeDraw(Painter& painter) const {
+  constexpr float aspectOfTheSky = 16 / 9.0f;  // whose picture covers the view, however that is shaped
+  const View view(painter.state);
+  const float widthOfTheSky = 2 * view.halfWidth * std::max(1.0f, aspectOfTheSky / view.aspect);
+  const float flattening = view.Share();
+  MoveWorld(painter.state, {flattening, 0, 0, flattening, view.centreX + sunPosition * widthOfTheSky, WaterLine * (1 - flattening)});
+}
+
 // ---------------------------------------------------------------- what a level shows
 
 void SkyStats::AddFields(Fields& fields) {
   fields.Add("skyMaterial", skyMaterial);
   fields.Add("tint", tint);
   fields.Add("lamps", lamps).Within(0, 1);
+  fields.Add("sunPosition", sunPosition).Within(-0.5, 0.5);
+  fields.Add("glitterColour", glitterColour);
   fields.Add("coastColour", coastColour);
   fields.Add("clouds", clouds);
   fields.Add("cloudColour", cloudColour);
@@ -125,6 +137,7 @@ void CloudInitialiser::AddFields(Fields& fields) {
   fields.Add("skies", skies);
   fields.Add("leftCloud", leftCloud);
   fields.Add("rightCloud", rightCloud);
+  fields.Add("glitter", glitter);
   fields.Add("mist", mist);
   fields.Add("background", background);
 }
@@ -153,6 +166,8 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   leftCloud->SetX(rightCloud->X() - gap);
   GetScene().Make<CloudTeleporter>(updater, *leftCloud, *rightCloud);
 
+  glitter->sunPosition = sky->sunPosition;
+  glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;
   mist->at.y = sky->mistYPosition;
   for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky->mistColour;
   for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", RandomGenerator::Instance().Value());

@@ -29,6 +29,13 @@ class SeaToHorizon final : public Component {
   void BeforeDraw(Painter& painter) const override;
 };
 
+// The light of sun or moon on the water.
+class Glitter final : public Component {
+ public:
+  void BeforeDraw(Painter& painter) const override;
+  float sunPosition = 0;  // from the middle of the sky's picture, in shares of its width
+};
+
 // One of the seven looks that a sky can have.
 struct SkyStats {
   void AddFields(Fields& fields);
@@ -36,6 +43,8 @@ struct SkyStats {
   std::string skyMaterial;  // "Skybox1-Morning"
   Colour tint;              // of all that this sky lights
   float lamps = 0;          // how bright windows shine
+  float sunPosition = 0;
+  Colour glitterColour;
   Colour coastColour;       // the haze before a coast
   Template<SpriteRenderer> clouds;
   Colour cloudColour;
@@ -95,6 +104,7 @@ class CloudInitialiser final : public Component {
   std::vector<SkyStats> skies;
   CloudController* leftCloud = nullptr;
   CloudController* rightCloud = nullptr;
+  Glitter* glitter = nullptr;
   SceneObject* mist = nullptr;
   SpriteRenderer* background = nullptr;
 };
