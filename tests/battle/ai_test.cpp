@@ -176,6 +176,20 @@ TEST(OpponentTest, DefendsItselfAgainstWhatItSeesComing) {
   }
 }
 
+TEST(OpponentTest, SendsTheAircraftThatHelp) {
+  for (const auto& [threat, unit, answer] : {std::tuple{&Buildings::AirFactory, &Units::Bomber, &Units::Fighter},
+                                             std::tuple{&Buildings::NavalFactory, &Units::Frigate, &Units::Gunship}}) {
+    Fight fight(StrategyOf(11), Difficulty::Normal, 31);  // it begins with an air factory
+    fight.player->MakeInvincible();
+    dynamic_cast<IFactory&>(fight.Build(*threat)).StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
+    std::string built;
+    const Subscription started = fight.opponent->UnitMonitor().UnitStarted().Subscribe(
+        [&](const UnitStartedEventArgs& args) { built = args.StartedUnit.PrefabName(); });
+    fight.Run(40);
+    EXPECT_EQ(answer->PrefabName(), built);
+  }
+}
+
 TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   Fight fight(StrategyOf(17), Difficulty::Normal, 31);
   fight.Run(30);
@@ -245,13 +259,16 @@ TEST(OpponentTest, FightsAnotherOneToTheEnd) {
     log::Recorder log;
     Scene scene("Opponents");
     sandbox::ScriptedBattle& script = scene.AddObject("Battle").Add<sandbox::ScriptedBattle>();
-    script.playerAI = 7;
-    script.opponentAI = 4;
+    script.playerHull = "Megalodon";
+    script.opponentHull = "Eagle";
+    script.playerAI = 17;
+    script.opponentAI = 22;
+    script.buildSpeed = 2;
     script.difficulty = difficulty;
     int seconds = 0;
     do {
       scene.Run(1);
-    } while (++seconds < 1200 && !script.IsOver());
+    } while (++seconds < 600 && !script.IsOver());
     EXPECT_TRUE(script.IsOver()) << static_cast<int>(difficulty);
     scene.Run(5);
     ExpectNoComplaints(log);
