@@ -5,8 +5,10 @@
 #include "battle/hulls/slots.h"
 #include "battle/scene/build_menu.h"
 #include "battle/scene/click_handlers.h"
+#include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
 #include "battle/scene/hud_panels.h"
+#include "battle/scene/i_camera.h"
 #include "battle/scene/player_commands.h"
 #include "battle/scene/ui_manager.h"
 #include "core/time.h"
@@ -38,7 +40,7 @@ class HudTest : public testing::Test {
     battle = std::make_unique<Battle>(scene, BattleSetup{.playerHull = data::StaticPrefabKeys::Hulls::Trident,
                                                          .opponentHull = data::StaticPrefabKeys::Hulls::Raptor, .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
-    hud->Initialise({*battle, manager, "Nobody", *staticData.InitialGameModel()->PlayerLoadout, staticData, camera, time, [this] { hasLeft = true; }});
+    hud->Initialise({*battle, manager, "Nobody", *staticData.InitialGameModel()->PlayerLoadout, staticData, camera, navigationManager, time, [this] { hasLeft = true; }});
     scene.Run(0.1);
   }
 
@@ -74,6 +76,8 @@ class HudTest : public testing::Test {
   Scene scene{"Hud"};
   TimeWF time{scene.GetClock()};
   StillCamera camera;
+  NavigationPermitters navigation;
+  NavigationPermitterManager navigationManager{navigation};
   UIManager manager;
   std::unique_ptr<Battle> battle;
   Hud* hud = nullptr;
@@ -202,6 +206,40 @@ TEST_F(HudTest, OneSpeedIsAlwaysSelected) {
   speeds.SpeedButtonGroup().SelectDefaultButton();
   EXPECT_FALSE(speeds.PauseButton().IsSelected());
   EXPECT_EQ(1, time.TimeScale());
+}
+
+TEST_F(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded);
+  const IExplanationPanel& panel = hud->Explanation();
+  const auto start = [&](Cruiser& cruiser, const IPrefabKey& key) {
+    const IBuildableWrapper<IBuilding>& building = Prefab(key);
+    cruiser.ConstructBuilding(building, *cruiser.SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
+  };
+  start(battle->Opponent(), Buildings::AirFactory);
+  EXPECT_TRUE(panel.IsVisible());
+  const std::string hint = panel.Text();
+  start(battle->Player(), Buildings::AntiShipTurret);  // no answer to aircraft
+  EXPECT_TRUE(panel.IsVisible());
+  start(battle->Player(), Buildings::AntiAirTurret);
+  EXPECT_FALSE(panel.IsVisible());
+  start(battle->Opponent(), Buildings::AirFactory);
+  EXPECT_FALSE(panel.IsVisible());
+  battle->Player().TakeDamage(1, nullptr);
+  EXPECT_TRUE(panel.IsVisible());
+  EXPECT_NE(hint, panel.Text());
+  gameEnded.Raise();
+  EXPECT_FALSE(panel.IsVisible());
+}
+
+TEST_F(HudTest, HelpHoldsTheViewUntilItIsClosed) {
+  ui::CanvasGroupButton& help = hud->GameObject().Child("Buttons/Help").Get<ui::CanvasGroupButton>();
+  navigation.SwipeFilter.SetIsMatch(false);
+  help.TriggerClick();
+  EXPECT_FALSE(navigation.NavigationFilter.IsMatch());
+  help.TriggerClick();
+  EXPECT_TRUE(navigation.NavigationFilter.IsMatch());
+  EXPECT_FALSE(navigation.SwipeFilter.IsMatch());  // as it was
 }
 
 TEST(PauseGameManagerTest, GoesOnAtTheSpeedOfBefore) {

@@ -99,6 +99,7 @@ Task<> BattleSceneGod::SetUp() {
                     .playerLoadout = _helper->GetPlayerLoadout(),
                     .staticData = data.GetStaticData(),
                     .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(camera->MainCamera, camera->CameraFocuser, player, isTutorial),
+                    .navigationPermitterManager = scene.Make<NavigationPermitterManager>(navigation),
                     .time = time,
                     .leave = [&completion] { completion.CompleteBattle(false, false); }});
   ShowSky(place);
@@ -110,7 +111,7 @@ Task<> BattleSceneGod::SetUp() {
                                                          navigation.NavigationFilter, uiManager, *_targetIndicator, wind, _hud->Filters().Categories(),
                                                          _hud->Speeds().SpeedButtonGroup()});
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
-  if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, *_gameEndMonitor);
+  if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, _gameEndMonitor->GameEnded());
 
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   navigator.SceneLoaded("BattleScene");

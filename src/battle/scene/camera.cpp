@@ -47,7 +47,8 @@ bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
 
 CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser,
                              const ICruiser& aiCruiser) {
-  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 15, NUKE_ORTHOGRAPHIC_SIZE = 30, sizeAroundCruiser = 0.75f;
+  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 15, NUKE_ORTHOGRAPHIC_SIZE = 30, sizeAroundCruiser = 0.75f,
+                  NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;  // up to the top of its crane, below the health bars
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
   const auto whole = [&](const ICruiser& cruiser) {
     const float size = calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser;
@@ -59,11 +60,11 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
   PlayerCruiserTarget = whole(playerCruiser);
   PlayerCruiserDeathTarget = at(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
   PlayerCruiserNukedTarget = at(playerX, NUKE_ORTHOGRAPHIC_SIZE);
-  PlayerNavalFactoryTarget = at(playerX + playerCruiser.Size().x / 2, sizes.Min);
+  PlayerNavalFactoryTarget = at(playerX + playerCruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
   AICruiserTarget = whole(aiCruiser);
   AICruiserDeathTarget = at(aiX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
   AICruiserNukedTarget = at(aiX, NUKE_ORTHOGRAPHIC_SIZE);
-  AINavalFactoryTarget = at(aiX - aiCruiser.Size().x / 2, sizes.Min);
+  AINavalFactoryTarget = at(aiX - aiCruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
   MidLeftTarget = at(calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min, MID_ORTHOGRAPHIC_SIZE);
   OverviewTarget = at(0, sizes.Max);
 }

@@ -4,7 +4,6 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
-#include "battle/scene/game_end.h"
 #include "core/i_loc_table.h"
 
 namespace warfleet::battle {
@@ -42,7 +41,7 @@ BuildingMove FindMove(const IBuilding& building) {
 }
 
 HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-                         const GameEndMonitor& gameEndMonitor, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
+                         const Event<>& gameEnded, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
     : _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnOwnMove(FindMove(args.StartedBuilding)); });
@@ -54,7 +53,7 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const 
   });
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(), [this] { Show(PLAYER_DAMAGED_HINT); });
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(), [this] { Hide(PLAYER_DAMAGED_HINT); });
-  Listen(gameEndMonitor.GameEnded(), [this] { _hintDisplayer.HideAllHints(); });
+  Listen(gameEnded, [this] { _hintDisplayer.HideAllHints(); });
 }
 
 void HintManager::OnEnemyMove(BuildingMove move) {

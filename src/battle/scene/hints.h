@@ -13,7 +13,6 @@ class ILocTable;
 
 namespace warfleet::battle {
 
-class GameEndMonitor;
 class IBuilding;
 class ICruiser;
 class ICruiserController;
@@ -60,7 +59,7 @@ BuildingMove FindMove(const IBuilding& building);
 class HintManager final : public Listener {
  public:
   HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-              const GameEndMonitor& gameEndMonitor, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings);
+              const Event<>& gameEnded, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings);
 
  private:
   void Show(const char* key);

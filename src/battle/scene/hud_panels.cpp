@@ -8,6 +8,7 @@
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
+#include "battle/scene/help_labels.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/item_details.h"
 #include "battle/scene/player_commands.h"
@@ -124,6 +125,9 @@ static std::set<const TWrapper*> AllOf(const std::map<TCategory, std::vector<con
   return all;
 }
 
+Hud::Hud() = default;
+Hud::~Hud() = default;
+
 void Hud::AddFields(Fields& fields) {
   fields.Add("playerCruiserHealth", playerCruiserHealth).Child("PlayerCruiserHealth");
   fields.Add("aiCruiserHealth", aiCruiserHealth).Child("AICruiserHealth");
@@ -133,6 +137,8 @@ void Hud::AddFields(Fields& fields) {
   fields.Add("itemDetails", itemDetails).Child("Details");
   fields.Add("speeds", speeds).Child("Speeds");
   fields.Add("explanation", explanation).Child("Explanation");
+  fields.Add("helpButton", helpButton).Child("Buttons/Help");
+  fields.Add("helpLabels", helpLabels).Child("HelpLabels");
 }
 
 void Hud::Initialise(const Args& args) {
@@ -175,16 +181,24 @@ void Hud::Initialise(const Args& args) {
   _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
 
   popLimitReachedFeedback->SetActive(false);
+  _helpLabelManager = std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
+                                                         [this] { return itemDetails->GameObject().IsActive(); });
+  helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
+  const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
+  Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
+    constexpr float heightOfLabel = 130;  // which takes the place of a hint
+    ui::Rect::Of(explanation->GameObject()).SetOffset({0, isHelpShown.Value() ? heightOfLabel : 0});
+  });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, *_commands});
 }
 
-void Hud::GiveHints(UIManager& uiManager, const GameEndMonitor& gameEndMonitor) {
+void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Player();
   IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation));
   uiManager.SetHintDisplayer(displayer);
-  scene.Make<HintManager>(player, _battle->Opponent(), scene.Make<CruiserDamageMonitor>(player), gameEndMonitor, displayer,
+  scene.Make<HintManager>(player, _battle->Opponent(), scene.Make<CruiserDamageMonitor>(player), gameEnded, displayer,
                           LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
 }
 

@@ -26,7 +26,9 @@ namespace warfleet::battle {
 class Battle;
 class BuildMenu;
 class ExplanationPanel;
-class GameEndMonitor;
+class HelpButton;
+class HelpLabelManager;
+class HelpLabels;
 class HudFilters;
 class IDroneManager;
 class IDroneManagerMonitor;
@@ -34,6 +36,7 @@ class IExplanationPanel;
 class IPlayerCommands;
 class IUIManager;
 class ItemDetailsPanel;
+class NavigationPermitterManager;
 class SpeedPanelController;
 class UIManager;
 
@@ -110,13 +113,16 @@ class Hud final : public Component {
     const data::Loadout& playerLoadout;
     const data::StaticData& staticData;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
+    NavigationPermitterManager& navigationPermitterManager;
     ITime& time;
     std::function<void()> leave;  // what the player's wish to leave does
   };
+  Hud();
+  ~Hud() override;
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
   // For those who are new to it.
-  void GiveHints(UIManager& uiManager, const GameEndMonitor& gameEndMonitor);
+  void GiveHints(UIManager& uiManager, const Event<>& gameEnded);
 
   IPlayerCommands& Commands() const { return *_commands; }
   HudFilters& Filters() const { return *_filters; }
@@ -137,9 +143,12 @@ class Hud final : public Component {
   ItemDetailsPanel* itemDetails = nullptr;
   SpeedPanelController* speeds = nullptr;
   ExplanationPanel* explanation = nullptr;
+  HelpButton* helpButton = nullptr;
+  HelpLabels* helpLabels = nullptr;
 
   std::unique_ptr<HudFilters> _filters;
   std::unique_ptr<IPlayerCommands> _commands;
+  std::unique_ptr<HelpLabelManager> _helpLabelManager;
   Battle* _battle = nullptr;
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
   std::unique_ptr<Listener> _colourController, _userTargetTracker;

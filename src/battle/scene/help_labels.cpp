@@ -1,0 +1,50 @@
+#include "battle/scene/help_labels.h"
+
+#include "engine/component_type.h"
+#include "engine/fields.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<HelpLabels, HelpButton> registered;
+
+void HelpLabels::AddFields(Fields& fields) {
+  fields.Add("cruiserHealth", cruiserHealth).Child("CruiserHealth");
+  fields.Add("leftBottom", leftBottom).Child("LeftBottom");
+  fields.Add("buildingCategories", buildingCategories).Child("BuildingCategories");
+  fields.Add("rightBottom", rightBottom).Child("RightBottom");
+  fields.Add("informator", informator).Child("Informator");
+  fields.Add("buildMenu", buildMenu).Child("BuildMenu");
+}
+
+void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
+  const auto show = [](ui::Panel* panel, bool isShown) { isShown ? panel->Show() : panel->Hide(); };
+  show(cruiserHealth, true);
+  show(leftBottom, !isInformatorShown);
+  show(rightBottom, !isInformatorShown);
+  show(buildingCategories, !isSelectorShown && !isInformatorShown);
+  show(informator, isInformatorShown);
+  show(buildMenu, isSelectorShown);
+  GameObject().SetActive(true);
+}
+
+void HelpLabelManager::ShowHelpLabels() {
+  if (_isShown.Value()) return;
+  ShowModal();
+  _helpLabels.Show(_selectorPanel.TargetState() == ui::PanelState::Shown, _isInformatorShown());
+  _isShown.SetValue(true);
+}
+
+void HelpLabelManager::HideHelpLabels() {
+  if (!_isShown.Value()) return;
+  HideModal();
+  _helpLabels.Hide();
+  _isShown.SetValue(false);
+}
+
+void HelpButton::Initialise(ISingleSoundPlayer& soundPlayer, HelpLabelManager& helpLabelManager) {
+  CanvasGroupButton::Initialise(soundPlayer, [&helpLabelManager] {
+    helpLabelManager.IsShown().Value() ? helpLabelManager.HideHelpLabels() : helpLabelManager.ShowHelpLabels();
+  });
+}
+
+}  // namespace warfleet::battle

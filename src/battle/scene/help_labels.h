@@ -1,0 +1,46 @@
+// Explains the battle's display: labels beside its parts, which ones depends on the panels that are open.
+#pragma once
+
+#include <functional>
+
+#include "battle/scene/modal_manager.h"
+#include "core/observable.h"
+#include "ui/buttons.h"
+#include "ui/panels.h"
+
+namespace warfleet::battle {
+
+class HelpLabels final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(bool isSelectorShown, bool isInformatorShown);
+  void Hide() { GameObject().SetActive(false); }
+
+ private:
+  ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr, *informator = nullptr,
+            *buildMenu = nullptr;
+};
+
+class HelpLabelManager final : public ModalManager {
+ public:
+  HelpLabelManager(NavigationPermitterManager& navigationPermitterManager, HelpLabels& helpLabels, const ui::ISlidingPanel& selectorPanel,
+                   std::function<bool()> isInformatorShown)
+      : ModalManager(navigationPermitterManager), _helpLabels(helpLabels), _selectorPanel(selectorPanel), _isInformatorShown(std::move(isInformatorShown)) {}
+  const ObservableValue<bool>& IsShown() const { return _isShown; }
+  void ShowHelpLabels();
+  void HideHelpLabels();
+
+ private:
+  HelpLabels& _helpLabels;
+  const ui::ISlidingPanel& _selectorPanel;
+  std::function<bool()> _isInformatorShown;
+  ObservableValue<bool> _isShown;
+};
+
+class HelpButton final : public ui::CanvasGroupButton {
+ public:
+  using CanvasGroupButton::Initialise;
+  void Initialise(ISingleSoundPlayer& soundPlayer, HelpLabelManager& helpLabelManager);
+};
+
+}  // namespace warfleet::battle
