@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "battle/updaters.h"
+#include "battle/scene/battle_audio.h"
+#include "core/audio_source.h"
 #include "core/camera.h"
 #include "data/model/settings.h"
 #include "engine/device.h"
@@ -61,10 +62,7 @@ class CameraTest : public testing::Test {
     battle.Run(1);
   }
   void Wheel(float turn, Vector2 at) {
-    Input::Current().pointerPosition = at;
-    Input::Current().wheel = {0, turn};
-    Frame();
-    Input::Current().wheel = {};
+    tracker->OnPointer({PointerEvent::Kind::Wheel, at, {0, turn}});
     battle.Run(1);
   }
   bool ShowsOnlySea() {
@@ -230,6 +228,19 @@ TEST_F(HandheldCameraTest, ASteepStrokeZooms) {
   tracker->OnPointer({PointerEvent::Kind::Drag, {900, 500}, {1, 3}});
   Release();
   EXPECT_NEAR(size, View().OrthographicSize(), 0.5f);
+}
+
+TEST_F(CameraTest, TheWindIsLoudestWhereMostIsSeen) {
+  auto& source = battle.scene->AddObject("Wind").Add<AudioSource>();
+  AudioSourceWF wrapper(source);
+  const WindManager wind(wrapper, View(), parts->Settings);
+  const struct {
+    float size, volume;
+  } views[] = {{4, 0}, {5, 0}, {16.75f, 0.5f}, {28.49f, 1}, {30, 1}};
+  for (const auto& view : views) {
+    View().SetOrthographicSize(view.size);
+    EXPECT_NEAR(view.volume, source.volume, 0.01f);
+  }
 }
 
 // Whatever the screen, the same stretch of sea can be seen.

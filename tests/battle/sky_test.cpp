@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/scene/battle_audio.h"
-#include "core/time.h"
+#include "core/fetchers.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/audio.h"
 #include "test_battle.h"
@@ -43,6 +43,12 @@ TEST(CloudTeleporterTest, WhicheverHasDriftedOutOfSightComesBackOnTheLeft) {
   updater.Tick(0.2f);
   EXPECT_EQ(-2501, first.X());
   EXPECT_EQ(-500, second.X());
+}
+
+TEST(BackgroundImageStatsTest, EveryBattleHasItsCoast) {
+  PrefabFetcher fetcher;
+  for (int level = 1; level <= 40; ++level) EXPECT_NO_THROW(fetcher.GetPrefab(data::LevelBackgroundImageStatsKey(level)));
+  for (int quest = 0; quest <= 23; ++quest) EXPECT_NO_THROW(fetcher.GetPrefab(data::SideQuestBackgroundImageStatsKey(quest)));
 }
 
 // ---------------------------------------------------------------- music

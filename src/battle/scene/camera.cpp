@@ -162,6 +162,7 @@ void CameraInitialiser::AddFields(Fields& fields) {
   fields.Add("slowCameraSmoothTime", slowCameraSmoothTime);
 }
 
+constexpr float SWIPE_MULTIPLIER = 16, EDGE_SCROLL_MULTIPLIER = 512;
 static float ZoomScale(bool isHandheld) { return isHandheld ? 60 : 1200; }
 
 // Each builds on those above it.
@@ -206,8 +207,8 @@ CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISet
       scene(initialiser.GetScene()),
       camera(*initialiser.mainCamera),
       zoomCalculator(camera, time, settings, settingsManager, ZoomScale(isHandheld)),
-      swipeCalculator(camera, time, settings, settingsManager, 16),
-      edgeCalculator(camera, time, settings, settingsManager, 512),
+      swipeCalculator(camera, time, settings, settingsManager, SWIPE_MULTIPLIER),
+      edgeCalculator(camera, time, settings, settingsManager, EDGE_SCROLL_MULTIPLIER),
       targetProvider(defaultTargetProvider, MakeInputProviders(initialiser)),
       speedManager(initialiser.normalCameraSmoothTime, initialiser.slowCameraSmoothTime),
       overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM, initialiser.overviewOrthographicSizeEqualityMargin) {
@@ -229,7 +230,7 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
   if (isHandheld) {
     providers.push_back(&scene.Make<PinchZoomCameraTargetProvider>(zoomAndEdgeUpdater, input, zoomCalculator, directionalZoom));
   } else {
-    providers.push_back(&scene.Make<ScrollWheelCameraTargetProvider>(zoomAndEdgeUpdater, input, zoomCalculator, directionalZoom));
+    providers.push_back(&scene.Make<ScrollWheelCameraTargetProvider>(zoomAndEdgeUpdater, *initialiser.dragTracker, zoomCalculator, directionalZoom));
     providers.push_back(&scene.Make<EdgeScrollingCameraTargetProvider>(zoomAndEdgeUpdater, edgeCalculator, camera, calculator, input, Screen::Current(),
                                                                        initialiser.edgeRegionWidthInPixels));
   }
@@ -249,7 +250,7 @@ void CameraInitialiser::Parts::FitToScreen() {
 CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
                                                const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider) {
   Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, aiCruiser, navigationPermitters, updaterProvider);
-  dragTracker->Initialise(navigationPermitters.SwipeFilter);
+  dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
   return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings};
 }
 

@@ -85,21 +85,25 @@ void PinchZoomCameraTargetProvider::Update() {
   }
 }
 
-ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
+ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker, const ZoomCalculator& zoomCalculator,
                                                                  const DirectionalZoom& directionalZoom)
-    : UserInputCameraTargetProvider(5), _input(input), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+    : UserInputCameraTargetProvider(5), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+  Listen(tracker.Wheel(), [this](const TogglableDragTracker::DragEventArgs& wheel) {
+    _turn += wheel.Delta.y;
+    _pointer = wheel.Position;
+  });
   Listen(updater.Updated(), [this] { Update(); });
 }
 
 void ScrollWheelCameraTargetProvider::Update() {
   constexpr float notch = 0.1f;  // a dozen of them lead from the widest view to the closest
-  const float turn = _input.MouseScrollDelta().y * notch;
+  const float turn = std::exchange(_turn, 0) * notch;
   if (turn == 0) {
     UserInputEnd();
     return;
   }
   const float sizeDelta = _zoomCalculator.FindOrthographicSizeDelta(turn);
-  SetTarget(turn < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, _input.MousePosition()));
+  SetTarget(turn < 0 ? _directionalZoom.ZoomOut(sizeDelta) : _directionalZoom.ZoomIn(sizeDelta, _pointer));
 }
 
 // ---------------------------------------------------------------- moving sideways
@@ -109,7 +113,10 @@ bool TogglableDragTracker::OnPointer(const PointerEvent& event) {
   switch (event.kind) {
     case Kind::BeginDrag: return true;
     case Kind::Drag:
-      if (_enabledFilter && _enabledFilter->IsMatch()) _drag.Raise({event.position, event.delta});
+      if (_dragFilter && _dragFilter->IsMatch()) _drag.Raise({event.position, event.delta});
+      return true;
+    case Kind::Wheel:
+      if (_wheelFilter && _wheelFilter->IsMatch()) _wheel.Raise({event.position, event.delta});
       return true;
     case Kind::EndDrag: _dragEnd.Raise(); return true;  // whatever the filter says by now
     default: return false;

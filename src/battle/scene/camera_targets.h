@@ -86,20 +86,25 @@ class DirectionalZoom final {
   const CameraCalculatorSettings& _settings;
 };
 
-// Hears the swipes that nothing else wanted, and passes them on while the player may swipe.
+// Hears the swipes and turns of the wheel that nothing else wanted, and passes them on while the player may use them.
 class TogglableDragTracker final : public Component {
  public:
   struct DragEventArgs {
-    Vector2 Position, Delta;  // in pixels
+    Vector2 Position, Delta;  // in pixels; of the wheel: its turn
   };
-  void Initialise(const IBroadcastingFilter& enabledFilter) { _enabledFilter = &enabledFilter; }
+  void Initialise(const IBroadcastingFilter& dragFilter, const IBroadcastingFilter& wheelFilter) {
+    _dragFilter = &dragFilter;
+    _wheelFilter = &wheelFilter;
+  }
   bool OnPointer(const PointerEvent& event) override;
   const Event<DragEventArgs>& Drag() const { return _drag; }
   const Event<>& DragEnd() const { return _dragEnd; }
+  const Event<DragEventArgs>& Wheel() const { return _wheel; }
 
  private:
-  const IBroadcastingFilter* _enabledFilter = nullptr;
-  Event<DragEventArgs> _drag;
+  const IBroadcastingFilter* _dragFilter = nullptr;
+  const IBroadcastingFilter* _wheelFilter = nullptr;
+  Event<DragEventArgs> _drag, _wheel;
   Event<> _dragEnd;
 };
 
@@ -150,13 +155,15 @@ class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider
 
 class ScrollWheelCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
-  ScrollWheelCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator, const DirectionalZoom& directionalZoom);
+  ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker, const ZoomCalculator& zoomCalculator,
+                                  const DirectionalZoom& directionalZoom);
 
  private:
   void Update();
-  const IInput& _input;
   const ZoomCalculator& _zoomCalculator;
   const DirectionalZoom& _directionalZoom;
+  float _turn = 0;  // since the last update
+  Vector2 _pointer;
 };
 
 // ---------------------------------------------------------------- arriving
