@@ -10,6 +10,7 @@
 #include "battle/i_ui_manager.h"
 #include "battle/prefab_factory.h"
 #include "core/string_tables.h"
+#include "data/content/static_prefab_keys.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 
@@ -33,6 +34,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 
   const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
+  if (setup.readsAllBefore) prefabFactory.PrefabCache().Fill(data::AllBattleKeys());
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
 

@@ -21,6 +21,7 @@ struct BattleSetup {
   const IPrefabKey& playerHull;
   const IPrefabKey& opponentHull;
   uint64_t seed = 1;
+  bool readsAllBefore = false;  // nothing is read from files while the battle runs
   // Nobody: the battle runs by itself.
   IUIManager* uiManager = nullptr;
   std::function<ICameraFocuser&(ICruiser& player, ICruiser& opponent, IFactoryProvider&)> makeCamera;  // called when both cruisers stand

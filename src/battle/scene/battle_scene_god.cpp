@@ -83,7 +83,8 @@ Task<> BattleSceneGod::SetUp() {
   };
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
-                                                        .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,
+                                                        .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .readsAllBefore = true,
+                                                        .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,
                                                         .settingsManager = &data.GetSettingsManager(), .targetIndicator = _targetIndicator});
   Cruiser& player = _battle->Player();
   Cruiser& opponent = _battle->Opponent();
