@@ -4,12 +4,14 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <fstream>
 #include <new>
 
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
+#include "sandbox/scripted_battle.h"
 
 static std::atomic<size_t> s_allocations;
 void* operator new(size_t size) {
@@ -69,6 +71,35 @@ void BattleStep(benchmark::State& state) {
   state.counters["objects"] = static_cast<double>(barrage.scene.Roots().size());
 }
 BENCHMARK(BattleStep)->Unit(benchmark::kMillisecond);
+
+static double MegabytesInUse() {
+  std::ifstream statistics("/proc/self/statm");
+  double total = 0, resident = 0;
+  statistics >> total >> resident;
+  return resident * 4096 / (1 << 20);
+}
+
+// Both sides at war with everything, minute by minute: memory must stay level.
+void MinuteOfWar(benchmark::State& state) {
+  Scene scene{"Bench"};
+  auto& war = scene.AddObject("War").Add<sandbox::ScriptedBattle>();
+  war.isEndless = war.isRich = true;
+  war.playerBuildings = war.opponentBuildings = {"NavalFactory", "AirFactory", "ShieldGenerator", "AntiAirTurret", "SamSite", "Artillery", "MissilePod", "Mortar"};
+  war.playerShip = war.opponentShip = "Frigate";
+  war.playerAircraft = "Bomber";
+  war.opponentAircraft = "Fighter";
+  scene.Run(1200);
+  const double before = MegabytesInUse();
+  double minutes = 0;
+  for (auto _ : state) {
+    scene.Run(60);
+    ++minutes;
+  }
+  state.counters["MB grown"] = MegabytesInUse() - before;
+  state.counters["units"] = static_cast<double>(war.GetBattle().Player().UnitMonitor().AliveUnits().size() + war.GetBattle().Opponent().UnitMonitor().AliveUnits().size());
+  state.counters["real/game"] = benchmark::Counter(minutes * 60, benchmark::Counter::kIsRate);
+}
+BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
 
 }  // namespace
 }  // namespace warfleet::battle

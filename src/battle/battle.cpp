@@ -34,7 +34,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 
   const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
-  if (setup.readsAllBefore) prefabFactory.PrefabCache().Fill(data::AllBattleKeys());
+  if (setup.readsAllBefore) prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
 

@@ -34,6 +34,7 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("buildSpeed", buildSpeed).Within(0.1, 100);
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
+  fields.Add("isEndless", isEndless);
 }
 
 template <class Keys>
@@ -63,6 +64,7 @@ void ScriptedBattle::OnStart() {
                                                              .seed = static_cast<uint64_t>(seed)});
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
+    if (isEndless) cruiser.MakeInvincible();
     Listen(cruiser.Destroyed(), [this, &cruiser] {
       log::Message(cruiser.Name() + " sinks after " + std::to_string(std::lround(GetScene().GetClock().Time())) + " s");
       for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) building->Destroy();

@@ -43,6 +43,7 @@ class ScriptedBattle final : public Component {
   float buildSpeed = 1;
   int seed = 1;
   bool isRich = false;
+  bool isEndless = false;  // neither cruiser ever sinks
 
  private:
   struct Side {
