@@ -119,11 +119,9 @@ Task<> BattleSceneGod::SetUp() {
 }
 
 void BattleSceneGod::ShowSky(const BattlePlace& place) {
-  PrefabFetcher fetcher;
-  const BackgroundImageStats& background =
-      place.isSideQuestBackground ? *fetcher.GetPrefabAsync<BackgroundImageStats>(data::SideQuestBackgroundImageStatsKey(place.background)).await_resume()
-                                  : *fetcher.GetPrefabAsync<BackgroundImageStats>(data::LevelBackgroundImageStatsKey(place.background)).await_resume();
-  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background, _battle->Factories().UpdaterProvider().VerySlowUpdater());
+  const SceneObject& background = place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
+                                                              : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
+  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(), _battle->Factories().UpdaterProvider().VerySlowUpdater());
 }
 
 IWindManager& BattleSceneGod::StartWind(const CameraComponents& camera) {
