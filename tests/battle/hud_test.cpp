@@ -16,6 +16,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
+#include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/scene.h"
 #include "ui/panels.h"
@@ -61,9 +62,7 @@ class HudTest : public testing::Test {
     }
     return lit;
   }
-  static void Point(ISlot& slot, Kind kind, SceneObject* dragged = nullptr) {
-    dynamic_cast<Component&>(slot).OnPointer({kind, {}, {}, 0, 0, dragged});
-  }
+  static void Click(ISlot& slot) { dynamic_cast<Component&>(slot).OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
   IFactory& BuildFactory(const IPrefabKey& key) {
     ISlot* const slot = battle->Player().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
     EXPECT_TRUE(hud->Commands().Construct(*slot, Prefab(key)));
@@ -94,7 +93,7 @@ TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   ASSERT_EQ(1u, LitSlots().size());
 
   ISlot& slot = *LitSlots()[0];
-  Point(slot, Kind::Click);
+  Click(slot);
   ASSERT_FALSE(slot.IsFree());
   EXPECT_EQ("NavalFactory", slot.Building().Value()->PrefabName());
   // It was the last place of its kind: the menu closes.
@@ -102,18 +101,31 @@ TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-TEST_F(HudTest, OnlyACardCanBeDroppedOnASlot) {
-  Card("AirFactory").TriggerClick();
-  const size_t places = LitSlots().size();
-  ASSERT_GT(places, 1u);
-  ISlot& slot = *LitSlots()[0];
-  Point(slot, Kind::Drop, &hud->GameObject());  // a swipe of the view ends here
-  EXPECT_TRUE(slot.IsFree());
-  Point(slot, Kind::Drop, &ObjectOf(Card("AirFactory")));
-  EXPECT_FALSE(slot.IsFree());
+// The finger hides the place, so it counts when the picture above the finger is there.
+TEST_F(HudTest, ACardIsDraggedOntoALitPlace) {
+  SceneObject& view = scene.AddObject("MainCamera");
+  view.tag = "MainCamera";
+  const Camera& eye = view.Add<Camera>();
+  IBuildableButton& card = Card("AirFactory");
+  card.TriggerClick();
+  const std::vector<ISlot*> places = LitSlots();
+  ASSERT_GT(places.size(), 2u);
+  const auto drop = [&](Vector2 world, int pointer) {
+    const Vector2 at = eye.WorldToScreen(world);
+    Component& component = dynamic_cast<Component&>(card);
+    component.OnPointer({Kind::Drag, at, {}, pointer, 0, &component.GameObject()});
+    component.OnPointer({Kind::EndDrag, at, {}, pointer, 0, &component.GameObject()});
+  };
+  drop(places[0]->Position() + Vector2{0, 30}, 0);  // the sky
+  EXPECT_TRUE(places[0]->IsFree());
+  drop(places[0]->Position(), 0);
+  EXPECT_FALSE(places[0]->IsFree());
+  const float raised = eye.ScreenToWorld({0, 1080.0f / 5}).y - eye.ScreenToWorld({0, 0}).y;
+  drop(places[1]->Position() - Vector2{0, raised}, 1);
+  EXPECT_FALSE(places[1]->IsFree());
   // The next one can be placed at once.
   scene.Run(0.1);
-  EXPECT_EQ(places - 1, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
+  EXPECT_EQ(places.size() - 2, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
 }
 
 TEST_F(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {

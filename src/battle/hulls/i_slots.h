@@ -44,6 +44,7 @@ class ISlot : public virtual IClickableEmitter {
   virtual void SetBuilding(IBuilding* building) = 0;
   virtual void ControlBuildingPlacementFeedback(bool isActive) = 0;
   virtual void StopBuildingPlacementFeedback() = 0;
+  virtual void ShowPlacementBeacon(bool isShown) = 0;  // while a building is held over it
 };
 
 class ISlotNumProvider {
@@ -70,12 +71,6 @@ class ISlotHighlighter {
   virtual void UnhighlightSlots() = 0;
   virtual void HighlightBuildingSlot(const IBuilding& building) = 0;
   virtual void HighlightAvailableSlotsCurrent() = 0;
-};
-
-// What can be dragged onto a slot; it has been selected when its drag begins.
-class IBuildingCard {
- public:
-  virtual ~IBuildingCard() = default;
 };
 
 // Which slots may be highlighted: the free ones, in the tutorial the one that it asks for.

@@ -95,25 +95,15 @@ void Slot::SetBuilding(IBuilding* building) {
 }
 
 bool Slot::OnPointer(const PointerEvent& event) {
-  using Kind = PointerEvent::Kind;
-  const bool isCardOver = event.dragged && event.dragged->Find<IBuildingCard>();
-  switch (event.kind) {
-    case Kind::Drop:
-      if (!isCardOver) return false;  // a swipe of the view has ended here
-      [[fallthrough]];
-    case Kind::Click: {
-      // A place that is not lit is nothing but deck.
-      const bool isOffered = IsVisible();
-      if (isOffered && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
-      _clicked.Raise();
-      return isOffered;
-    }
-    case Kind::Enter:
-    case Kind::Exit:
-      if (_placementBeacon && IsVisible()) _placementBeacon->SetActive(event.kind == Kind::Enter && isCardOver);
-      return false;
-    default: return false;
-  }
+  if (event.kind != PointerEvent::Kind::Click) return false;
+  const bool isOffered = IsVisible();  // otherwise it is nothing but deck
+  if (isOffered && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
+  _clicked.Raise();
+  return isOffered;
+}
+
+void Slot::ShowPlacementBeacon(bool isShown) {
+  if (_placementBeacon) _placementBeacon->SetActive(isShown);
 }
 
 void Slot::ControlBuildingPlacementFeedback(bool isActive) {

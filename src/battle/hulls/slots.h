@@ -48,6 +48,7 @@ class Slot final : public Component, public virtual ISlot {
   void SetBuilding(IBuilding* building) override;
   void ControlBuildingPlacementFeedback(bool isActive) override;
   void StopBuildingPlacementFeedback() override;
+  void ShowPlacementBeacon(bool isShown) override;
   const Event<>& Clicked() const override { return _clicked; }
 
   // "Deck-2-AntiAir": type, place from the bow, what suits it best. Throws for what does not exist.

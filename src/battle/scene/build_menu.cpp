@@ -2,6 +2,7 @@
 
 #include "battle/buildables/variants.h"
 #include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/buildable_sorters.h"
 #include "battle/scene/click_handlers.h"
@@ -77,10 +78,10 @@ void BuildMenu::Initialise(const Args& args) {
   dismiss.Initialise(args.uiSoundPlayer, [this] { _uiManager->HideCurrentlyShownMenu(); });
   _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter, std::vector<ui::ITogglable*>{&dismiss});
 
-  _buildingClickHandler = std::make_unique<BuildingClickHandler>(args.uiManager, args.eventSoundPlayer, args.uiSoundPlayer,
-                                                                 args.playerCruiserFocusHelper, buildingButtonSelectedSound);
+  _buildingClickHandler = std::make_unique<BuildingClickHandler>(args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer,
+                                                                 args.uiSoundPlayer, args.playerCruiserFocusHelper, buildingButtonSelectedSound);
   _unitClickHandler = std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
-                                                         args.populationLimitMonitor);
+                                                         args.playerCruiser.PopulationLimitMonitor());
   IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
   for (const auto& [category, buildings] : args.buildables.buildings) {
     Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules,

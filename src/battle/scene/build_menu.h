@@ -21,8 +21,8 @@ class SlidingPanel;
 
 namespace warfleet::battle {
 
+class ICruiser;
 class IPlayerCommands;
-class IPopulationLimitMonitor;
 class IPrefabFactory;
 struct SideRules;
 
@@ -56,7 +56,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     IPrioritisedSoundPlayer& eventSoundPlayer;
     ISingleSoundPlayer& uiSoundPlayer;
-    const IPopulationLimitMonitor& populationLimitMonitor;
+    const ICruiser& playerCruiser;
   };
 
   void AddFields(Fields& fields) override;

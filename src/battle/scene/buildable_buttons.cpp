@@ -3,10 +3,12 @@
 #include "battle/buildables/variants.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/click_handlers.h"
+#include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/screen.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/pointer.h"
 
 namespace warfleet::battle {
 
@@ -91,13 +93,29 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   }
 }
 
-// A finger covers more than an arrow does.
 void BuildingButtonController::Drag(const PointerEvent& event) {
-  const float raised = static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10);
+  // A finger covers more than an arrow does.
+  const Vector2 picture = event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
   _clickAndDragIcon->GameObject().SetActive(event.kind == Kind::Drag);
   _clickAndDragIcon->shows = Shown();
   const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
-  _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(event.position + Vector2{0, raised}));
+  _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(picture));
+
+  const Camera* const camera = Camera::Main(GetScene());
+  if (camera) {  // as large as it will stand there
+    const float pixelsPerMetre = camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x;
+    _clickAndDragIcon->scale = pixelsPerMetre / std::max(0.01f, display.PixelsPerUnit());
+  }
+
+  // Back in the menu it is put away.
+  const SceneObject* const below = ui::PointerRouter::Instance().Hit(event.position);
+  const bool isOverBattle = camera && !(below && below->FindAbove<ui::Canvas>());
+  ISlot* const place =
+      isOverBattle ? _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(event.position), camera->ScreenToWorld(picture)) : nullptr;
+  if (_aimedAt && _aimedAt != place) _aimedAt->ShowPlacementBeacon(false);
+  _aimedAt = place;
+  if (place) place->ShowPlacementBeacon(event.kind == Kind::Drag);
+  if (event.kind == Kind::EndDrag && std::exchange(_aimedAt, nullptr)) _clickHandler->HandleDrop(*_buildingWrapper, *place);
 }
 
 void BuildingButtonController::HandleClick(bool isButtonEnabled) { _clickHandler->HandleClick(isButtonEnabled, *_buildingWrapper); }

@@ -55,7 +55,7 @@ class BuildableButtonController : public ui::ElementWithClickSound, public virtu
 };
 
 // Is chosen by a press, and can be dragged onto a slot right away.
-class BuildingButtonController final : public BuildableButtonController, public virtual IBuildingCard {
+class BuildingButtonController final : public BuildableButtonController {
  public:
   using ElementWithClickSound::Initialise;
   void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
@@ -72,6 +72,7 @@ class BuildingButtonController final : public BuildableButtonController, public 
   const IBuildableWrapper<IBuilding>* _buildingWrapper = nullptr;
   BuildingClickHandler* _clickHandler = nullptr;
   ui::ObjectView* _clickAndDragIcon = nullptr;
+  ISlot* _aimedAt = nullptr;
 };
 
 // Belongs to the factory whose menu is open, and shows how far that is with this unit.

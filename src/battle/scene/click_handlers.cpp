@@ -72,6 +72,22 @@ void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildable
 void BuildingClickHandler::HandleHover(const IBuildableWrapper<IBuilding>& building) { _uiManager.PeakBuildingDetails(building.Buildable()); }
 void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(); }
 
+ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const {
+  constexpr float reach = 3;
+  constexpr Vector2 toMiddle{0, 1.2f};
+  ISlot* nearest = nullptr;
+  float distance = reach;
+  for (ISlot* slot : _playerCruiser.SlotAccessor().GetFreeSlots(building.Buildable().GetSlotSpecification().Type)) {
+    if (!slot->IsVisible()) continue;
+    const Vector2 middle = slot->Position() + toMiddle;
+    const float own = std::min(Distance(middle, finger), Distance(middle, picture));
+    if (own >= distance) continue;
+    distance = own;
+    nearest = slot;
+  }
+  return nearest;
+}
+
 // ---------------------------------------------------------------- units
 
 void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory) {

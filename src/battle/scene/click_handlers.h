@@ -102,16 +102,22 @@ class HudFilters final {
 
 class BuildingClickHandler final {
  public:
-  BuildingClickHandler(IUIManager& uiManager, IPrioritisedSoundPlayer& eventSoundPlayer, ISingleSoundPlayer& uiSoundPlayer,
-                       IPlayerCruiserFocusHelper& playerCruiserFocusHelper, const AudioClip* buildingSelectedSound)
-      : _uiManager(uiManager), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
+  BuildingClickHandler(IUIManager& uiManager, IPlayerCommands& commands, const ICruiser& playerCruiser, IPrioritisedSoundPlayer& eventSoundPlayer,
+                       ISingleSoundPlayer& uiSoundPlayer, IPlayerCruiserFocusHelper& playerCruiserFocusHelper, const AudioClip* buildingSelectedSound)
+      : _uiManager(uiManager), _commands(commands), _playerCruiser(playerCruiser), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
         _playerCruiserFocusHelper(playerCruiserFocusHelper), _buildingSelectedSound(buildingSelectedSound) {}
   void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked);
   void HandleHover(const IBuildableWrapper<IBuilding>& building);
   void HandleHoverExit();
+  // The lit place that a building in hand is meant for: the finger hides it, so what counts is the nearest to either the
+  // finger or the picture above it. Both are places in the battle.
+  ISlot* FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const;
+  void HandleDrop(const IBuildableWrapper<IBuilding>& building, ISlot& slot) { _commands.Construct(slot, building); }
 
  private:
   IUIManager& _uiManager;
+  IPlayerCommands& _commands;
+  const ICruiser& _playerCruiser;
   IPrioritisedSoundPlayer& _eventSoundPlayer;
   ISingleSoundPlayer& _uiSoundPlayer;
   IPlayerCruiserFocusHelper& _playerCruiserFocusHelper;

@@ -172,7 +172,7 @@ void Hud::Initialise(const Args& args) {
                          .playerCruiserFocusHelper = args.playerCruiserFocusHelper,
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
-                         .populationLimitMonitor = player.PopulationLimitMonitor()});
+                         .playerCruiser = player});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
