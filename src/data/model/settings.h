@@ -77,6 +77,8 @@ class ISettingsManager {
   virtual ~ISettingsManager() = default;
 
   virtual void Save() = 0;
+  const data::SettingsModel& Values() const { return _settings; }
+  void SetValues(const data::SettingsModel& values) { _settings = values; }  // all at once, from a screen
   const Event<>& SettingsSaved() const { return _settingsSaved; }
 
   Difficulty AIDifficulty() const { return _settings.AIDifficulty; }
