@@ -1,8 +1,11 @@
 #include "battle/scene/item_details.h"
 
 #include "battle/hulls/i_cruiser.h"
+#include "battle/scene/buildable_sorters.h"
+#include "core/fetchers.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
+#include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 
@@ -19,16 +22,22 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("buildTime", buildTime).Child("Facts/Time/Text");
 }
 
-void ItemDetailsPanel::ShowBuildable(IBuildable& buildable) {
-  Show(buildable, buildable, buildable.NumOfDronesRequired(), buildable.BuildTimeInS());
+void ItemDetailsPanel::ShowDetails(IBuilding& building) { ShowBuildable(building, BuildableKeyFactory::CreateBuildingKey(building)); }
+void ItemDetailsPanel::ShowDetails(IUnit& unit) { ShowBuildable(unit, BuildableKeyFactory::CreateUnitKey(unit)); }
+
+// As it is when it is finished, if it has a template of its own.
+void ItemDetailsPanel::ShowBuildable(IBuildable& buildable, const IPrefabKey& key) {
+  const std::string address = PrefabFetcher::AddressOf(key);
+  const SceneObject& look = Templates::Exists(address) ? Templates::Load(address) : buildable.GameObject();
+  Show(buildable, look, buildable, buildable.NumOfDronesRequired(), buildable.BuildTimeInS());
 }
 
-void ItemDetailsPanel::ShowDetails(ICruiser& cruiser) { Show(cruiser, cruiser, cruiser.NumOfDrones(), 0); }
+void ItemDetailsPanel::ShowDetails(ICruiser& cruiser) { Show(cruiser, cruiser.GameObject(), cruiser, cruiser.NumOfDrones(), 0); }
 
-void ItemDetailsPanel::Show(ITarget& item, const IComparableItem& texts, int drones, float seconds) {
+void ItemDetailsPanel::Show(ITarget& item, const SceneObject& look, const IComparableItem& texts, int drones, float seconds) {
   itemName->SetText(texts.Name());
   itemDescription->SetText(texts.Description());
-  itemImage->shows = &item.GameObject();
+  itemImage->shows = &look;
   itemImage->look = LookOf(item.GetFaction());
   numOfDrones->SetText(texts::Number(static_cast<float>(drones)));
   buildTime->GameObject().Parent()->SetActive(seconds > 0);

@@ -5,6 +5,9 @@
 #include "battle/scene/i_battle_scene.h"
 #include "engine/scene_object.h"
 
+namespace warfleet {
+class IPrefabKey;
+}
 namespace warfleet::ui {
 class ObjectView;
 class Text;
@@ -18,14 +21,14 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowFrame(float deltaTime) override;
 
   const ObservableValue<ITarget*>& SelectedItem() const override { return _selectedItem; }
-  void ShowDetails(IBuilding& building) override { ShowBuildable(building); }
-  void ShowDetails(IUnit& unit) override { ShowBuildable(unit); }
+  void ShowDetails(IBuilding& building) override;
+  void ShowDetails(IUnit& unit) override;
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
 
  private:
-  void ShowBuildable(IBuildable& buildable);
-  void Show(ITarget& item, const IComparableItem& texts, int drones, float seconds);
+  void ShowBuildable(IBuildable& buildable, const IPrefabKey& key);
+  void Show(ITarget& item, const SceneObject& look, const IComparableItem& texts, int drones, float seconds);
 
   ui::Text *itemName = nullptr, *itemDescription = nullptr;
   ui::ObjectView* itemImage = nullptr;
