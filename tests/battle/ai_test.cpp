@@ -29,7 +29,8 @@ data::DefaultStrategyFactory StrategyOf(int number, bool isSideQuest = false) {
 
 // The opponent plays, the player's cruiser does what the test says.
 struct Fight : TestBattle {
-  Fight(const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel, const data::HullKey& hull = data::StaticPrefabKeys::Hulls::Bullshark)
+  Fight(const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel,
+        const data::HullKey& hull = data::StaticPrefabKeys::Hulls::Bullshark)
       : TestBattle({}, data::StaticPrefabKeys::Hulls::Longbow, hull),
         gameModel(sandbox::MakeGameModelAtLevel(reachedLevel)),
         levelInfo(*opponent, *player, *gameModel, battle->Factories().PrefabFactory()),
@@ -37,8 +38,9 @@ struct Fight : TestBattle {
 
   int Count(const data::BuildingKey& key) const {
     const std::vector<IBuilding*>& buildings = opponent->BuildingMonitor().AliveBuildings();
-    return static_cast<int>(std::count_if(buildings.begin(), buildings.end(),
-                                          [&](const IBuilding* building) { return building->PrefabName() == key.PrefabName(); }));
+    return static_cast<int>(std::count_if(buildings.begin(), buildings.end(), [&](const IBuilding* building) {
+      return building->PrefabName() == key.PrefabName();
+    }));
   }
   // How long it takes to sink the player, who does nothing.
   int SecondsToVictory() {
@@ -64,7 +66,8 @@ void ExpectNoComplaints(const log::Recorder& log) {
 
 TEST(TaskConsumerTest, TurnsToWhatIsMoreImportantAndThenToTheOldest) {
   struct FakeTask final : ITask {
-    FakeTask(std::string& started, char name, bool canStart = true) : started(started), name(name), canStart(canStart) {}
+    FakeTask(std::string& started, char name, bool canStart = true)
+        : started(started), name(name), canStart(canStart) {}
     const Event<>& Completed() const override { return completed; }
     bool Start() override {
       started += name;
@@ -78,8 +81,9 @@ TEST(TaskConsumerTest, TurnsToWhatIsMoreImportantAndThenToTheOldest) {
   std::string started;
   FakeTask a(started, 'a'), b(started, 'b'), c(started, 'c'), d(started, 'd', false), e(started, 'e');
   DummyConstantDeferrer atOnce;
-  PrioritisedTask lowA(TaskPriority::Low, a, atOnce), lowB(TaskPriority::Low, b, atOnce), normalC(TaskPriority::Normal, c, atOnce),
-      normalD(TaskPriority::Normal, d, atOnce), highE(TaskPriority::High, e, atOnce);
+  PrioritisedTask lowA(TaskPriority::Low, a, atOnce), lowB(TaskPriority::Low, b, atOnce),
+      normalC(TaskPriority::Normal, c, atOnce), normalD(TaskPriority::Normal, d, atOnce),
+      highE(TaskPriority::High, e, atOnce);
   TaskList tasks;
   int timesEmpty = 0;
   const Subscription emptied = tasks.IsEmptyChanged().Subscribe([&] { timesEmpty += tasks.IsEmpty(); });
@@ -105,13 +109,15 @@ TEST(DelayedThreatMonitorTest, BelievesWhatLasts) {
     std::vector<std::pair<double, ThreatLevel>> changes;  // after how many seconds
     std::vector<ThreatLevel> heard;
   };
-  for (const auto& [changes, heard] : {Case{{{0, high}, {2, none}}, {}}, Case{{{0, low}, {1, high}}, {high}}, Case{{{0, low}, {6, high}, {6, none}}, {low, high, none}},
-                                       Case{{{0, low}, {0, none}, {0, low}}, {low}}}) {
+  for (const auto& [changes, heard] :
+       {Case{{{0, high}, {2, none}}, {}}, Case{{{0, low}, {1, high}}, {high}},
+        Case{{{0, low}, {6, high}, {6, none}}, {low, high, none}}, Case{{{0, low}, {0, none}, {0, low}}, {low}}}) {
     Scene scene("Threats");
     FakeMonitor core;
     DelayedThreatMonitor monitor(core, scene.GetClock(), scene.AddObject("Deferrer").Add<TimeScaleDeferrer>());
     std::vector<ThreatLevel> levels;
-    const Subscription changed = monitor.ThreatLevelChanged().Subscribe([&] { levels.push_back(monitor.CurrentThreatLevel()); });
+    const Subscription changed =
+        monitor.ThreatLevelChanged().Subscribe([&] { levels.push_back(monitor.CurrentThreatLevel()); });
     for (const auto& [after, level] : changes) {
       if (after > 0) scene.Run(after);
       core.SetCurrentThreatLevel(level);
@@ -162,14 +168,17 @@ TEST(OpponentTest, DefendsItselfAgainstWhatItSeesComing) {
     const data::BuildingKey& defence;
     const data::UnitKey* unit = nullptr;
   };
-  for (const auto& [threat, defence, unit] : {Case{Buildings::AirFactory, Buildings::AntiAirTurret, &Units::Bomber},
-                                              Case{Buildings::NavalFactory, Buildings::AntiShipTurret, &Units::AttackBoat},
-                                              Case{Buildings::RocketLauncher, Buildings::TeslaCoil},
-                                              Case{Buildings::StealthGenerator, Buildings::SpySatelliteLauncher}}) {
+  for (const auto& [threat, defence, unit] :
+       {Case{Buildings::AirFactory, Buildings::AntiAirTurret, &Units::Bomber},
+        Case{Buildings::NavalFactory, Buildings::AntiShipTurret, &Units::AttackBoat},
+        Case{Buildings::RocketLauncher, Buildings::TeslaCoil},
+        Case{Buildings::StealthGenerator, Buildings::SpySatelliteLauncher}}) {
     Fight fight(StrategyOf(17), Difficulty::Normal, 31);
     fight.player->MakeInvincible();
     IBuilding& building = fight.Build(threat);
-    if (unit) dynamic_cast<IFactory&>(building).StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
+    if (unit)
+      dynamic_cast<IFactory&>(building).StartBuildingUnit(
+          fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
     fight.Run(40);
     EXPECT_GE(fight.Count(defence), 1) << threat.PrefabName();
     EXPECT_LE(fight.Count(defence), 2) << threat.PrefabName();
@@ -181,7 +190,8 @@ TEST(OpponentTest, SendsTheAircraftThatHelp) {
                                              std::tuple{&Buildings::NavalFactory, &Units::Frigate, &Units::Gunship}}) {
     Fight fight(StrategyOf(11), Difficulty::Normal, 31);  // it begins with an air factory
     fight.player->MakeInvincible();
-    dynamic_cast<IFactory&>(fight.Build(*threat)).StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
+    dynamic_cast<IFactory&>(fight.Build(*threat))
+        .StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
     std::string built;
     const Subscription started = fight.opponent->UnitMonitor().UnitStarted().Subscribe(
         [&](const UnitStartedEventArgs& args) { built = args.StartedUnit.PrefabName(); });
@@ -194,7 +204,8 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   Fight fight(StrategyOf(17), Difficulty::Normal, 31);
   fight.Run(30);
   const int numOfBuildings = static_cast<int>(fight.opponent->BuildingMonitor().AliveBuildings().size());
-  const int numOfStations = fight.Count(Buildings::DroneStation), numOfShields = fight.Count(Buildings::ShieldGenerator);
+  const int numOfStations = fight.Count(Buildings::DroneStation),
+            numOfShields = fight.Count(Buildings::ShieldGenerator);
   ASSERT_GE(numOfStations, 2);
   ASSERT_GE(numOfShields, 1);
   for (const data::BuildingKey* key : {&Buildings::ShieldGenerator, &Buildings::DroneStation}) {
@@ -208,7 +219,8 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   fight.Run(120);
   // A shield was on its way already.
   ASSERT_GE(static_cast<int>(started.size()), numOfStations + 1);
-  EXPECT_EQ(numOfStations, std::count(started.begin(), started.begin() + numOfStations + 1, Buildings::DroneStation.PrefabName()));
+  EXPECT_EQ(numOfStations,
+            std::count(started.begin(), started.begin() + numOfStations + 1, Buildings::DroneStation.PrefabName()));
   EXPECT_GE(fight.Count(Buildings::ShieldGenerator), numOfShields);
   EXPECT_GE(static_cast<int>(fight.opponent->BuildingMonitor().AliveBuildings().size()), numOfBuildings);
 
@@ -232,7 +244,8 @@ TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
 }
 
 TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
-  const auto fight = [](const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel, const data::HullKey& hull, const std::string& name) {
+  const auto fight = [](const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel,
+                        const data::HullKey& hull, const std::string& name) {
     Fight fight(strategies, difficulty, reachedLevel, hull);
     EXPECT_LE(fight.SecondsToVictory(), 600) << name;
     ExpectNoComplaints(fight.log);
@@ -244,13 +257,15 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
   }
   for (const int quest : {0, 10, 23}) {
     const data::SideQuestData& sideQuest = Content().SideQuests()[quest];
-    fight(StrategyOf(quest, true), Difficulty::Normal, sideQuest.UnlockRequirementLevel, sideQuest.Hull, "side quest " + std::to_string(quest));
+    fight(StrategyOf(quest, true), Difficulty::Normal, sideQuest.UnlockRequirementLevel, sideQuest.Hull,
+          "side quest " + std::to_string(quest));
   }
   Random random;
   RandomGenerator generator(random);
-  for (const data::StrategyType style : {data::StrategyType::Balanced, data::StrategyType::Rush, data::StrategyType::Boom}) {
-    fight(data::SkirmishStrategyFactory(style, true, generator), Difficulty::Harder, 31, data::StaticPrefabKeys::Hulls::Rockjaw,
-          "skirmish " + std::to_string(static_cast<int>(style)));
+  for (const data::StrategyType style :
+       {data::StrategyType::Balanced, data::StrategyType::Rush, data::StrategyType::Boom}) {
+    fight(data::SkirmishStrategyFactory(style, true, generator), Difficulty::Harder, 31,
+          data::StaticPrefabKeys::Hulls::Rockjaw, "skirmish " + std::to_string(static_cast<int>(style)));
   }
 }
 

@@ -28,7 +28,8 @@ class DecisionDeferrer final : public IConstantDeferrer {
 
 class ArtificialIntelligence final : public IArtificialIntelligence {
  public:
-  ArtificialIntelligence(IFactoryProvider& factoryProvider, const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo, bool isAdaptive);
+  ArtificialIntelligence(IFactoryProvider& factoryProvider, const BuildOrderFactory& buildOrderFactory,
+                         const LevelInfo& levelInfo, bool isAdaptive);
   void DisposeManagedState() override;
 
  private:
@@ -43,40 +44,46 @@ class ArtificialIntelligence final : public IArtificialIntelligence {
   DroneConsumerFocusManager* _focusManager;
 };
 
-ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider, const BuildOrderFactory& buildOrderFactory,
-                                               const LevelInfo& levelInfo, bool isAdaptive)
-    : _factoryProvider(factoryProvider), _deferrer(factoryProvider.DeferrerProvider().Deferrer(), factoryProvider.Context().rules),
+ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider,
+                                               const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo,
+                                               bool isAdaptive)
+    : _factoryProvider(factoryProvider),
+      _deferrer(factoryProvider.DeferrerProvider().Deferrer(), factoryProvider.Context().rules),
       _taskFactory(factoryProvider, levelInfo.AICruiser(), _deferrer) {
   BattleContext& context = factoryProvider.Context();
   ICruiserController& cruiser = levelInfo.AICruiser();
-  IDynamicBuildOrder& buildOrder =
-      isAdaptive ? buildOrderFactory.CreateAdaptiveBuildOrder(levelInfo) : buildOrderFactory.CreateBasicBuildOrder(levelInfo);
-  _taskProducers.push_back(
-      &context.scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser, factoryProvider.PrefabFactory(), buildOrder));
+  IDynamicBuildOrder& buildOrder = isAdaptive ? buildOrderFactory.CreateAdaptiveBuildOrder(levelInfo)
+                                              : buildOrderFactory.CreateBasicBuildOrder(levelInfo);
+  _taskProducers.push_back(&context.scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser,
+                                                                  factoryProvider.PrefabFactory(), buildOrder));
   if (isAdaptive) AddAntiThreatTaskProducers(buildOrderFactory, levelInfo);
   _taskProducers.push_back(&context.scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser));
   _taskConsumer = &context.scene.Make<TaskConsumer>(_tasks);
   _focusManager = &context.scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
 }
 
-void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory, const LevelInfo& levelInfo) {
+void ArtificialIntelligence::AddAntiThreatTaskProducers(const BuildOrderFactory& buildOrderFactory,
+                                                        const LevelInfo& levelInfo) {
   constexpr int numOfDeckSlotsToReserve = 2;
-  const int numOfDeckSlots = levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve;
+  const int numOfDeckSlots =
+      levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve;
   const ThreatMonitorFactory threats(_factoryProvider, levelInfo.PlayerCruiser());
-  const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor, SlotNumCalculator slotNumCalculator) {
-    _taskProducers.push_back(
-        &_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(_tasks, _taskFactory, buildOrder, threatMonitor, slotNumCalculator));
+  const auto add = [this](IDynamicBuildOrder& buildOrder, const IThreatMonitor& threatMonitor,
+                          SlotNumCalculator slotNumCalculator) {
+    _taskProducers.push_back(&_factoryProvider.Context().scene.Make<AntiThreatTaskProducer>(
+        _tasks, _taskFactory, buildOrder, threatMonitor, slotNumCalculator));
   };
   add(buildOrderFactory.CreateAntiAirBuildOrder(levelInfo), threats.CreateAirThreatMonitor(),
       SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, true)));
   add(buildOrderFactory.CreateAntiNavalBuildOrder(levelInfo), threats.CreateNavalThreatMonitor(),
       SlotNumCalculator::AntiUnit(Helper::Half(numOfDeckSlots, false)));
   if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::TeslaCoil)) {
-    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), threats.CreateRocketThreatMonitor(), SlotNumCalculator::Static(1));
+    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::TeslaCoil, 1), threats.CreateRocketThreatMonitor(),
+        SlotNumCalculator::Static(1));
   }
   if (levelInfo.GameModel().IsBuildingUnlocked(Buildings::SpySatelliteLauncher)) {
-    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1), threats.CreateStealthThreatMonitor(),
-        SlotNumCalculator::Static(1));
+    add(buildOrderFactory.CreateStaticBuildOrder(Buildings::SpySatelliteLauncher, 1),
+        threats.CreateStealthThreatMonitor(), SlotNumCalculator::Static(1));
   }
 }
 
@@ -95,8 +102,10 @@ bool AIManager::IsAdaptiveAI(Difficulty difficulty) {
 IArtificialIntelligence& AIManager::CreateAI(const LevelInfo& levelInfo, Difficulty difficulty) const {
   const FactoryManagerFactory factoryManagers{_factoryProvider, levelInfo.GameModel()};
   factoryManagers.CreateNavalFactoryManager(levelInfo.AICruiser());
-  factoryManagers.CreateAirfactoryManager(levelInfo.AICruiser(), ThreatMonitorFactory(_factoryProvider, levelInfo.PlayerCruiser()));
-  return _factoryProvider.Context().scene.Make<ArtificialIntelligence>(_factoryProvider, _buildOrderFactory, levelInfo, IsAdaptiveAI(difficulty));
+  factoryManagers.CreateAirfactoryManager(levelInfo.AICruiser(),
+                                          ThreatMonitorFactory(_factoryProvider, levelInfo.PlayerCruiser()));
+  return _factoryProvider.Context().scene.Make<ArtificialIntelligence>(_factoryProvider, _buildOrderFactory, levelInfo,
+                                                                       IsAdaptiveAI(difficulty));
 }
 
 }  // namespace warfleet::battle

@@ -18,10 +18,13 @@ using data::OffensiveType;
 
 bool LevelInfo::CanConstructBuilding(const BuildingKey& buildingKey) const {
   return _gameModel.IsBuildingUnlocked(buildingKey) &&
-         _aiCruiser.DroneManager().NumOfDrones() >= _prefabFactory.GetBuildingWrapperPrefab(buildingKey).Buildable().NumOfDronesRequired();
+         _aiCruiser.DroneManager().NumOfDrones() >=
+             _prefabFactory.GetBuildingWrapperPrefab(buildingKey).Buildable().NumOfDronesRequired();
 }
 
-std::vector<BuildingKey> LevelInfo::GetAvailableBuildings(BuildingCategory category) const { return _gameModel.GetUnlockedBuildings(category); }
+std::vector<BuildingKey> LevelInfo::GetAvailableBuildings(BuildingCategory category) const {
+  return _gameModel.GetUnlockedBuildings(category);
+}
 
 bool LevelInfo::HasSlotType(SlotType slotType) const {
   const std::vector<BuildingKey> offensives = GetAvailableBuildings(BuildingCategory::Offence);
@@ -71,10 +74,14 @@ const BuildingKey* StrategyBuildOrder::FindKey(const data::BuildOrderEntry& entr
   using Kind = data::BuildOrderEntry::Kind;
   const auto from = [](IDynamicBuildOrder* buildOrder) { return buildOrder ? buildOrder->MoveNext() : nullptr; };
   switch (entry.kind) {
-    case Kind::Building: return entry.key;
-    case Kind::Offensive: return from(_buildOrders.OffensiveBuildOrder);
-    case Kind::AntiAir: return from(_buildOrders.AntiAirBuildOrder);
-    case Kind::AntiNaval: return from(_buildOrders.AntiNavalBuildOrder);
+    case Kind::Building:
+      return entry.key;
+    case Kind::Offensive:
+      return from(_buildOrders.OffensiveBuildOrder);
+    case Kind::AntiAir:
+      return from(_buildOrders.AntiAirBuildOrder);
+    case Kind::AntiNaval:
+      return from(_buildOrders.AntiNavalBuildOrder);
   }
   return nullptr;
 }
@@ -104,12 +111,14 @@ IDynamicBuildOrder& BuildOrderFactory::CreateAdaptiveBuildOrder(const LevelInfo&
 
 IDynamicBuildOrder& BuildOrderFactory::GetBuildOrder(const data::Strategy& strategy, const LevelInfo& levelInfo,
                                                      bool hasDefensivePlaceholders) const {
-  BuildOrders buildOrders{&CreateOffensiveBuildOrder(strategy.Offensives, FindNumOfOffensiveSlots(levelInfo), levelInfo)};
+  BuildOrders buildOrders{
+      &CreateOffensiveBuildOrder(strategy.Offensives, FindNumOfOffensiveSlots(levelInfo), levelInfo)};
   if (hasDefensivePlaceholders) {
     buildOrders.AntiAirBuildOrder = &CreateAntiAirBuildOrder(levelInfo);
     buildOrders.AntiNavalBuildOrder = &CreateAntiNavalBuildOrder(levelInfo);
   }
-  return _factoryProvider.Context().scene.Make<StrategyBuildOrder>(strategy.BaseStrategy->BuildOrder(), buildOrders, levelInfo);
+  return _factoryProvider.Context().scene.Make<StrategyBuildOrder>(strategy.BaseStrategy->BuildOrder(), buildOrders,
+                                                                   levelInfo);
 }
 
 // Two masts are left for stealth, satellites and the like.
@@ -122,11 +131,12 @@ int BuildOrderFactory::FindNumOfOffensiveSlots(const LevelInfo& levelInfo) {
   return numOfSlots;
 }
 
-// Factories have places of their own: the first request for ships and the first for aircraft get one each. The others share
-// the places for weapons.
+// Factories have places of their own: the first request for ships and the first for aircraft get one each. The others
+// share the places for weapons.
 static void AssignSlots(std::vector<OffensiveRequest>& requests, int numOfPlatformSlots) {
   for (const OffensiveType type : {OffensiveType::Naval, OffensiveType::Air}) {
-    const auto first = std::find_if(requests.begin(), requests.end(), [type](const OffensiveRequest& request) { return request.Type == type; });
+    const auto first = std::find_if(requests.begin(), requests.end(),
+                                    [type](const OffensiveRequest& request) { return request.Type == type; });
     if (first != requests.end()) first->NumOfSlotsToUse = 1;
   }
   std::vector<OffensiveRequest*> others;
@@ -136,7 +146,8 @@ static void AssignSlots(std::vector<OffensiveRequest>& requests, int numOfPlatfo
   SlotAssigner::AssignSlots(others, numOfPlatformSlots);
 }
 
-IDynamicBuildOrder& BuildOrderFactory::CreateOffensiveBuildOrder(std::vector<OffensiveRequest> requests, int numOfPlatformSlots,
+IDynamicBuildOrder& BuildOrderFactory::CreateOffensiveBuildOrder(std::vector<OffensiveRequest> requests,
+                                                                 int numOfPlatformSlots,
                                                                  const LevelInfo& levelInfo) const {
   AssignSlots(requests, numOfPlatformSlots);
   std::vector<IDynamicBuildOrder*> buildOrders;
@@ -147,13 +158,18 @@ IDynamicBuildOrder& BuildOrderFactory::CreateOffensiveBuildOrder(std::vector<Off
   return _factoryProvider.Context().scene.Make<CombinedBuildOrders>(std::move(buildOrders));
 }
 
-IDynamicBuildOrder& BuildOrderFactory::CreateBuildOrder(const OffensiveRequest& request, const LevelInfo& levelInfo) const {
+IDynamicBuildOrder& BuildOrderFactory::CreateBuildOrder(const OffensiveRequest& request,
+                                                        const LevelInfo& levelInfo) const {
   switch (request.Type) {
-    case OffensiveType::Air: return CreateStaticBuildOrder(Buildings::AirFactory, request.NumOfSlotsToUse);
-    case OffensiveType::Naval: return CreateStaticBuildOrder(Buildings::NavalFactory, request.NumOfSlotsToUse);
-    case OffensiveType::Buildings: return CreateDynamicBuildOrder(BuildingCategory::Offence, request.NumOfSlotsToUse, levelInfo);
+    case OffensiveType::Air:
+      return CreateStaticBuildOrder(Buildings::AirFactory, request.NumOfSlotsToUse);
+    case OffensiveType::Naval:
+      return CreateStaticBuildOrder(Buildings::NavalFactory, request.NumOfSlotsToUse);
+    case OffensiveType::Buildings:
+      return CreateDynamicBuildOrder(BuildingCategory::Offence, request.NumOfSlotsToUse, levelInfo);
     case OffensiveType::Ultras:
-      return CreateDynamicBuildOrder(BuildingCategory::Ultra, request.NumOfSlotsToUse, levelInfo, _staticData.AIBannedUltrakeys());
+      return CreateDynamicBuildOrder(BuildingCategory::Ultra, request.NumOfSlotsToUse, levelInfo,
+                                     _staticData.AIBannedUltrakeys());
   }
   throw std::invalid_argument("There is no such offensive: " + std::to_string(static_cast<int>(request.Type)));
 }
@@ -163,26 +179,28 @@ IDynamicBuildOrder& BuildOrderFactory::CreateStaticBuildOrder(const BuildingKey&
   return scene.Make<FiniteBuildOrder>(scene.Make<InfiniteStaticBuildOrder>(buildingKey), size);
 }
 
-IDynamicBuildOrder& BuildOrderFactory::CreateDynamicBuildOrder(BuildingCategory category, int size, const LevelInfo& levelInfo,
+IDynamicBuildOrder& BuildOrderFactory::CreateDynamicBuildOrder(BuildingCategory category, int size,
+                                                               const LevelInfo& levelInfo,
                                                                const std::vector<BuildingKey>& bannedBuildings) const {
   BattleContext& context = _factoryProvider.Context();
-  return context.scene.Make<FiniteBuildOrder>(context.scene.Make<InfiniteBuildOrder>(category, levelInfo, context.random, bannedBuildings),
-                                              size);
+  return context.scene.Make<FiniteBuildOrder>(
+      context.scene.Make<InfiniteBuildOrder>(category, levelInfo, context.random, bannedBuildings), size);
 }
 
 static int FindNumOfDefenceSlots(const LevelInfo& levelInfo, bool roundUp) {
   constexpr int numOfDeckSlotsToReserve = 1;
-  return Helper::Half(levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve, roundUp);
+  return Helper::Half(levelInfo.AICruiser().SlotNumProvider().GetSlotCount(SlotType::Deck) - numOfDeckSlotsToReserve,
+                      roundUp);
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateAntiAirBuildOrder(const LevelInfo& levelInfo) const {
-  return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiAirTurret, Buildings::SamSite, levelInfo,
-                                                                   FindNumOfDefenceSlots(levelInfo, true));
+  return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiAirTurret, Buildings::SamSite,
+                                                                   levelInfo, FindNumOfDefenceSlots(levelInfo, true));
 }
 
 IDynamicBuildOrder& BuildOrderFactory::CreateAntiNavalBuildOrder(const LevelInfo& levelInfo) const {
-  return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiShipTurret, Buildings::Mortar, levelInfo,
-                                                                   FindNumOfDefenceSlots(levelInfo, false));
+  return _factoryProvider.Context().scene.Make<AntiUnitBuildOrder>(Buildings::AntiShipTurret, Buildings::Mortar,
+                                                                   levelInfo, FindNumOfDefenceSlots(levelInfo, false));
 }
 
 }  // namespace warfleet::battle

@@ -1,5 +1,5 @@
-// In which order the computer opponent builds. Keys are chosen when they are asked for: what cannot be built at that moment
-// is passed over for good.
+// In which order the computer opponent builds. Keys are chosen when they are asked for: what cannot be built at that
+// moment is passed over for good.
 #pragma once
 
 #include "battle/hulls/i_cruiser.h"
@@ -21,7 +21,8 @@ class IPrefabFactory;
 // The battle as the opponent sees it. It builds only what the player has unlocked too.
 class LevelInfo final {
  public:
-  LevelInfo(ICruiserController& aiCruiser, ICruiserController& playerCruiser, const data::GameModel& gameModel, IPrefabFactory& prefabFactory)
+  LevelInfo(ICruiserController& aiCruiser, ICruiserController& playerCruiser, const data::GameModel& gameModel,
+            IPrefabFactory& prefabFactory)
       : _aiCruiser(aiCruiser), _playerCruiser(playerCruiser), _gameModel(gameModel), _prefabFactory(prefabFactory) {}
   ICruiserController& AICruiser() const { return _aiCruiser; }
   ICruiserController& PlayerCruiser() const { return _playerCruiser; }
@@ -71,8 +72,11 @@ class InfiniteBuildOrder final : public IDynamicBuildOrder {
 // Asks another order a number of times; an answer of none counts too.
 class FiniteBuildOrder final : public IDynamicBuildOrder {
  public:
-  FiniteBuildOrder(IDynamicBuildOrder& infiniteBuildOrder, int size) : _infiniteBuildOrder(infiniteBuildOrder), _numLeft(size) {}
-  const data::BuildingKey* MoveNext() override { return _numLeft > 0 && _numLeft-- ? _infiniteBuildOrder.MoveNext() : nullptr; }
+  FiniteBuildOrder(IDynamicBuildOrder& infiniteBuildOrder, int size)
+      : _infiniteBuildOrder(infiniteBuildOrder), _numLeft(size) {}
+  const data::BuildingKey* MoveNext() override {
+    return _numLeft > 0 && _numLeft-- ? _infiniteBuildOrder.MoveNext() : nullptr;
+  }
 
  private:
   IDynamicBuildOrder& _infiniteBuildOrder;
@@ -92,9 +96,12 @@ class CombinedBuildOrders final : public IDynamicBuildOrder {
 // Defences: a basic one, then advanced ones where possible.
 class AntiUnitBuildOrder final : public IDynamicBuildOrder {
  public:
-  AntiUnitBuildOrder(const data::BuildingKey& basicDefenceKey, const data::BuildingKey& advancedDefenceKey, const LevelInfo& levelInfo,
-                     int numOfSlotsToUse)
-      : _basicDefenceKey(basicDefenceKey), _advancedDefenceKey(advancedDefenceKey), _levelInfo(levelInfo), _numOfSlotsToUse(numOfSlotsToUse) {}
+  AntiUnitBuildOrder(const data::BuildingKey& basicDefenceKey, const data::BuildingKey& advancedDefenceKey,
+                     const LevelInfo& levelInfo, int numOfSlotsToUse)
+      : _basicDefenceKey(basicDefenceKey),
+        _advancedDefenceKey(advancedDefenceKey),
+        _levelInfo(levelInfo),
+        _numOfSlotsToUse(numOfSlotsToUse) {}
   const data::BuildingKey* MoveNext() override;
 
  private:
@@ -133,7 +140,8 @@ struct SlotAssigner {
 
 class BuildOrderFactory final {
  public:
-  BuildOrderFactory(IFactoryProvider& factoryProvider, const data::StaticData& staticData, const data::IStrategyFactory& strategyFactory)
+  BuildOrderFactory(IFactoryProvider& factoryProvider, const data::StaticData& staticData,
+                    const data::IStrategyFactory& strategyFactory)
       : _factoryProvider(factoryProvider), _staticData(staticData), _strategyFactory(strategyFactory) {}
 
   IDynamicBuildOrder& CreateBasicBuildOrder(const LevelInfo& levelInfo) const;
@@ -143,7 +151,8 @@ class BuildOrderFactory final {
   IDynamicBuildOrder& CreateStaticBuildOrder(const data::BuildingKey& buildingKey, int size) const;
 
  private:
-  IDynamicBuildOrder& GetBuildOrder(const data::Strategy& strategy, const LevelInfo& levelInfo, bool hasDefensivePlaceholders) const;
+  IDynamicBuildOrder& GetBuildOrder(const data::Strategy& strategy, const LevelInfo& levelInfo,
+                                    bool hasDefensivePlaceholders) const;
   static int FindNumOfOffensiveSlots(const LevelInfo& levelInfo);
   IDynamicBuildOrder& CreateOffensiveBuildOrder(std::vector<data::OffensiveRequest> requests, int numOfPlatformSlots,
                                                 const LevelInfo& levelInfo) const;

@@ -40,7 +40,8 @@ DroneConsumerFocusManager::FactoryMonitor& DroneConsumerFocusManager::MonitorOf(
 }
 
 void DroneConsumerFocusManager::OnUnitStarted(const IFactory& factory) {
-  if (!std::exchange(MonitorOf(factory).hasStartedUnit, true)) _aiCruiser.DroneManager().ToggleDroneConsumerFocus(*factory.DroneConsumer());
+  const bool isFirstUnit = !std::exchange(MonitorOf(factory).hasStartedUnit, true);
+  if (isFirstUnit) _aiCruiser.DroneManager().ToggleDroneConsumerFocus(*factory.DroneConsumer());
   FocusOnNonFactoryDroneConsumer();
 }
 
@@ -67,15 +68,18 @@ void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* jus
 void DroneConsumerFocusManager::LookAgainWhileBuildingsWait() {
   const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
   const bool anyWaits = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
-    return building->GetBuildableState() == BuildableState::NotStarted || building->GetBuildableState() == BuildableState::Paused;
+    return building->GetBuildableState() == BuildableState::NotStarted ||
+           building->GetBuildableState() == BuildableState::Paused;
   });
   if (_willLookAgain || _completedFactories.empty() || !anyWaits) return;
   _willLookAgain = true;
-  _factoryProvider.DeferrerProvider().Deferrer().Defer([this] {
-    _willLookAgain = false;
-    if (AreAnyFactoriesBlocked()) GiveDronesToWaitingBuilding(nullptr);
-    LookAgainWhileBuildingsWait();
-  }, TimeUntilNextLookInS);
+  _factoryProvider.DeferrerProvider().Deferrer().Defer(
+      [this] {
+        _willLookAgain = false;
+        if (AreAnyFactoriesBlocked()) GiveDronesToWaitingBuilding(nullptr);
+        LookAgainWhileBuildingsWait();
+      },
+      TimeUntilNextLookInS);
 }
 
 bool DroneConsumerFocusManager::AreAnyFactoriesWronglyUsingDrones() const {

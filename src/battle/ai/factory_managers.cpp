@@ -32,10 +32,16 @@ void MostExpensiveUnitChooser::ChooseUnit() {
   SetChosenUnit(mostExpensive);
 }
 
-AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneManager& droneManager, const IThreatMonitor& airThreatMonitor,
-                                         const IThreatMonitor& navalThreatMonitor, ThreatLevel threatLevelThreshold, Random& random)
-    : _planes(planes), _droneManager(droneManager), _airThreatMonitor(airThreatMonitor), _navalThreatMonitor(navalThreatMonitor),
-      _threatLevelThreshold(threatLevelThreshold), _random(random) {
+AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneManager& droneManager,
+                                         const IThreatMonitor& airThreatMonitor,
+                                         const IThreatMonitor& navalThreatMonitor, ThreatLevel threatLevelThreshold,
+                                         Random& random)
+    : _planes(planes),
+      _droneManager(droneManager),
+      _airThreatMonitor(airThreatMonitor),
+      _navalThreatMonitor(navalThreatMonitor),
+      _threatLevelThreshold(threatLevelThreshold),
+      _random(random) {
   Listen(droneManager.DroneNumChanged(), [this] { ChooseUnit(); });
   Listen(airThreatMonitor.ThreatLevelChanged(), [this] { ChooseUnit(); });
   Listen(navalThreatMonitor.ThreatLevelChanged(), [this] { ChooseUnit(); });
@@ -44,7 +50,9 @@ AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneMan
 
 void AircraftUnitChooser::ChooseUnit() {
   const Unit& desired = ChooseDesiredUnit();
-  SetChosenUnit(CanAffordUnit(desired) ? &desired : CanAffordUnit(_planes.defaultPlane) ? &_planes.defaultPlane : nullptr);
+  SetChosenUnit(CanAffordUnit(desired)                ? &desired
+                : CanAffordUnit(_planes.defaultPlane) ? &_planes.defaultPlane
+                                                      : nullptr);
 }
 
 const Unit& AircraftUnitChooser::ChooseDesiredUnit() const {
@@ -57,9 +65,12 @@ const Unit& AircraftUnitChooser::ChooseDesiredUnit() const {
   return chance == 19 ? _planes.broadswordGunship : chance >= 13 ? _planes.stratBomber : _planes.lategamePlane;
 }
 
-bool AircraftUnitChooser::CanAffordUnit(const Unit& unit) const { return _droneManager.NumOfDrones() >= unit.Buildable().NumOfDronesRequired(); }
+bool AircraftUnitChooser::CanAffordUnit(const Unit& unit) const {
+  return _droneManager.NumOfDrones() >= unit.Buildable().NumOfDronesRequired();
+}
 
-FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser, const IUnitChooser& unitChooser)
+FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser,
+                               const IUnitChooser& unitChooser)
     : _unitChooser(unitChooser) {
   Listen(friendlyCruiser.BuildingStarted(), [this, factoryUnitCategory](const BuildingStartedEventArgs& args) {
     IFactory* const factory = dynamic_cast<IFactory*>(&args.StartedBuilding);
@@ -71,7 +82,8 @@ FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserControl
   });
   Listen(unitChooser.ChosenUnitChanged(), [this] {
     for (IFactory* factory : std::vector(_factories)) {
-      if (factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper()) StartBuildingUnit(*factory);
+      const bool hasNothingToDo = factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper();
+      if (hasNothingToDo) StartBuildingUnit(*factory);
     }
   });
 }
@@ -98,12 +110,15 @@ FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserControlle
                                                                const ThreatMonitorFactory& threatMonitorFactory) const {
   using Units = data::StaticPrefabKeys::Units;
   constexpr int numOfLevelsBeforeLategame = 25;
-  const auto prefab = [this](const data::UnitKey& key) -> const Unit& { return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key); };
+  const auto prefab = [this](const data::UnitKey& key) -> const Unit& {
+    return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
+  };
   const auto ifUnlocked = [&](const data::UnitKey& key, const Unit& otherwise) -> const Unit& {
     return gameModel.IsUnitUnlocked(key) ? prefab(key) : otherwise;
   };
   const Unit& defaultPlane = prefab(Units::Bomber);
-  const Unit& lategamePlane = gameModel.NumOfLevelsCompleted() < numOfLevelsBeforeLategame ? defaultPlane : prefab(Units::SteamCopter);
+  const Unit& lategamePlane =
+      gameModel.NumOfLevelsCompleted() < numOfLevelsBeforeLategame ? defaultPlane : prefab(Units::SteamCopter);
   const AircraftChoice planes{.defaultPlane = defaultPlane,
                               .lategamePlane = lategamePlane,
                               .antiAirPlane = ifUnlocked(Units::Fighter, defaultPlane),
@@ -111,9 +126,9 @@ FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserControlle
                               .broadswordGunship = ifUnlocked(Units::Zedovavudo, lategamePlane),
                               .stratBomber = ifUnlocked(Units::StratBomber, lategamePlane)};
   BattleContext& context = factoryProvider.Context();
-  const IUnitChooser& chooser = context.scene.Make<AircraftUnitChooser>(planes, aiCruiser.DroneManager(), threatMonitorFactory.CreateAirThreatMonitor(),
-                                                                        threatMonitorFactory.CreateNavalThreatMonitor(), ThreatLevel::High,
-                                                                        context.random);
+  const IUnitChooser& chooser = context.scene.Make<AircraftUnitChooser>(
+      planes, aiCruiser.DroneManager(), threatMonitorFactory.CreateAirThreatMonitor(),
+      threatMonitorFactory.CreateNavalThreatMonitor(), ThreatLevel::High, context.random);
   return context.scene.Make<FactoryManager>(UnitCategory::Aircraft, aiCruiser, chooser);
 }
 

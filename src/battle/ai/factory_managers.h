@@ -76,7 +76,8 @@ class AircraftUnitChooser final : public UnitChooser {
 // Gives each factory the chosen unit when it stands, after each unit, and when it has nothing to do.
 class FactoryManager final : public Listener {
  public:
-  FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser, const IUnitChooser& unitChooser);
+  FactoryManager(UnitCategory factoryUnitCategory, ICruiserController& friendlyCruiser,
+                 const IUnitChooser& unitChooser);
 
  private:
   void StartBuildingUnit(IFactory& factory);
@@ -89,7 +90,8 @@ struct FactoryManagerFactory {
   const data::GameModel& gameModel;
 
   FactoryManager& CreateNavalFactoryManager(ICruiserController& aiCruiser) const;
-  FactoryManager& CreateAirfactoryManager(ICruiserController& aiCruiser, const ThreatMonitorFactory& threatMonitorFactory) const;
+  FactoryManager& CreateAirfactoryManager(ICruiserController& aiCruiser,
+                                          const ThreatMonitorFactory& threatMonitorFactory) const;
 };
 
 }  // namespace warfleet::battle

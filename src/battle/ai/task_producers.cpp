@@ -7,8 +7,8 @@
 
 namespace warfleet::battle {
 
-BasicTaskProducer::BasicTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser, IPrefabFactory& prefabFactory,
-                                     IDynamicBuildOrder& buildOrder)
+BasicTaskProducer::BasicTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser,
+                                     IPrefabFactory& prefabFactory, IDynamicBuildOrder& buildOrder)
     : TaskProducer(tasks, taskFactory), _cruiser(cruiser), _prefabFactory(prefabFactory), _buildOrder(buildOrder) {
   Listen(tasks.IsEmptyChanged(), [this] { AddNextTask(); });
   AddNextTask();
@@ -34,11 +34,14 @@ PrioritisedTask* BasicTaskProducer::CreateTask() {
 }
 
 int SlotNumCalculator::FindSlotNum(ThreatLevel threatLevel) const {
-  const int wanted = threatLevel == ThreatLevel::None ? 0 : threatLevel == ThreatLevel::Low ? slotsForLowThreat : slotsForHighThreat;
+  const int wanted = threatLevel == ThreatLevel::None  ? 0
+                     : threatLevel == ThreatLevel::Low ? slotsForLowThreat
+                                                       : slotsForHighThreat;
   return std::min(roofSlotNum, wanted);
 }
 
-AntiThreatTaskProducer::AntiThreatTaskProducer(TaskList& tasks, TaskFactory& taskFactory, IDynamicBuildOrder& antiThreatBuildOrder,
+AntiThreatTaskProducer::AntiThreatTaskProducer(TaskList& tasks, TaskFactory& taskFactory,
+                                               IDynamicBuildOrder& antiThreatBuildOrder,
                                                const IThreatMonitor& threatMonitor, SlotNumCalculator slotNumCalculator)
     : TaskProducer(tasks, taskFactory), _antiThreatBuildOrder(antiThreatBuildOrder) {
   Listen(threatMonitor.ThreatLevelChanged(), [this, &threatMonitor, slotNumCalculator] {
@@ -61,12 +64,14 @@ void AntiThreatTaskProducer::CreateNextTask() {
   _tasks.Add(*_currentTask);
 }
 
-ReplaceDestroyedBuildingsTaskProducer::ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser)
+ReplaceDestroyedBuildingsTaskProducer::ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory,
+                                                                             ICruiserController& cruiser)
     : TaskProducer(tasks, taskFactory) {
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
     const data::BuildingKey key = BuildableKeyFactory::CreateBuildingKey(args.DestroyedBuilding);
     const bool isDroneStation = key == data::StaticPrefabKeys::Buildings::DroneStation;
-    _tasks.Add(_taskFactory.CreateConstructBuildingTask(isDroneStation ? TaskPriority::High : TaskPriority::Normal, key));
+    _tasks.Add(
+        _taskFactory.CreateConstructBuildingTask(isDroneStation ? TaskPriority::High : TaskPriority::Normal, key));
   });
 }
 

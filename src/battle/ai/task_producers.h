@@ -23,8 +23,8 @@ class TaskProducer : public IManagedDisposable, public Listener {
 // Follows the build order whenever there is nothing else to do, until its end.
 class BasicTaskProducer final : public TaskProducer {
  public:
-  BasicTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser, IPrefabFactory& prefabFactory,
-                    IDynamicBuildOrder& buildOrder);
+  BasicTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser,
+                    IPrefabFactory& prefabFactory, IDynamicBuildOrder& buildOrder);
 
  private:
   void AddNextTask();
@@ -48,8 +48,8 @@ struct SlotNumCalculator {
 // Builds defences one by one, as many in the whole battle as the worst threat so far was worth.
 class AntiThreatTaskProducer final : public TaskProducer {
  public:
-  AntiThreatTaskProducer(TaskList& tasks, TaskFactory& taskFactory, IDynamicBuildOrder& antiThreatBuildOrder, const IThreatMonitor& threatMonitor,
-                         SlotNumCalculator slotNumCalculator);
+  AntiThreatTaskProducer(TaskList& tasks, TaskFactory& taskFactory, IDynamicBuildOrder& antiThreatBuildOrder,
+                         const IThreatMonitor& threatMonitor, SlotNumCalculator slotNumCalculator);
 
  private:
   void CreateNextTask();

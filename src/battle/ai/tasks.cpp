@@ -39,8 +39,11 @@ void PrioritisedTask::Begin() {
       _state = State::InProgress;
       if (!_task.Start()) Complete();
       break;
-    case State::InProgress: break;
-    case State::Completed: _completed.Raise(); break;  // it was finished while something else was more important
+    case State::InProgress:
+      break;
+    case State::Completed:
+      _completed.Raise();
+      break;  // it was finished while something else was more important
   }
 }
 
@@ -51,8 +54,9 @@ void PrioritisedTask::Complete() {
 
 void TaskList::Add(PrioritisedTask& task) {
   const bool wasEmpty = IsEmpty();
-  const auto place = std::find_if(_tasks.begin(), _tasks.end(),
-                                  [&task](const PrioritisedTask* other) { return other->Priority() >= task.Priority(); });
+  const auto place = std::find_if(_tasks.begin(), _tasks.end(), [&task](const PrioritisedTask* other) {
+    return other->Priority() >= task.Priority();
+  });
   _tasks.insert(place, &task);
   if (HighestPriorityTask() == &task) _highestPriorityTaskChanged.Raise();
   if (wasEmpty) _isEmptyChanged.Raise();
@@ -86,7 +90,8 @@ void TaskConsumer::DisposeManagedState() {
 
 PrioritisedTask& TaskFactory::CreateConstructBuildingTask(TaskPriority priority, const data::BuildingKey& buildingKey) {
   Scene& scene = _factoryProvider.Context().scene;
-  ITask& task = scene.Make<ConstructBuildingTask>(_factoryProvider.PrefabFactory().GetBuildingWrapperPrefab(buildingKey), _cruiser);
+  ITask& task = scene.Make<ConstructBuildingTask>(
+      _factoryProvider.PrefabFactory().GetBuildingWrapperPrefab(buildingKey), _cruiser);
   return scene.Make<PrioritisedTask>(priority, task, _deferrer);
 }
 

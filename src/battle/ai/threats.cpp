@@ -19,7 +19,8 @@ void BaseThreatMonitor::SetCurrentThreatLevel(ThreatLevel threatLevel) {
   _threatLevelChanged.Raise();
 }
 
-FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, UnitCategory threatCategory)
+FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator,
+                                           UnitCategory threatCategory)
     : _threatEvaluator(threatEvaluator) {
   Listen(enemyCruiser.BuildingStarted(), [this, threatCategory](const BuildingStartedEventArgs& args) {
     IFactory* const factory = dynamic_cast<IFactory*>(&args.StartedBuilding);
@@ -30,7 +31,8 @@ FactoryThreatMonitor::FactoryThreatMonitor(ICruiserController& enemyCruiser, Thr
 void FactoryThreatMonitor::Watch(IFactory& factory) {
   _factories.push_back({&factory, factory.DroneNumChanged().Subscribe([this] { EvaluateThreatLevel(); }),
                         factory.Destroyed().Subscribe([this, &factory] {
-                          std::erase_if(_factories, [&](const WatchedFactory& watched) { return watched.factory == &factory; });
+                          std::erase_if(_factories,
+                                        [&](const WatchedFactory& watched) { return watched.factory == &factory; });
                           EvaluateThreatLevel();
                         })});
   EvaluateThreatLevel();
@@ -43,7 +45,8 @@ void FactoryThreatMonitor::EvaluateThreatLevel() {
 }
 
 template <class TBuilding>
-BuildingThreatMonitor<TBuilding>::BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator)
+BuildingThreatMonitor<TBuilding>::BuildingThreatMonitor(ICruiserController& enemyCruiser,
+                                                        ThreatEvaluator threatEvaluator)
     : _threatEvaluator(threatEvaluator) {
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
     if (dynamic_cast<TBuilding*>(&args.StartedBuilding)) Watch(args.StartedBuilding);
@@ -55,7 +58,8 @@ void BuildingThreatMonitor<TBuilding>::Watch(IBuilding& building) {
   _buildings.push_back({&building, building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
                         building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
                         building.Destroyed().Subscribe([this, &building] {
-                          std::erase_if(_buildings, [&](const WatchedBuilding& watched) { return watched.building == &building; });
+                          std::erase_if(_buildings,
+                                        [&](const WatchedBuilding& watched) { return watched.building == &building; });
                           EvaluateThreatLevel();
                         })});
 }
@@ -78,13 +82,16 @@ void BuildingThreatMonitor<TBuilding>::EvaluateThreatLevel() {
   SetCurrentThreatLevel(_threatEvaluator.FindThreatLevel(progress));
 }
 
-DelayedThreatMonitor::DelayedThreatMonitor(const IThreatMonitor& core, const Clock& clock, IDeferrer& deferrer, float delayInS) {
+DelayedThreatMonitor::DelayedThreatMonitor(const IThreatMonitor& core, const Clock& clock, IDeferrer& deferrer,
+                                           float delayInS) {
   Listen(core.ThreatLevelChanged(), [this, &core, &clock, &deferrer, delayInS] {
     const ThreatChangeSnapshot snapshot{core.CurrentThreatLevel(), clock.Time()};
     _lastThreatChange = snapshot;
-    deferrer.Defer([this, snapshot] {
-      if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
-    }, delayInS);
+    deferrer.Defer(
+        [this, snapshot] {
+          if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
+        },
+        delayInS);
   });
 }
 
@@ -95,17 +102,23 @@ IThreatMonitor& ThreatMonitorFactory::CreateFactoryThreatMonitor(UnitCategory th
   return scene.Make<DelayedThreatMonitor>(core, scene.GetClock(), _factoryProvider.DeferrerProvider().Deferrer());
 }
 
-IThreatMonitor& ThreatMonitorFactory::CreateAirThreatMonitor() const { return CreateFactoryThreatMonitor(UnitCategory::Aircraft); }
-IThreatMonitor& ThreatMonitorFactory::CreateNavalThreatMonitor() const { return CreateFactoryThreatMonitor(UnitCategory::Naval); }
+IThreatMonitor& ThreatMonitorFactory::CreateAirThreatMonitor() const {
+  return CreateFactoryThreatMonitor(UnitCategory::Aircraft);
+}
+IThreatMonitor& ThreatMonitorFactory::CreateNavalThreatMonitor() const {
+  return CreateFactoryThreatMonitor(UnitCategory::Naval);
+}
 
 constexpr ThreatEvaluator HighThreatBuildProgress{0.5f};
 
 IThreatMonitor& ThreatMonitorFactory::CreateRocketThreatMonitor() const {
-  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<RocketLauncherController>>(_playerCruiser, HighThreatBuildProgress);
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<RocketLauncherController>>(
+      _playerCruiser, HighThreatBuildProgress);
 }
 
 IThreatMonitor& ThreatMonitorFactory::CreateStealthThreatMonitor() const {
-  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<IStealthGenerator>>(_playerCruiser, HighThreatBuildProgress);
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<IStealthGenerator>>(_playerCruiser,
+                                                                                         HighThreatBuildProgress);
 }
 
 }  // namespace warfleet::battle

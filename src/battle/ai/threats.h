@@ -1,5 +1,5 @@
-// How threatening is what the other side builds? The computer opponent watches its factories, rocket launchers and stealth
-// generators, and answers.
+// How threatening is what the other side builds? The computer opponent watches its factories, rocket launchers and
+// stealth generators, and answers.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 namespace warfleet {
 class Clock;
 class IDeferrer;
-}
+}  // namespace warfleet
 
 namespace warfleet::battle {
 
