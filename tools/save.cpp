@@ -1,27 +1,56 @@
-// Prints a saved game as text: save show [FILE]
+// Looks at a saved game, or wins levels in it, for whoever works on what comes later:
+//
+//     save show [FILE]    prints it as text
+//     save reach LEVEL    wins every level before this one, with all that they unlock
 #include <cstdio>
-#include <cstring>
+#include <string_view>
 
+#include "data/content/static_data.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/save_file.h"
 #include "engine/document.h"
 #include "engine/fields.h"
 #include "engine/nrbf.h"
 
-int main(int count, char** arguments) {
-  using namespace warfleet;
-  if (count < 2 || count > 3 || std::strcmp(arguments[1], "show") != 0) {
-    std::fprintf(stderr, "save show [FILE]: prints a saved game; without a file, that of this player\n");
-    return 2;
+using namespace warfleet;
+
+static void Show(const std::string& file) {
+  data::GameModel game(Blank{});
+  nrbf::Read(ReadWholeFile(file), game);
+  std::puts(nrbf::Describe(&game, KindOf<data::GameModel>()).c_str());
+}
+
+static void Reach(int level) {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data::GameModel& game = data.GetGameModel();
+  const data::StaticData& content = data.GetStaticData();
+  for (int won = 1; won < level && won <= static_cast<int>(content.Levels().size()); ++won) {
+    game.AddCompletedLevel({won, Difficulty::Normal});
+    for (const data::BuildingKey& key : content.GetBuildingsUnlockedInLevel(won + 1)) game.AddUnlockedBuilding(key);
+    for (const data::UnitKey& key : content.GetUnitsUnlockedInLevel(won + 1)) game.AddUnlockedUnit(key);
   }
+  game.HasAttemptedTutorial = true;
+  game.LastBattleResult = data::BattleResult{.LevelNum = std::max(1, level - 1), .WasVictory = true};
+  data.SaveGame();
+}
+
+int main(int count, char** arguments) {
+  const std::string_view what = count > 1 ? arguments[1] : "";
   try {
-    const std::string file = count == 3 ? arguments[2] : data::ModelFilePathProvider().GameModelFilePath();
-    data::GameModel game(Blank{});
-    nrbf::Read(ReadWholeFile(file), game);
-    std::puts(nrbf::Describe(&game, KindOf<data::GameModel>()).c_str());
+    if (what == "show" && count <= 3) {
+      Show(count == 3 ? arguments[2] : data::ModelFilePathProvider().GameModelFilePath());
+      return 0;
+    }
+    if (what == "reach" && count == 3) {
+      Reach(std::atoi(arguments[2]));
+      return 0;
+    }
   } catch (const std::exception& exception) {
     std::fprintf(stderr, "%s\n", exception.what());
     return 1;
   }
-  return 0;
+  std::fprintf(stderr, "save show [FILE] | save reach LEVEL\n");
+  return 2;
 }

@@ -1,0 +1,176 @@
+#include "screens/levels_screen.h"
+
+#include "core/i_loc_table.h"
+#include "data/content/levels.h"
+#include "data/content/trash_talk.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
+#include "ui/buttons.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<LevelsScreenController> registered;
+
+constexpr int LastLevelOnCharts = 31;
+
+void LevelsScreenController::AddFields(Fields& fields) {
+  fields.Add("sets", sets).Child("Sets");
+  fields.Add("indicators", indicators).Child("Indicators");
+  fields.Add("nextSetButton", nextSetButton).Child("Next");
+  fields.Add("previousSetButton", previousSetButton).Child("Previous");
+  fields.Add("secretLevelsHint", secretLevelsHint).Child("SecretHint");
+  fields.Add("levelButton", levelButton);
+  fields.Add("sideQuestButton", sideQuestButton);
+  fields.Add("indicator", indicator);
+  fields.Operation("Next", [this] { ShowSet(_visibleSetIndex + 1); });
+  fields.Operation("Previous", [this] { ShowSet(_visibleSetIndex - 1); });
+  fields.Operation("Cancel", [this] { Cancel(); });
+}
+
+void LevelsScreenController::OnInitialise() {
+  _numOfLevelsUnlocked = Services().data.LockedInfo().NumOfLevelsUnlocked();
+  for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i) AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
+  if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
+  for (size_t i = 0; i < _sets.size(); ++i) {
+    AddIndicator(_sets[i], static_cast<int>(i));
+    _sets[i].object->SetActive(false);
+  }
+  secretLevelsHint->SetActive(_numOfLevelsUnlocked >= LastLevelOnCharts);
+}
+
+static int NumberAfter(std::string_view prefix, std::string_view name) {
+  return name.starts_with(prefix) ? std::atoi(std::string(name.substr(prefix.size())).c_str()) : 0;
+}
+
+static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
+  SceneObject& object = parent.AddChild(chart.name);
+  ui::Rect::Of(object).SetSize(chart.box.Size());
+  object.Add<ui::Image>().SetSprite(&chart);
+  return object;
+}
+
+void LevelsScreenController::AddSet(const Picture& chart) {
+  Set set{&AddChart(*sets, chart), LastLevelOnCharts, 0};
+  std::vector<Vector2> islands;
+  for (const auto& [name, at] : chart.points) {
+    if (const int levelNum = NumberAfter("level-", name)) {
+      set.firstLevel = std::min(set.firstLevel, levelNum);
+      set.lastLevel = std::max(set.lastLevel, levelNum);
+      AddLevel(set, levelNum, at);
+    } else if (name.starts_with("quest-")) {
+      islands.push_back(at);
+    }
+  }
+  size_t next = 0;
+  for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()) && next < islands.size(); ++id) {
+    const int level = LevelOfSideQuest(id);
+    if (level >= set.firstLevel && level <= set.lastLevel) AddSideQuest(set, id, islands[next++]);
+  }
+  _sets.push_back(set);
+}
+
+// What is on no chart: shown on the map of the world to whoever has been everywhere else.
+void LevelsScreenController::AddSecretSet() {
+  const Picture& map = *pictures::Find("ui-WorldMap");
+  Set set{&AddChart(*sets, map), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size())};
+  size_t place = 0;
+  for (int levelNum = set.firstLevel; levelNum <= set.lastLevel; ++levelNum) AddLevel(set, levelNum, map.points[place++].second);
+  for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
+    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < map.points.size()) AddSideQuest(set, id, map.points[place++].second);
+  }
+  _sets.push_back(set);
+}
+
+int LevelsScreenController::LevelOfSideQuest(int sideQuestID) const {
+  const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
+  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0 ? quest.UnlockRequirementLevel : LevelOfSideQuest(quest.RequiredSideQuestID);
+}
+
+// The middle of its picture lies on a point of the chart.
+SceneObject& LevelsScreenController::AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look) {
+  SceneObject& place = Templates::Clone(*look.root, *set.object);
+  auto& rect = place.Get<ui::Rect>();
+  rect.left = at.x - rect.width / 2;
+  rect.top = -at.y - rect.height / 2;
+  rect.Changed();
+  return place;
+}
+
+static void SetText(SceneObject& object, std::string_view child, const std::string& text) {
+  if (SceneObject* const label = object.FindChild(child)) label->Get<ui::Text>().SetText(text);
+}
+
+static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, bool isKnown) {
+  auto& captain = place.FindChild("Captain")->Get<ui::Image>();
+  captain.SetSprite(talk.EnemySprite());
+  if (!isKnown) captain.SetColour({0, 0, 0, 0.6f});
+}
+
+void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
+  SceneObject& place = AddPlace(set, at, levelButton);
+  place.name = "Level" + std::to_string(levelNum);
+  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(levelNum, false).await_resume();
+  const bool isUnlocked = levelNum <= _numOfLevelsUnlocked;
+  SetText(place, "Number", std::to_string(levelNum));
+  SetText(place, "Name", isUnlocked ? talk.EnemyName : "?");
+  ShowCaptain(place, talk, isUnlocked);
+  const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
+  const auto won = std::find_if(completed.begin(), completed.end(), [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
+  const int stars = won == completed.end() ? 0 : std::max(1, static_cast<int>(won->HardestDifficulty));
+  for (int i = 0; i < 3; ++i) place.FindChild("Stars")->Children()[i]->SetActive(i < stars);
+  auto& button = place.Get<ui::CanvasGroupButton>();
+  button.Initialise(Services().soundPlayer, [this, levelNum] {
+    Services().application.Mode = GameMode::Campaign;
+    God().GoToTrashScreen(levelNum);
+  });
+  button.SetEnabled(isUnlocked);
+}
+
+void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vector2 at) {
+  const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
+  const data::GameModel& game = Services().data.GetGameModel();
+  const bool isOpen = _numOfLevelsUnlocked >= quest.UnlockRequirementLevel &&
+                      (quest.RequiredSideQuestID < 0 || game.IsSideQuestCompleted(quest.RequiredSideQuestID));
+  SceneObject& place = AddPlace(set, at, sideQuestButton);
+  place.name = "SideQuest" + std::to_string(sideQuestID);
+  ShowCaptain(place, *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(quest.SideLevelNum, true).await_resume(), isOpen);
+  place.FindChild("Checked")->SetActive(isOpen && game.IsSideQuestCompleted(sideQuestID));
+  auto& button = place.Get<ui::CanvasGroupButton>();
+  button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] { God().GoToSideQuestTrashScreen(sideQuestID, first - 1); });
+  button.SetEnabled(isOpen);
+}
+
+void LevelsScreenController::AddIndicator(Set& set, int index) {
+  set.indicator = &Templates::Clone(*indicator.root, *indicators).Get<ui::CanvasGroupButton>();
+  set.indicator->Initialise(Services().soundPlayer, [this, index] { ShowSet(index); });
+  set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
+}
+
+// With the level that comes next.
+void LevelsScreenController::OnPresenting() {
+  const int next = data::NextLevelHelper(Services().application).FindNextLevel();
+  const auto found = std::find_if(_sets.begin(), _sets.end(), [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
+  ShowSet(found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin()));
+}
+
+bool LevelsScreenController::CanShowNext() const {
+  return _visibleSetIndex + 1 < static_cast<int>(_sets.size()) && _sets[_visibleSetIndex].lastLevel < _numOfLevelsUnlocked;
+}
+
+void LevelsScreenController::ShowSet(int setIndex) {
+  _sets[_visibleSetIndex].object->SetActive(false);
+  _visibleSetIndex = std::clamp(setIndex, 0, static_cast<int>(_sets.size()) - 1);
+  _sets[_visibleSetIndex].object->SetActive(true);
+  for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
+  nextSetButton->SetActive(CanShowNext());
+  previousSetButton->SetActive(_visibleSetIndex > 0);
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,56 @@
+// The campaign on its sea charts: one chart a chapter, a harbour a level, and small islands with battles on the side. What
+// lies where stands in the charts' drawings.
+#pragma once
+
+#include "engine/template.h"
+#include "screens/screen_controller.h"
+
+namespace warfleet {
+class Picture;
+}
+namespace warfleet::ui {
+class CanvasGroupButton;
+}
+
+namespace warfleet::screens {
+
+class LevelsScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+  void Cancel() override { God().GoToHomeScreen(); }
+
+  void ShowSet(int setIndex);
+  int VisibleSetIndex() const { return _visibleSetIndex; }
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  struct Set {
+    SceneObject* object;
+    int firstLevel, lastLevel;
+    ui::CanvasGroupButton* indicator = nullptr;
+  };
+  void AddSet(const Picture& chart);
+  void AddSecretSet();
+  SceneObject& AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look);
+  void AddLevel(const Set& set, int levelNum, Vector2 at);
+  void AddSideQuest(const Set& set, int sideQuestID, Vector2 at);
+  void AddIndicator(Set& set, int index);
+  int LevelOfSideQuest(int sideQuestID) const;  // whose harbour it lies near
+  bool CanShowNext() const;
+
+  SceneObject* sets = nullptr;
+  SceneObject* indicators = nullptr;
+  SceneObject* nextSetButton = nullptr;
+  SceneObject* previousSetButton = nullptr;
+  SceneObject* secretLevelsHint = nullptr;
+  Template<ui::CanvasGroupButton> levelButton, sideQuestButton, indicator;
+
+  std::vector<Set> _sets;
+  int _visibleSetIndex = 0;
+  int _numOfLevelsUnlocked = 1;
+};
+
+}  // namespace warfleet::screens
