@@ -1,6 +1,7 @@
 #include "scenes/landing_scene.h"
 
 #include "core/input.h"
+#include "core/sound_players.h"
 #include "core/string_tables.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -37,6 +38,9 @@ Task<> LandingSceneGod::Start() {
   _hecklesStrings = &LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES);
   _screensSceneStrings = co_await tables.LoadScreensSceneTableAsync();
 
+  _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
+  _musicSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_musicSource);
+  _music = std::make_unique<battle::MusicPlayer>(*_musicSoundPlayer);
   Scenes::Current().Keep(GameObject());
   ISceneNavigator::SetCurrent(this);
   _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());
@@ -51,6 +55,7 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
   _loadingScreenHint = leadsToBattle && !isTutorial ? _hintProvider->GetHint() : "";
+  if (stopMusic) _music->Stop();
   if (_isChanging) {
     _next = sceneName;
   } else {

@@ -3,7 +3,11 @@
 
 #include <memory>
 
+#include "battle/scene/music.h"
+#include "core/audio_source.h"
+#include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
+#include "core/i_sound_players.h"
 #include "core/observable.h"
 #include "core/random_generator.h"
 #include "engine/scene_object.h"
@@ -36,6 +40,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ObservableValue<bool>& InternetConnectivity() const { return _internetConnectivity; }  // as found at the start
   const std::string& LoadingScreenHint() const { return _loadingScreenHint; }                  // empty: none
 
+  battle::MusicPlayer& Music() const { return *_music; }  // of the menus
+
   int coinBattleLevelNum = -1;  // -1: none, -2: one was fought
 
  private:
@@ -46,6 +52,10 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable* _hecklesStrings = nullptr;
   const ILocTable* _screensSceneStrings = nullptr;
   RandomGenerator _random;
+  SoundFetcher _soundFetcher;
+  std::unique_ptr<IAudioSource> _musicSource;
+  std::unique_ptr<ISingleSoundPlayer> _musicSoundPlayer;
+  std::unique_ptr<battle::MusicPlayer> _music;
   ObservableValue<bool> _internetConnectivity{false};
   std::unique_ptr<HintProviders> _hintProviders;
   std::unique_ptr<IHintProvider> _hintProvider;

@@ -46,7 +46,15 @@ Task<> ScreensSceneGod::Start() {
   _audioSource = std::make_unique<AudioSourceWF>(source);
   _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
   ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
-  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, application, data, _prefabFetcher, *co_await tables.LoadCommonTableAsync(),
+  const LandingSceneGod* const landing = LandingSceneGod::Instance();
+  if (!landing) {
+    AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
+    music.kind = SoundKind::Music;
+    _ownMusicSource = std::make_unique<AudioSourceWF>(music);
+    _ownMusicPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_ownMusicSource);
+    _ownMusic = std::make_unique<battle::MusicPlayer>(*_ownMusicPlayer);
+  }
+  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, landing ? landing->Music() : *_ownMusic, application, data, _prefabFetcher, *co_await tables.LoadCommonTableAsync(),
                                               *co_await tables.LoadScreensSceneTableAsync(), *co_await tables.LoadStoryTableAsync()});
 
   data.GetGameModel().ID_Bodykit_AIbot = -1;
@@ -84,6 +92,7 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
   _currentScreen = destination;
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
+  if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
 }
 
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {

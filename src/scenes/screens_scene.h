@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/sound_players.h"
 #include "engine/task.h"
@@ -57,6 +58,9 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   PrefabFetcher _prefabFetcher;
   std::unique_ptr<IAudioSource> _audioSource;
   std::unique_ptr<SingleSoundPlayer> _soundPlayer;
+  std::unique_ptr<IAudioSource> _ownMusicSource;  // when the menus were opened by themselves
+  std::unique_ptr<SingleSoundPlayer> _ownMusicPlayer;
+  std::unique_ptr<battle::MusicPlayer> _ownMusic;
   std::unique_ptr<screens::ScreenServices> _services;
 };
 

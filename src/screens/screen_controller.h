@@ -10,6 +10,9 @@ class ILocTable;
 class IPrefabFetcher;
 class ISceneNavigator;
 class ISingleSoundPlayer;
+namespace battle {
+class MusicPlayer;
+}
 namespace data {
 class ApplicationModel;
 class DataProvider;
@@ -45,6 +48,7 @@ class IScreensSceneGod {
 struct ScreenServices {
   IScreensSceneGod& god;
   ISingleSoundPlayer& soundPlayer;
+  battle::MusicPlayer& music;
   data::ApplicationModel& application;
   data::DataProvider& data;
   IPrefabFetcher& prefabs;

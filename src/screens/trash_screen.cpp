@@ -1,0 +1,96 @@
+#include "screens/trash_screen.h"
+
+#include "battle/hulls/bodykits.h"
+#include "core/fetchers.h"
+#include "core/i_loc_table.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/content/trash_talk.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
+#include "scenes/landing_scene.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<TrashScreenController> registered;
+
+void TrashScreenController::AddFields(Fields& fields) {
+  fields.Add("sky", sky).Child("Sky");
+  fields.Add("playerCruiser", playerCruiser).Child("PlayerCruiser");
+  fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
+  fields.Add("playerCaptain", playerCaptain).Child("PlayerCaptain");
+  fields.Add("enemyCaptain", enemyCaptain).Child("EnemyCaptain");
+  fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
+  fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
+  fields.Operation("LoadBattle", [this] { LoadBattle(); });
+  fields.Operation("Cancel", [this] { Cancel(); });
+}
+
+void TrashScreenController::OnPresenting() {
+  _isLeaving = false;
+  const data::DataProvider& data = Services().data;
+  const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
+  const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.SelectedLevel();
+  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume();
+  ShowBubbles(talk);
+  enemyCaptain->SetSprite(talk.EnemySprite());
+  const data::Loadout& loadout = *data.GetGameModel().PlayerLoadout;
+  const data::CaptainExoKey captain = loadout.CurrentCaptain.value_or(data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(0));
+  playerCaptain->SetSprite(Services().prefabs.GetPrefabAsync<CaptainExo>(captain).await_resume()->captainExoImage);
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName));
+  ShowCruisers();
+  Services().music.PlayTrashMusic();
+}
+
+static void ShowBubble(SceneObject& bubble, const std::string& name, const std::string& text, bool isUpper) {
+  bubble.FindChild("Name")->Get<ui::Text>().SetText(name);
+  bubble.FindChild("Words")->Get<ui::Text>().SetText(text);
+  auto& rect = bubble.Get<ui::Rect>();
+  constexpr float upper = 60, lower = 320;
+  rect.top = isUpper ? upper : lower;  // whoever speaks first is read first
+  rect.Changed();
+}
+
+void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
+  ShowBubble(*playerBubble, Services().commonStrings.GetString("Names/Protagonist"), talk.PlayerText, talk.PlayerTalksFirst);
+  ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
+}
+
+static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bodykit, const char* look) {
+  view.shows = &Templates::Load("BattleScene/Hulls/" + hull.PrefabName());
+  const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
+  view.look = worn && !worn->look.empty() ? worn->look : look;
+}
+
+void TrashScreenController::ShowCruisers() {
+  const data::GameModel& game = Services().data.GetGameModel();
+  const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
+  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull, game.PlayerLoadout->SelectedBodykit, "player");
+  ShowCruiser(*enemyCruiser,
+              isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
+                          : Services().data.GetLevel(Services().application.SelectedLevel()).Hull,
+              game.ID_Bodykit_AIbot, "opponent");
+}
+
+void TrashScreenController::LoadBattle() {
+  constexpr float delayInS = 0.5f;
+  if (std::exchange(_isLeaving, true)) return;
+  GetScene().DeferReal(*this, delayInS, [this] { God().LoadBattleScene(); });
+}
+
+void TrashScreenController::Cancel() {
+  if (scenes::LandingSceneGod* const landing = scenes::LandingSceneGod::Instance()) landing->coinBattleLevelNum = -1;
+  if (Services().data.GetGameModel().FirstNonTutorialBattle() || Services().application.Mode == GameMode::CoinBattle) {
+    God().GotoHubScreen();
+  } else {
+    God().GoToLevelsScreen();
+  }
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,37 @@
+// Before a battle two captains say what they think of each other, in front of their cruisers.
+#pragma once
+
+#include "screens/screen_controller.h"
+
+namespace warfleet::data {
+class TrashTalkData;
+}
+namespace warfleet::ui {
+class Image;
+class ObjectView;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+class TrashScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+  void Cancel() override;
+  void LoadBattle();
+
+ private:
+  void ShowBubbles(const data::TrashTalkData& talk);
+  void ShowCruisers();
+
+  ui::Image* sky = nullptr;
+  ui::ObjectView* playerCruiser = nullptr;
+  ui::ObjectView* enemyCruiser = nullptr;
+  ui::Image* playerCaptain = nullptr;
+  ui::Image* enemyCaptain = nullptr;
+  SceneObject* playerBubble = nullptr;
+  SceneObject* enemyBubble = nullptr;
+  bool _isLeaving = false;
+};
+
+}  // namespace warfleet::screens
