@@ -11,6 +11,7 @@
 #include "engine/scenes.h"
 #include "engine/services.h"
 #include "scenes/loading_screen.h"
+#include "ui/buttons.h"
 
 namespace warfleet::scenes {
 
@@ -29,6 +30,8 @@ void LandingSceneGod::OnRemoved() {
   if (s_instance != this) return;
   s_instance = nullptr;
   ISceneNavigator::SetCurrent(nullptr);
+  battle::MusicPlayer::SetCurrent(nullptr);
+  ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
   Services::Current().authentication->SignOut();
 }
 
@@ -41,6 +44,10 @@ Task<> LandingSceneGod::Start() {
   _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
   _musicSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_musicSource);
   _music = std::make_unique<battle::MusicPlayer>(*_musicSoundPlayer);
+  battle::MusicPlayer::SetCurrent(_music.get());
+  _clickSource = std::make_unique<AudioSourceWF>(GameObject().Child("Clicks").Get<AudioSource>());
+  _clickSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_clickSource);
+  ui::ElementWithClickSound::SharedSoundPlayer() = _clickSoundPlayer.get();
   Scenes::Current().Keep(GameObject());
   ISceneNavigator::SetCurrent(this);
   _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());

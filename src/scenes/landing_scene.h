@@ -53,8 +53,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable* _screensSceneStrings = nullptr;
   RandomGenerator _random;
   SoundFetcher _soundFetcher;
-  std::unique_ptr<IAudioSource> _musicSource;
-  std::unique_ptr<ISingleSoundPlayer> _musicSoundPlayer;
+  std::unique_ptr<IAudioSource> _musicSource, _clickSource;
+  std::unique_ptr<ISingleSoundPlayer> _musicSoundPlayer, _clickSoundPlayer;
   std::unique_ptr<battle::MusicPlayer> _music;
   ObservableValue<bool> _internetConnectivity{false};
   std::unique_ptr<HintProviders> _hintProviders;

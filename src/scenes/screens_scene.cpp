@@ -45,8 +45,8 @@ Task<> ScreensSceneGod::Start() {
   AudioSource& source = GameObject().Get<AudioSource>();
   _audioSource = std::make_unique<AudioSourceWF>(source);
   _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
-  ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
   const LandingSceneGod* const landing = LandingSceneGod::Instance();
+  if (!landing) ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
   if (!landing) {
     AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
     music.kind = SoundKind::Music;
@@ -159,6 +159,10 @@ void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScen
 void ScreensSceneGod::ShowFrame(float) {
   constexpr KeyCode escape = 27;
   if (_currentScreen && InputWF::Instance().GetKeyUp(escape)) _currentScreen->Cancel();
+}
+
+void ScreensSceneGod::OnRemoved() {
+  if (ui::ElementWithClickSound::SharedSoundPlayer() == _soundPlayer.get()) ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
 }
 
 void ScreensSceneGod::OnQuit() {

@@ -17,11 +17,12 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void OnStart() override { Start(); }
   void ShowFrame(float deltaTime) override;
   void OnQuit() override;
+  void OnRemoved() override;
 
   void GoToHomeScreen() override { GoToScreen(homeScreen); }
   void GoToLevelsScreen() override { GoToScreen(levelsScreen); }
   void GoToLoadoutScreen() override { GoToScreen(loadoutScreen); }
-  void GotoHubScreen() override { GoToScreen(hubScreen); }
+  void GotoHubScreen() override { GoToScreen(hubScreen ? hubScreen : homeScreen); }
   void GoToSettingsScreen() override { GoToScreen(settingsScreen); }
   void GoToChooseDifficultyScreen() override { GoToScreen(chooseDifficultyScreen); }
   void GoToSkirmishScreen() override { GoToScreen(skirmishScreen); }

@@ -82,6 +82,7 @@ Task<> BattleSceneGod::SetUp() {
     return camera->CameraFocuser;
   };
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
+  statistics.enemyHull = opponentHull.PrefabName();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
                                                         .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .readsAllBefore = true,
                                                         .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,

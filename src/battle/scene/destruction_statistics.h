@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <string>
 
 #include "battle/battle_context.h"
 
@@ -35,6 +36,7 @@ class DestructionStatistics final : public IBattleScore {
 
   const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
   int64_t TotalScore() const;
+  std::string enemyHull;  // the template's name: "Trident"
 
  private:
   std::map<TargetType, DeadBuildableCounter> _deadBuildables{

@@ -173,6 +173,7 @@ void Hud::Initialise(const Args& args) {
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
                          .playerCruiser = player});
+  itemDetails->Initialise({args.uiManager, *_commands, args.battle.UserChosenTargetHelper(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);

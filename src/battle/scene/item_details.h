@@ -1,4 +1,5 @@
-// Shows what is known of one building, unit or cruiser in the lower right corner.
+// The details of one building, unit or cruiser in the lower right corner, its health as it is now, and what can be done
+// with it.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -6,33 +7,65 @@
 #include "engine/scene_object.h"
 
 namespace warfleet {
-class IPrefabKey;
+class ISingleSoundPlayer;
 }
 namespace warfleet::ui {
-class ObjectView;
+class CanvasGroupButton;
+class Image;
+class ItemDetails;
+class Slider;
 class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::battle {
 
+class IPlayerCommands;
+class IUIManager;
+class IUserChosenTargetHelper;
+struct SideRules;
+struct Variant;
+
 class ItemDetailsPanel final : public Component, public virtual IItemDetailsManager {
  public:
+  struct Args {
+    IUIManager& uiManager;
+    IPlayerCommands& commands;
+    const IUserChosenTargetHelper& userChosenTargetHelper;
+    const SideRules& rules;  // with the player's variants
+    ISingleSoundPlayer& soundPlayer;
+    bool isTutorial;  // no targets are chosen, and nothing is taken down
+  };
   void AddFields(Fields& fields) override;
+  void Initialise(const Args& args);
   void ShowFrame(float deltaTime) override;
 
   const ObservableValue<ITarget*>& SelectedItem() const override { return _selectedItem; }
-  void ShowDetails(IBuilding& building) override;
-  void ShowDetails(IUnit& unit) override;
+  void ShowDetails(IBuilding& building) override { ShowBuildable(building); }
+  void ShowDetails(IUnit& unit) override { ShowBuildable(unit); }
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
 
  private:
-  void ShowBuildable(IBuildable& buildable, const IPrefabKey& key);
-  void Show(ITarget& item, const SceneObject& look, const IComparableItem& texts, int drones, float seconds);
+  template <class TBuildable>
+  void ShowBuildable(TBuildable& buildable);
+  void Select(ITarget& item);
+  void ShowHealth();
+  void ShowButtons();
+  void HoldDelete();
 
-  ui::Text *itemName = nullptr, *itemDescription = nullptr;
-  ui::ObjectView* itemImage = nullptr;
-  ui::Text *health = nullptr, *numOfDrones = nullptr, *buildTime = nullptr;
+  ui::ItemDetails* details = nullptr;
+  ui::Slider* healthBar = nullptr;
+  ui::Text* health = nullptr;
+  ui::CanvasGroupButton *repairButton = nullptr, *toggleDronesButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr;
+  ui::Image* deleteProgress = nullptr;
+  float secondsToDelete = 0.75f;
+
+  IUIManager* _uiManager = nullptr;
+  IPlayerCommands* _commands = nullptr;
+  const IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
+  const SideRules* _rules = nullptr;
+  bool _isTutorial = false;
+  float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;
 };
 

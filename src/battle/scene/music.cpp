@@ -16,6 +16,22 @@ static const RegisterComponents<LayeredMusicPlayer> registered;
 
 using Tracks = data::SoundKeys::Music;
 
+static MusicPlayer* s_current = nullptr;
+
+MusicPlayer& MusicPlayer::Current() {
+  class Silence final : public ISingleSoundPlayer {
+   public:
+    bool IsPlayingSound() const override { return false; }
+    void PlaySound(const SoundKey&, bool) override {}
+    void PlaySound(const AudioClip&, bool) override {}
+    void Stop() override {}
+  };
+  static Silence silence;
+  static MusicPlayer silent(silence);
+  return s_current ? *s_current : silent;
+}
+void MusicPlayer::SetCurrent(MusicPlayer* player) { s_current = player; }
+
 void MusicPlayer::PlayScreensSceneMusic() { PlayMusic(Tracks::MainTheme, true); }
 void MusicPlayer::PlayVictoryMusic() { PlayMusic(Tracks::Victory, false); }
 void MusicPlayer::PlayDefeatMusic() { PlayMusic(Tracks::Defeat, false); }

@@ -30,6 +30,10 @@ class MusicPlayer final {
   void PlayAdsMusic();
   void Stop();
 
+  // That of the whole run. While there is none (a scene was opened by itself) it is a silent one.
+  static MusicPlayer& Current();
+  static void SetCurrent(MusicPlayer* player);
+
  private:
   void PlayMusic(const SoundKey& soundKeyToPlay, bool loop);
   ISingleSoundPlayer& _soundPlayer;

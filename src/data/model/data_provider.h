@@ -56,6 +56,8 @@ class DataProvider : public TaskOwner {
   Task<bool> SyncInventoryFromCloud();
   Task<bool> SyncCoinsToCloud();
   Task<bool> SyncCreditsToCloud();
+  // Tells the services of money that was earned and saved already. Without them it is remembered for later.
+  Task<> ReportEarnings(int coins, int credits);
   void MigrateInventory();
   void SyncInventroyV2();
 

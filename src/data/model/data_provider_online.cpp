@@ -129,6 +129,20 @@ Task<bool> DataProvider::Push(std::string currencyId, int64_t balance) {
 Task<bool> DataProvider::SyncCoinsToCloud() { return Push(EconomyManager::COIN, _gameModel->Coins); }
 Task<bool> DataProvider::SyncCreditsToCloud() { return Push(EconomyManager::CREDIT, _gameModel->Credits); }
 
+Task<> DataProvider::ReportEarnings(int coins, int credits) {
+  constexpr int timeoutMs = 10000;
+  const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutMs);
+  if (!isConnected) {
+    _gameModel->CoinsChange += coins;
+    _gameModel->CreditsChange += credits;
+    SaveGame();
+    co_return;
+  }
+  co_await SyncCoinsToCloud();
+  co_await SyncCreditsToCloud();
+  co_await CloudSave();
+}
+
 // What is marked as owned is also listed as bought.
 void DataProvider::MigrateInventory() {
   const auto migrate = [this](const auto& records, void (GameModel::*add)(int)) {

@@ -28,6 +28,7 @@ void Image::AddFields(Fields& fields) {
   fields.Add("fill", fill);
   fields.Add("fillAmount", fillAmount).Within(0, 1);
   fields.Add("keepsShape", keepsShape);
+  fields.Add("covers", covers);
   fields.Add("isNeverMirrored", isNeverMirrored);
   fields.Add("turnsWithLanguage", turnsWithLanguage);
   fields.Add("takesPointer", takesPointer);
@@ -72,6 +73,15 @@ void Image::Draw(Painter& painter) const {
   if (keepsShape) {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
     if (own.x > 0 && own.y > 0) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
+  }
+  if (covers) {
+    const Vector2 own = _sprite->box.Size(), size = box.Size();
+    if (own.x > 0 && own.y > 0 && size.x > 0 && size.y > 0) {
+      const Vector2 whole = own * std::max(size.x / own.x, size.y / own.y);
+      const Vector2 seen{size.x / whole.x / 2, size.y / whole.y / 2};
+      style.part = {{0.5f - seen.x, 0.5f - seen.y}, {0.5f + seen.x, 0.5f + seen.y}};
+      return painter.Picture(*_sprite, Bounds::Around(box.Centre(), whole), style);
+    }
   }
   const Affine before = painter.state.frame;
   if ((_rect->IsMirrored() && !isNeverMirrored) != (turnsWithLanguage && _rect->IsRightToLeft())) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};

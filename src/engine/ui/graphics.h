@@ -61,6 +61,7 @@ class Image final : public Graphic, public virtual IPictured {
   Fill fill = Fill::None;
   float fillAmount = 1;      // 0 to 1
   bool keepsShape = false;   // as large as it fits without being distorted
+  bool covers = false;       // fills its place without being distorted; what does not fit is cut off
   bool isNeverMirrored = false;
   bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
 

@@ -1,0 +1,302 @@
+#include "scenes/destruction_scene.h"
+
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/music.h"
+#include "core/i_scene_navigator.h"
+#include "core/input.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/texts.h"
+#include "engine/ui/widgets.h"
+#include "scenes/landing_scene.h"
+#include "ui/destruction_ranker.h"
+
+namespace warfleet::scenes {
+
+static const RegisterComponents<DestructionCard, DestructionSceneGod> registered;
+
+// ---------------------------------------------------------------- rewards
+
+RewardRules::RewardRules(const std::map<std::string, int>& configs) {
+  const auto find = [&](const char* key) {
+    const auto found = configs.find(key);
+    return found == configs.end() ? 0 : found->second;
+  };
+  scoreDivider = find("scoredivider");
+  creditDivider = find("creditdivider");
+  creditMax = find("creditmax");
+  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold", "coin5threshold"};
+  std::transform(std::begin(keys), std::end(keys), coinThresholds, find);
+}
+
+int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
+  if (damage < 1) return 0;
+  const int64_t time = scoreDivider == 0 ? 0 : static_cast<int64_t>(seconds * 250) / scoreDivider;
+  return damage * 1000 / std::max<int64_t>(time, 1);
+}
+
+int RewardRules::CalculateCoins(int64_t score) const {
+  for (int coins = 5; coins > 0; --coins) {
+    if (score >= coinThresholds[coins - 1]) return coins;
+  }
+  return 0;
+}
+
+int RewardRules::CalculateCredits(int64_t damage) const {
+  return creditDivider == 0 ? 0 : static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
+}
+
+bool PaysRewards(const data::ApplicationModel& application) {
+  if (application.Mode == GameMode::Skirmish) return false;
+  return application.Mode != GameMode::Campaign ||
+         application.SelectedLevel() == application.GetDataProvider().GetGameModel().NumOfLevelsCompleted() + 1;
+}
+
+// ---------------------------------------------------------------- words for numbers
+
+std::string FormatTime(float seconds) {
+  const int whole = static_cast<int>(seconds);
+  if (whole >= 86400) return "Owwww";
+  char text[16];
+  if (whole < 3600) {
+    std::snprintf(text, sizeof text, "%02d:%02d", whole / 60, whole % 60);
+  } else {
+    std::snprintf(text, sizeof text, "%02d:%02d:%02d", whole / 3600, whole / 60 % 60, whole % 60);
+  }
+  return text;
+}
+
+std::string FormatRankNumber(int rank) { return (rank < 10 ? "0" : "") + std::to_string(rank); }
+
+std::string FormatNumber(int64_t value) {
+  if (value < 1) return "0";
+  static constexpr const char* words[] = {"Million", "Billion", "Trillion", "Quadrillion"};
+  int64_t unit = 1;
+  size_t word = 0;
+  for (; word + 1 < std::size(words) && value / unit >= 1000; ++word) unit *= 1000;
+  // Three digits, the others cut off.
+  int64_t precision = 1;
+  while (value / precision >= 1000) precision *= 10;
+  const double shown = static_cast<double>(value / precision * precision) / static_cast<double>(unit);
+  return texts::Number(shown, 2) + " " + texts::Find(std::string("ScreensScene/UI/DestructionScene/") + words[word]);
+}
+
+// ---------------------------------------------------------------- the scene
+
+void DestructionCard::AddFields(Fields& fields) {
+  fields.Add("numberOfUnitsDestroyed", numberOfUnitsDestroyed).Child("Number");
+  fields.Add("destructionValue", destructionValue).Child("Value");
+  fields.Add("image", image).Child("Window/Wreck");
+}
+
+void DestructionSceneGod::AddFields(Fields& fields) {
+  fields.Add("cards", cards);
+  fields.Add("screenTitle", screenTitle);
+  fields.Add("damageCaused", damageCaused);
+  fields.Add("battleTime", battleTime);
+  fields.Add("score", score);
+  fields.Add("allTimeDamage", allTimeDamage);
+  fields.Add("rankNumber", rankNumber);
+  fields.Add("rankBadge", rankBadge);
+  fields.Add("rankBar", rankBar);
+  fields.Add("rankUpPanel", rankUpPanel);
+  fields.Add("oldRank", oldRank);
+  fields.Add("newRank", newRank);
+  fields.Add("rewards", rewards);
+  fields.Add("coins", coins);
+  fields.Add("credits", credits);
+  fields.Add("skipButton", skipButton);
+  fields.Add("timeStep", timeStep).Within(0.01, 10);
+  fields.Add("modalPeriod", modalPeriod).Within(0.01, 10);
+  fields.Operation("Done", [this] { Done(); });
+  fields.Operation("SkipAnim", [this] { SkipAnim(); });
+}
+
+void DestructionSceneGod::OnStart() {
+  battle::MusicPlayer::Current().PlayVictoryMusic();
+  _isBattleKnown = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
+  _report = _isBattleKnown ? OfLastBattle() : MakeUp();
+  PopulateScreen();
+  ISceneNavigator::Current().SceneLoaded("DestructionScene");
+  AnimateScreen();
+}
+
+DestructionSceneGod::Report DestructionSceneGod::OfLastBattle() {
+  using battle::TargetType;
+  const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  Report report{};
+  static constexpr TargetType types[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
+  for (size_t i = 0; i < std::size(types); ++i) {
+    report.values[i] = statistics.Of(types[i]).GetTotalDamageInCredits();
+    report.counts[i] = types[i] == TargetType::Cruiser ? 1 : statistics.Of(types[i]).GetTotalDestroyed();
+  }
+  report.total = statistics.TotalScore();
+  report.allTime = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().LifetimeDestructionScore;
+  report.seconds = statistics.Of(TargetType::PlayedTime).GetPlayedTime();
+  return report;
+}
+
+DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
+  Random& random = Random::Shared();
+  Report report{.allTime = 10000, .seconds = static_cast<float>(random.Int(300, 599))};
+  for (int i = 0; i < 4; ++i) {
+    report.values[i] = report.allTime / random.Int(4, 5);
+    report.counts[i] = i == 2 ? 1 : random.Int(1, 99);
+    report.total += report.values[i];
+  }
+  return report;
+}
+
+void DestructionSceneGod::PopulateScreen() {
+  for (size_t i = 0; i < cards.size(); ++i) {
+    cards[i]->numberOfUnitsDestroyed->SetText("x " + texts::Grouped(_report.counts[i]));
+    cards[i]->destructionValue->SetText(FormatNumber(_report.values[i]));
+    cards[i]->GameObject().SetActive(false);
+  }
+  const std::string& enemyHull = battle::DestructionStatistics::Last().enemyHull;
+  if (!enemyHull.empty()) cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
+  rewards->SetActive(false);
+  rankUpPanel->SetActive(false);
+  damageCaused->SetText("0");
+  battleTime->SetText("00:00");
+  score->SetText("");
+  const int64_t before = std::max<int64_t>(0, _report.allTime - _report.total);
+  allTimeDamage->SetText(FormatNumber(before));
+  _rank = ui::DestructionRanker::CalculateRank(before);
+  ShowRank();
+  ShowXP(before);
+
+  if (!_isBattleKnown) {
+    screenTitle->SetText("Debug Mode");
+    return CalculateRewards();
+  }
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  LandingSceneGod* const landing = LandingSceneGod::Instance();
+  if (landing && landing->coinBattleLevelNum == -2) {
+    application.Mode = GameMode::CoinBattle;
+    landing->coinBattleLevelNum = -1;
+  }
+  if (PaysRewards(application)) CalculateRewards();
+  if (application.Mode != GameMode::Skirmish) PayRewards();
+}
+
+void DestructionSceneGod::CalculateRewards() {
+  const RewardRules rules(_isBattleKnown ? data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs
+                                         : data::ShopCatalogue::GameConfigs());
+  _coinsToAward = rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total));
+  _creditsToAward = rules.CalculateCredits(_report.total);
+  const auto show = [](ui::Text& text, int reward) {
+    text.SetText("+" + std::to_string(reward));
+    text.GameObject().Parent()->SetActive(reward >= 1);
+  };
+  show(*coins, _coinsToAward);
+  show(*credits, _creditsToAward);
+}
+
+void DestructionSceneGod::PayRewards() {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data.GetGameModel().Coins += _coinsToAward;
+  data.GetGameModel().Credits += _creditsToAward;
+  data.SaveGame();
+  data.ReportEarnings(_coinsToAward, _creditsToAward);
+}
+
+Task<> DestructionSceneGod::AnimateScreen() {
+  co_await GetScene().Seconds(*this, 1);
+  int64_t counted = 0;
+  for (size_t i = 0; i < cards.size(); ++i) {
+    const int64_t value = _report.values[i];
+    cards[i]->GameObject().SetActive(true);
+    co_await Count(timeStep, [this, counted, value](float share) {
+      damageCaused->SetText(FormatNumber(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
+    });
+    counted += value;
+    co_await AdvanceRank(value);
+  }
+  co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
+  const int64_t battleScore = RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
+                                  .CalculateScore(_report.seconds, _report.total);
+  co_await Count(timeStep, [this, battleScore](float share) {
+    score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
+  });
+  skipButton->SetActive(false);
+  rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0);
+  const int64_t before = _report.allTime - _report.total;
+  co_await Count(timeStep, [this, before](float share) {
+    allTimeDamage->SetText(FormatNumber(before + static_cast<int64_t>(static_cast<double>(_report.total) * share)));
+  });
+}
+
+Task<> DestructionSceneGod::Count(float seconds, std::function<void(float)> show) {
+  float passed = 0;
+  while (!_isSkipped && passed < seconds) {
+    show(passed / seconds);
+    co_await GetScene().NextFrame(*this);
+    passed += GetScene().GetClock().DeltaTime();
+  }
+  show(1);
+}
+
+Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
+  const int64_t target = _xp + amount;
+  while (_rank < ui::DestructionRanker::NumOfRanks() - 1 && _xp < target) {
+    const int64_t from = _xp, to = std::min(target, ui::DestructionRanker::CalculateLevelXP(_rank));
+    co_await Count(timeStep / 2, [this, from, to](float share) { ShowXP(from + static_cast<int64_t>(static_cast<double>(to - from) * share)); });
+    if (to < ui::DestructionRanker::CalculateLevelXP(_rank)) break;
+    co_await RankUp();
+  }
+}
+
+Task<> DestructionSceneGod::RankUp() {
+  oldRank->Show(_rank);
+  newRank->Show(_rank + 1);
+  rankUpPanel->SetActive(true);
+  co_await GetScene().Seconds(*this, modalPeriod);
+  rankUpPanel->SetActive(false);
+  ++_rank;
+  ShowRank();
+  ShowXP(_xp);
+}
+
+void DestructionSceneGod::ShowRank() {
+  rankBadge->Show(_rank);
+  rankNumber->SetText(FormatRankNumber(_rank));
+}
+
+void DestructionSceneGod::ShowXP(int64_t xp) {
+  using ui::DestructionRanker;
+  _xp = xp;
+  const int64_t from = _rank == 0 ? 0 : DestructionRanker::CalculateLevelXP(_rank - 1), to = DestructionRanker::CalculateLevelXP(_rank);
+  const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
+  rankBar->SetValue(isHighest ? 1 : static_cast<float>(xp - from) / static_cast<float>(to - from));
+}
+
+void DestructionSceneGod::ShowFrame(float) {
+  const IInput& input = InputWF::Instance();
+  if (input.GetKeyUp(keys::Escape) || input.GetKeyUp(keys::Space) || input.GetKeyUp(keys::Return)) Done();
+}
+
+void DestructionSceneGod::Done() { ISceneNavigator::Current().GoToScene("ScreensScene", false); }
+
+void DestructionSceneGod::SkipAnim() {
+  skipButton->SetActive(false);
+  _isSkipped = true;
+  for (DestructionCard* card : cards) card->GameObject().SetActive(true);
+}
+
+void DestructionSceneGod::OnQuit() {
+  if (!_isBattleKnown) return;
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data.SaveGame();
+  data.SyncCoinsToCloud();
+  data.SyncCreditsToCloud();
+  data.CloudSave();
+}
+
+}  // namespace warfleet::scenes

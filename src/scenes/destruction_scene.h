@@ -1,0 +1,105 @@
+// What a victory was worth: the destroyed are counted up, the player rises in rank, and the rewards are paid.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/sound_players.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+
+namespace warfleet::data {
+class ApplicationModel;
+}
+namespace warfleet::ui {
+class Button;
+class DestructionRanker;
+class Image;
+class ObjectView;
+class Slider;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::scenes {
+
+// The operators' rules, as they stand in the game model. What they leave out is 0.
+struct RewardRules {
+  explicit RewardRules(const std::map<std::string, int>& configs);
+
+  // The more was destroyed in the less time, the better.
+  int64_t CalculateScore(float seconds, int64_t damage) const;
+  int CalculateCoins(int64_t score) const;
+  int CalculateCredits(int64_t damage) const;
+
+ private:
+  int scoreDivider, creditDivider, creditMax;
+  int coinThresholds[5];
+};
+
+// Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.
+bool PaysRewards(const data::ApplicationModel& application);
+
+std::string FormatTime(float seconds);
+std::string FormatRankNumber(int rank);
+// In thousands of the smallest unit that there is a word for: "1.23 billion".
+std::string FormatNumber(int64_t value);
+
+// One kind of destroyed things.
+class DestructionCard final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  ui::Text *numberOfUnitsDestroyed = nullptr, *destructionValue = nullptr;
+  ui::ObjectView* image = nullptr;
+};
+
+class DestructionSceneGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+  void OnQuit() override;
+
+  void Done();
+  void SkipAnim();
+
+ private:
+  // Of the last battle, or made up when there was none.
+  struct Report {
+    int64_t values[4], counts[4];  // aircraft, ships, cruiser, buildings
+    int64_t total, allTime;
+    float seconds;
+  };
+  static Report MakeUp();
+  static Report OfLastBattle();
+
+  void PopulateScreen();
+  void CalculateRewards();
+  void PayRewards();
+  Task<> AnimateScreen();
+  Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1
+  Task<> AdvanceRank(int64_t amount);
+  Task<> RankUp();
+  void ShowRank();
+  void ShowXP(int64_t score);
+
+  std::vector<DestructionCard*> cards;
+  ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr, *allTimeDamage = nullptr;
+  ui::Text* rankNumber = nullptr;
+  ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
+  ui::Slider* rankBar = nullptr;
+  SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;
+  ui::Text *coins = nullptr, *credits = nullptr;
+  float timeStep = 0.9f;     // for counting up one card
+  float modalPeriod = 2.2f;  // a new rank stays on view
+
+  Report _report{};
+  bool _isBattleKnown = false;
+  int _coinsToAward = 0, _creditsToAward = 0;
+  int _rank = 0;       // as shown
+  int64_t _xp = 0;     // the same, of the lifetime score
+  bool _isSkipped = false;
+};
+
+}  // namespace warfleet::scenes

@@ -1,0 +1,89 @@
+#include "scenes/story_scenes.h"
+
+#include "battle/scene/music.h"
+#include "core/helper.h"
+#include "core/i_scene_navigator.h"
+#include "core/input.h"
+#include "data/model/application_model.h"
+#include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/picture.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::scenes {
+
+static const RegisterComponents<InterstitialSceneGod, CutsceneSceneGod, CreditsSceneGod> registered;
+
+void StoryScene::AddFields(Fields& fields) { fields.Operation("Exit", [this] { Exit(); }); }
+
+void StoryScene::ShowFrame(float) {
+  const IInput& input = InputWF::Instance();
+  if (input.GetKeyUp(keys::Escape) || input.GetKeyUp(keys::Space) || input.GetKeyUp(keys::Return)) Exit();
+}
+
+bool StoryScene::OnPointer(const PointerEvent& event) {
+  if (event.kind != PointerEvent::Kind::Click) return false;
+  Exit();
+  return true;
+}
+
+void StoryScene::Leave(const char* sceneName) { ISceneNavigator::Current().GoToScene(sceneName, true); }
+
+// ---------------------------------------------------------------- before a stage
+
+void InterstitialSceneGod::AddFields(Fields& fields) {
+  StoryScene::AddFields(fields);
+  fields.Add("picture", picture).Child("Picture");
+  fields.Add("chapter", chapter).Child("Plate/Chapter");
+  fields.Add("title", title).Child("Plate/Title");
+  fields.Add("text", text).Child("Plate/Text");
+  fields.Add("TestingScreen", TestingScreen).Within(1, 8);
+}
+
+void InterstitialSceneGod::OnStart() {
+  int stage = TestingScreen;
+  if (ISceneNavigator::IsThere()) {
+    battle::MusicPlayer::Current().PlayCutsceneMusic();
+    const int level = data::ApplicationModelProvider::ApplicationModel().SelectedLevel();
+    const auto& starts = LevelStages::STAGE_STARTS;
+    // That in which the level lies: the menus come here with a stage's first.
+    stage = static_cast<int>(std::upper_bound(starts.begin(), starts.end(), std::max(0, level - 1)) - starts.begin());
+  }
+  ShowStage(stage);
+  ISceneNavigator::Current().SceneLoaded("StageInterstitialScene");
+}
+
+void InterstitialSceneGod::ShowStage(int stage) {
+  const std::string number = std::to_string(stage);
+  picture->SetSprite(pictures::Find("ui-Stage" + number));
+  chapter->SetKey("ScreensScene/UI/Stage" + number + "/Chapter");
+  title->SetKey("ScreensScene/UI/Stage" + number + "/Title");
+  text->SetKey("ScreensScene/UI/Stage" + number + "/Text");
+}
+
+// ---------------------------------------------------------------- after the last battle
+
+void CutsceneSceneGod::OnStart() {
+  battle::MusicPlayer::Current().PlayCutsceneMusic();
+  ISceneNavigator::Current().SceneLoaded("HuntressCutscene");
+}
+
+void CreditsSceneGod::AddFields(Fields& fields) {
+  StoryScene::AddFields(fields);
+  fields.Add("roll", roll).Child("Roll");
+  fields.Add("speed", speed);
+}
+
+void CreditsSceneGod::OnStart() {
+  battle::MusicPlayer::Current().PlayCreditsMusic();
+  ISceneNavigator::Current().SceneLoaded("LonelyCreditsScene");
+}
+
+// From below the window to above it, and again.
+void CreditsSceneGod::ShowLate(float deltaTime) {
+  const float way = ui::Rect::Of(GameObject()).Size().y + roll->Size().y;
+  _rolled = way > 0 ? std::fmod(_rolled + speed * deltaTime, way) : 0;
+  roll->SetOffset({0, _rolled});
+}
+
+}  // namespace warfleet::scenes

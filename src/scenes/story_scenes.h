@@ -1,0 +1,60 @@
+// The pictures between battles: one before each stage of the campaign, the closing scene, and the credits.
+#pragma once
+
+#include "engine/scene_object.h"
+
+namespace warfleet::ui {
+class Image;
+class LocalisedText;
+class Rect;
+}  // namespace warfleet::ui
+
+namespace warfleet::scenes {
+
+// A page that stays until the player has seen enough of it: any press, or Escape, Space or Return.
+class StoryScene : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowFrame(float deltaTime) override;
+  bool OnPointer(const PointerEvent& event) override;
+  virtual void Exit() = 0;
+
+ protected:
+  static void Leave(const char* sceneName);
+};
+
+class InterstitialSceneGod final : public StoryScene {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void Exit() override { Leave("ScreensScene"); }
+
+ private:
+  void ShowStage(int stage);  // from 1
+
+  ui::Image* picture = nullptr;
+  ui::LocalisedText *chapter = nullptr, *title = nullptr, *text = nullptr;
+  int TestingScreen = 1;  // shown when the scene was opened by itself
+};
+
+// Plays the end of the campaign, and leads to the credits.
+class CutsceneSceneGod final : public StoryScene {
+ public:
+  void OnStart() override;
+  void Exit() override { Leave("LonelyCreditsScene"); }
+};
+
+class CreditsSceneGod final : public StoryScene {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowLate(float deltaTime) override;
+  void Exit() override { Leave("ScreensScene"); }
+
+ private:
+  ui::Rect* roll = nullptr;
+  float speed = 70;  // units a second
+  float _rolled = 0;
+};
+
+}  // namespace warfleet::scenes

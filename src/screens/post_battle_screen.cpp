@@ -1,0 +1,259 @@
+#include "screens/post_battle_screen.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/prefab_factory.h"
+#include "battle/scene/music.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/content/trash_talk.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+#include "screens/loot.h"
+#include "ui/item_details.h"
+#include "ui/panels.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<PostBattleScreenController> registered;
+
+using Behaviour = PostBattleScreenBehaviour;
+constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
+
+void PostBattleScreenController::AddFields(Fields& fields) {
+  fields.Add("title", title).Child("TitlePlate/Title");
+  fields.Add("titlePlate", titlePlate).Child("TitlePlate");
+  fields.Add("victoryPlate", victoryPlate);
+  fields.Add("defeatPlate", defeatPlate);
+  fields.Add("levelName", levelName).Child("LevelName");
+  fields.Add("background", background).Child("Background");
+  fields.Add("victoryBackground", victoryBackground);
+  fields.Add("defeatBackground", defeatBackground);
+  fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Difficulty");
+  fields.Add("appraisalSection", appraisalSection).Child("Appraisal");
+  fields.Add("appraisalDroneText", appraisalDroneText).Child("Appraisal/Text");
+  fields.Add("lootButton", lootButton).Child("Loot");
+  fields.Add("unlockedItemSection", unlockedItemSection).Child("UnlockedItems");
+  fields.Add("itemDetails", itemDetails);
+  fields.Add("buttons", buttons).Child("Buttons");
+  fields.Add("homeButton", homeButton).Child("Buttons/Home");
+  fields.Add("loadoutButton", loadoutButton).Child("Buttons/Loadout");
+  fields.Add("retryButton", retryButton).Child("Buttons/Retry");
+  fields.Add("nextButton", nextButton).Child("Buttons/Next");
+  fields.Add("clockedGameButton", clockedGameButton).Child("Buttons/Finale");
+  fields.Add("desiredBehaviour", desiredBehaviour);
+  fields.Add("levelNum", levelNum).Within(0, 40);
+  fields.Operation("GoToHomeScreen", [this] { GoToHomeScreen(); });
+  fields.Operation("GoToLoadoutScreen", [this] { GoToLoadoutScreen(); });
+  fields.Operation("Retry", [this] { Retry(); });
+  fields.Operation("GoToNext", [this] { GoToNext(); });
+  fields.Operation("PlayFinale", [this] { God().LoadCutsceneScene(); });
+  fields.Operation("ShowLoot", [this] { ShowLoot(); });
+}
+
+void PostBattleScreenController::OnInitialise() {
+  if (desiredBehaviour != Behaviour::Default) PreparePreview();
+}
+
+void PostBattleScreenController::PreparePreview() {
+  data::ApplicationModel& application = Services().application;
+  data::GameModel& game = Services().data.GetGameModel();
+  application.ShowPostBattleScreen = true;
+  const std::string name = NameOf(desiredBehaviour);
+  const bool isVictory = !name.starts_with("Defeat");
+  if (desiredBehaviour == Behaviour::TutorialCompleted) {
+    application.Mode = GameMode::Tutorial;
+  } else if (name.ends_with("Skirmish")) {
+    using Hulls = data::StaticPrefabKeys::Hulls;
+    game.Skirmish = data::SkirmishModel{.Difficulty = Difficulty::Harder, .PlayerCruiser = Hulls::Trident, .AICruiser = Hulls::Eagle,
+                                        .AIStrategy = data::StrategyType::Boom, .BackgroundLevelNum = 1};
+    application.Mode = GameMode::Skirmish;
+    application.UserWonSkirmish = isVictory;
+  } else {
+    application.Mode = name.find("SideQuest") != std::string::npos ? GameMode::SideQuest : GameMode::Campaign;
+    game.LastBattleResult = data::BattleResult{desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum, isVictory};
+  }
+}
+
+// ---------------------------------------------------------------- what came of it
+
+void PostBattleScreenController::OnPresenting() {
+  data::ApplicationModel& application = Services().application;
+  _gameMode = application.Mode;
+  unlockedItemSection->Initialise();
+  for (SceneObject* object : {completedDifficultySymbol, lootButton, clockedGameButton}) object->SetActive(false);
+  levelName->SetText("");
+
+  if (_gameMode == GameMode::Tutorial) {
+    ShowTutorialCompleted();
+  } else if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) {
+    ShowSkirmish();
+  } else if (Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult()).WasVictory) {
+    ShowVictory();
+  } else {
+    ShowDefeat();
+  }
+  // Whatever is chosen in the menus next begins in the campaign.
+  application.Mode = GameMode::Campaign;
+  application.UserWonSkirmish = false;
+}
+
+void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
+  title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + key));
+  title->SetColour(isVictory ? Colour{0, 0, 0, 1} : Colour{1, 1, 1, 1});
+  titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
+  background->SetSprite(isVictory ? victoryBackground : defeatBackground);
+}
+
+void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }
+
+void PostBattleScreenController::ShowTutorialCompleted() {
+  ShowTitle("Tutorial", true);
+  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/TutorialDroneText"));
+  Services().music.PlayVictoryMusic();
+  // A new player is led on, not home.
+  homeButton->SetActive(!Services().data.GetGameModel().FirstNonTutorialBattle());
+  loadoutButton->SetActive(false);
+  retryButton->SetActive(false);
+}
+
+void PostBattleScreenController::ShowSkirmish() {
+  const bool won = Services().application.UserWonSkirmish;
+  ShowTitle(won ? "VictoryNoLoot" : "Defeat", won);
+  Appraise(Services().screensStrings.GetString(won ? "UI/PostBattleScreen/VictoryMessage" : "UI/PostBattleScreen/DefeatMessage"));
+  if (won) {
+    Services().music.PlayVictoryMusic();
+    if (const auto& skirmish = Services().data.GetGameModel().Skirmish) ShowDifficulty(skirmish->Difficulty);
+  } else {
+    Services().music.PlayDefeatMusic();
+  }
+  retryButton->SetActive(!won);
+  nextButton->SetActive(false);
+}
+
+const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
+  const int level = Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
+  const bool isSideQuest = _gameMode == GameMode::SideQuest;
+  data::TrashTalkProvider provider(Services().prefabs, Services().storyStrings);
+  const data::TrashTalkData& trashTalk = *provider.GetTrashTalkAsync(level, isSideQuest).await_resume();
+  if (!isSideQuest) levelName->SetText(texts::Fill("#{0} {1}", {std::to_string(level), trashTalk.EnemyName}));
+  return trashTalk;
+}
+
+void PostBattleScreenController::ShowDefeat() {
+  ShowOpponent();
+  ShowTitle("Defeat", false);
+  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/DefeatMessage"));
+  Services().music.PlayDefeatMusic();
+  nextButton->SetActive(CanGoToNextLevel());
+}
+
+void PostBattleScreenController::ShowVictory() {
+  const int won = Services().data.GetGameModel().LastBattleResult->LevelNum;
+  const bool isSideQuest = _gameMode == GameMode::SideQuest;
+  Appraise(ShowOpponent().AppraisalDroneText);
+  ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
+
+  LootManager manager(Services().data);
+  const bool isPreview = desiredBehaviour == Behaviour::Victory_LootUnlocked || desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
+  if (isPreview || (isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won))) {
+    ShowTitle("VictoryLoot", true);
+    _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
+    lootButton->SetActive(true);
+    buttons->SetActive(false);
+  } else {
+    ShowTitle("VictoryNoLoot", true);
+  }
+  SaveVictory();
+
+  retryButton->SetActive(false);
+  nextButton->SetActive(CanGoToNextLevel());
+  clockedGameButton->SetActive(WasLastLevel());
+  homeButton->SetActive(!WasLastLevel());
+  loadoutButton->SetActive(!WasLastLevel());
+}
+
+void PostBattleScreenController::SaveVictory() {
+  data::GameModel& game = Services().data.GetGameModel();
+  const data::CompletedLevel completed{game.LastBattleResult->LevelNum, Services().data.GetSettingsManager().AIDifficulty()};
+  if (_gameMode == GameMode::SideQuest) {
+    game.AddCompletedSideQuest(completed);
+  } else {
+    game.AddCompletedLevel(completed);
+    const int next = completed.LevelNum + 1;
+    if (next <= Services().data.LockedInfo().NumOfLevelsUnlocked()) game.SetSelectedLevel(next);
+  }
+  Services().data.SaveGame();
+}
+
+void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
+  completedDifficultySymbol->SetActive(true);
+  int star = 0;
+  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ <= static_cast<int>(difficulty));
+}
+
+// ---------------------------------------------------------------- loot
+
+void PostBattleScreenController::ShowLoot() {
+  if (!_unlockedLoot) return;
+  appraisalSection->SetActive(false);
+  lootButton->SetActive(false);
+  buttons->SetActive(true);
+  unlockedItemSection->Show();
+
+  struct Shower final : data::IItemDetails {
+    Shower(Scene& scene, const ScreenServices& services) : factory(scene, services.prefabs, services.commonStrings) {}
+    void ShowItemDetails(const data::HullKey& hull) override { view->ShowItemDetails(factory.GetCruiserPrefab(hull)); }
+    void ShowItemDetails(const data::UnitKey& unit) override { view->ShowItemDetails(factory.GetUnitWrapperPrefab(unit).Buildable()); }
+    void ShowItemDetails(const data::BuildingKey& building) override { view->ShowItemDetails(factory.GetBuildingWrapperPrefab(building).Buildable()); }
+    battle::PrefabFactory factory;
+    ui::ItemDetails* view = nullptr;
+  } shower(GetScene(), Services());
+  const auto& items = _unlockedLoot->Items();
+  for (size_t i = 0; i < itemDetails.size(); ++i) {
+    shower.view = itemDetails[i];
+    if (i < items.size()) {
+      items[i]->ShowItemDetails(shower);
+    } else {
+      itemDetails[i]->Hide();
+    }
+  }
+}
+
+// ---------------------------------------------------------------- where to go next
+
+bool PostBattleScreenController::WasLastLevel() const {
+  const auto& result = Services().data.GetGameModel().LastBattleResult;
+  return _gameMode == GameMode::Campaign && result && result->WasVictory && result->LevelNum == LastLevel;
+}
+
+bool PostBattleScreenController::CanGoToNextLevel() const {
+  const auto& result = Services().data.GetGameModel().LastBattleResult;
+  return _gameMode == GameMode::Campaign && result && result->LevelNum != LastLevel &&
+         Services().data.LockedInfo().NumOfLevelsUnlocked() >= result->LevelNum + 1;
+}
+
+void PostBattleScreenController::GoToHomeScreen() { God().GotoHubScreen(); }
+void PostBattleScreenController::GoToLoadoutScreen() { God().GoToLoadoutScreen(); }
+
+void PostBattleScreenController::GoToNext() {
+  if (_gameMode != GameMode::Tutorial) return God().GoToTrashScreen(Services().data.GetGameModel().LastBattleResult->LevelNum + 1);
+  if (Services().data.GetGameModel().FirstNonTutorialBattle()) return God().GoToChooseDifficultyScreen();
+  God().GoToTrashScreen(1);
+}
+
+void PostBattleScreenController::Retry() {
+  Services().application.Mode = _gameMode;
+  if (_gameMode == GameMode::Skirmish || _gameMode == GameMode::CoinBattle) return God().LoadBattleScene();
+  const int level = Services().data.GetGameModel().LastBattleResult->LevelNum;
+  if (_gameMode == GameMode::SideQuest) {
+    God().GoToSideQuestTrashScreen(level, -1);
+  } else {
+    God().GoStraightToTrashScreen(level);
+  }
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,81 @@
+// The first screen after a battle: what came of it, what the appraisal drone thinks, what was won, and where to go next.
+#pragma once
+
+#include <optional>
+
+#include "core/game_kinds.h"
+#include "data/content/loot.h"
+#include "screens/screen_controller.h"
+
+namespace warfleet {
+class Picture;
+}
+namespace warfleet::data {
+class TrashTalkData;
+}
+namespace warfleet::ui {
+class Image;
+class ItemDetails;
+class SlidingPanel;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+// What a developer wants to see; Default is what really happened.
+enum class PostBattleScreenBehaviour {
+  Default, TutorialCompleted, Defeat, Victory_LootUnlocked, Victory_NoNewLoot, Victory_GameCompleted, Victory_Skirmish,
+  Defeat_Skirmish, Victory_SideQuest_LootUnlocked, Victory_SideQuest_NoNewLoot, Defeat_SideQuest,
+};
+inline const char* NamesOf(PostBattleScreenBehaviour) {
+  return "Default TutorialCompleted Defeat Victory_LootUnlocked Victory_NoNewLoot Victory_GameCompleted Victory_Skirmish "
+         "Defeat_Skirmish Victory_SideQuest_LootUnlocked Victory_SideQuest_NoNewLoot Defeat_SideQuest";
+}
+
+class PostBattleScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+  void Cancel() override { GoToHomeScreen(); }
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  void PreparePreview();
+  void ShowTutorialCompleted();
+  void ShowSkirmish();
+  void ShowDefeat();
+  void ShowVictory();
+  const data::TrashTalkData& ShowOpponent();
+  void ShowTitle(const char* key, bool isVictory);
+  void Appraise(const std::string& text);
+  void ShowDifficulty(Difficulty difficulty);
+  void SaveVictory();
+  void ShowLoot();
+  bool CanGoToNextLevel() const;
+  bool WasLastLevel() const;
+
+  void GoToHomeScreen();
+  void GoToLoadoutScreen();
+  void GoToNext();
+  void Retry();
+
+  ui::Text *title = nullptr, *levelName = nullptr, *appraisalDroneText = nullptr;
+  ui::Image* background = nullptr;
+  const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
+  ui::Image* titlePlate = nullptr;
+  const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
+  SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
+  ui::SlidingPanel* unlockedItemSection = nullptr;
+  std::vector<ui::ItemDetails*> itemDetails;
+  SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr, *nextButton = nullptr,
+              *clockedGameButton = nullptr;
+  PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;
+  int levelNum = 2;  // of a preview
+
+  GameMode _gameMode = GameMode::Campaign;  // of the battle
+  std::optional<data::Loot> _unlockedLoot;
+};
+
+}  // namespace warfleet::screens

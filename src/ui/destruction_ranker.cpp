@@ -1,0 +1,45 @@
+#include "ui/destruction_ranker.h"
+
+#include "data/content/static_prefab_keys.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<DestructionRanker> registered;
+
+static const std::vector<data::RankData>& AllRanks() {
+  static const std::vector<data::RankData> ranks = data::StaticPrefabKeys::Ranks::AllRanks();
+  return ranks;
+}
+
+int DestructionRanker::NumOfRanks() { return static_cast<int>(AllRanks().size()); }
+int64_t DestructionRanker::CalculateLevelXP(int rank) { return int64_t{rank} * rank * 2500 + 2500; }
+
+int DestructionRanker::CalculateRank(int64_t score) {
+  int rank = 0;
+  while (rank < NumOfRanks() - 1 && score >= CalculateLevelXP(rank)) ++rank;
+  return rank;
+}
+
+int64_t DestructionRanker::CalculateXpToNextLevel(int64_t score) {
+  const int rank = CalculateRank(score);
+  return rank < NumOfRanks() - 1 ? CalculateLevelXP(rank) - score : 0;
+}
+
+std::string DestructionRanker::NameOf(int rank) { return texts::Find("Common/" + AllRanks().at(rank).RankNameKeyBase); }
+const Picture* DestructionRanker::ImageOf(int rank) { return pictures::Find("rank-" + AllRanks().at(rank).RankImage); }
+
+void DestructionRanker::AddFields(Fields& fields) {
+  fields.Add("rankImage", rankImage).Child("RankImage");
+  fields.Add("rankNameText", rankNameText).Child("RankNameText");
+}
+
+void DestructionRanker::Show(int rank) {
+  rankImage->SetSprite(ImageOf(rank));
+  rankNameText->SetText(NameOf(rank));
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,143 @@
+#include "ui/item_details.h"
+
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/buildables/variants.h"
+#include "battle/hulls/i_cruiser.h"
+#include "battle/scene/buildable_sorters.h"
+#include "core/fetchers.h"
+#include "core/stars.h"
+#include "engine/fields.h"
+#include "engine/templates.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::ui {
+
+using battle::TargetType;
+
+static const RegisterComponents<StatsValue, ItemDetails> registered;
+
+// ---------------------------------------------------------------- figures
+
+void StatsValue::AddFields(Fields& fields) {
+  fields.Add("rowValue", rowValue).Child("Number").Optional();
+  fields.Add("diceStars", diceStars).Child("Stars").Optional();
+}
+
+void StatsValue::ShowNumber(float value) {
+  GameObject().SetActive(true);
+  if (rowValue) rowValue->SetText(texts::Number(value));
+}
+
+void StatsValue::ShowStars(int stars) {
+  GameObject().SetActive(true);
+  if (!diceStars) return;
+  int star = 0;
+  for (SceneObject* object : diceStars->Children()) object->Get<Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
+}
+
+void StatsValue::Hide() { GameObject().SetActive(false); }
+
+static bool Has(const std::vector<TargetType>& types, TargetType type) { return std::find(types.begin(), types.end(), type) != types.end(); }
+
+static float DamageAgainst(const battle::IBuildable& item, TargetType type) {
+  for (const battle::IDamageCapability* capability : item.DamageCapabilities()) {
+    if (Has(capability->AttackCapabilities(), type)) return capability->DamagePerS();
+  }
+  return 0;
+}
+
+ItemStats StatsOf(const battle::IBuildable& item, const battle::Variant* variant) {
+  const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
+  const auto* const unit = dynamic_cast<const battle::IUnit*>(&item);
+  const float damage = changes.damage * changes.fire_rate;
+  ItemStats stats;
+  stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
+  stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
+  stats.maxHealth = item.MaxHealth() * changes.max_health;
+  stats.shipDamage = DamageAgainst(item, TargetType::Ships) * damage;
+  stats.airDamage = DamageAgainst(item, TargetType::Aircraft) * damage;
+  // A warship is there for other ships; whatever it does to a cruiser comes on top.
+  if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships)) stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser) * damage;
+  if (unit) stats.speed = unit->MaxVelocityInMPerS() + changes.max_velocity;
+  return stats;
+}
+
+// ---------------------------------------------------------------- details
+
+void ItemDetails::AddFields(Fields& fields) {
+  fields.Add("itemName", itemName).Child("Name");
+  fields.Add("itemDescription", itemDescription).Child("Description");
+  fields.Add("itemImage", itemImage).Child("Window/Item");
+  fields.Add("variantIcon", variantIcon).Child("Window/Variant");
+  fields.Add("drones", drones).Child("Facts/Cost/Drones");
+  fields.Add("buildTime", buildTime).Child("Facts/Cost/BuildTime");
+  fields.Add("health", health).Child("Facts/Health");
+  fields.Add("cruiserDamage", cruiserDamage).Child("Facts/CruiserDamage");
+  fields.Add("shipDamage", shipDamage).Child("Facts/ShipDamage");
+  fields.Add("airDamage", airDamage).Child("Facts/AirDamage");
+  fields.Add("speed", speed).Child("Facts/Speed");
+  fields.Add("platformSlots", platformSlots).Child("Facts/Slots1/Platform");
+  fields.Add("deckSlots", deckSlots).Child("Facts/Slots1/Deck");
+  fields.Add("utilitySlots", utilitySlots).Child("Facts/Slots2/Utility");
+  fields.Add("mastSlots", mastSlots).Child("Facts/Slots2/Mast");
+}
+
+void ItemDetails::HideStats() {
+  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, platformSlots, deckSlots, utilitySlots, mastSlots}) row->Hide();
+}
+
+void ItemDetails::ShowItem(const battle::IComparableItem& item, const SceneObject& picture, const char* look, const battle::Variant* variant) {
+  GameObject().SetActive(true);
+  const std::string kind = variant ? texts::Find("Common/" + variant->nameKey) + " " : "";
+  itemName->SetText(kind + item.Name());
+  itemDescription->SetText(item.Description());
+  itemImage->shows = &picture;
+  itemImage->look = look;
+  const bool hasIcon = variant && variant->icon;
+  variantIcon->GameObject().SetActive(hasIcon);
+  if (hasIcon) variantIcon->SetSprite(variant->icon);
+  HideStats();
+}
+
+static void ShowDamage(StatsValue& row, float damage, const ValueToStarsConverter& converter) {
+  if (damage > 0) row.ShowStars(converter.ConvertValueToStars(damage));
+}
+
+// As it is when it is finished, if it has a template of its own.
+static const SceneObject& Finished(const battle::IBuildable& item, const IPrefabKey& key) {
+  const std::string address = PrefabFetcher::AddressOf(key);
+  return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
+}
+
+void ItemDetails::ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant) {
+  ShowItem(item, picture, battle::LookOf(item.GetFaction()), variant);
+  const ItemStats stats = StatsOf(item, variant);
+  drones->ShowNumber(static_cast<float>(stats.drones));
+  buildTime->ShowNumber(stats.buildTime);
+  health->ShowStars(BuildableHealthToStarsConverter().ConvertValueToStars(stats.maxHealth));
+  ShowDamage(*cruiserDamage, stats.cruiserDamage, AntiCruiserDamageToStarsConverter());
+  ShowDamage(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
+  ShowDamage(*airDamage, stats.airDamage, AntiAirDamageToStarsConverter());
+  ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
+}
+
+void ItemDetails::ShowItemDetails(const battle::IBuilding& building, const battle::Variant* variant) {
+  ShowBuildable(building, Finished(building, battle::BuildableKeyFactory::CreateBuildingKey(building)), variant);
+}
+void ItemDetails::ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant) {
+  ShowBuildable(unit, Finished(unit, battle::BuildableKeyFactory::CreateUnitKey(unit)), variant);
+}
+
+void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser) {
+  ShowItem(cruiser, cruiser.GameObject(), battle::LookOf(cruiser.GetFaction()), nullptr);
+  health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
+  const battle::ISlotNumProvider& slots = cruiser.SlotNumProvider();
+  const auto show = [&](StatsValue& row, battle::SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };
+  show(*platformSlots, battle::SlotType::Platform);
+  show(*deckSlots, battle::SlotType::Deck);
+  show(*utilitySlots, battle::SlotType::Utility);
+  show(*mastSlots, battle::SlotType::Mast);
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,67 @@
+// What is known of a building, a unit or a cruiser: name, picture, description, and figures as numbers and stars. The
+// battle, the loot after it and the shipyard all show the same.
+#pragma once
+
+#include <vector>
+
+#include "engine/scene_object.h"
+
+namespace warfleet::battle {
+class IBuildable;
+class IBuilding;
+class ICruiser;
+class IUnit;
+class IComparableItem;
+struct Variant;
+}  // namespace warfleet::battle
+
+namespace warfleet::ui {
+
+class Image;
+class ObjectView;
+class Text;
+
+// A figure that is a number, or up to five stars: the children of Stars.
+class StatsValue final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowNumber(float value);
+  void ShowStars(int stars);  // at least one: whatever is shown has some of it
+  void Hide();
+
+ private:
+  Text* rowValue = nullptr;
+  SceneObject* diceStars = nullptr;
+};
+
+// Damage a second against the best-armed weapon's kind of target; 0 for none.
+struct ItemStats {
+  int drones = 0;
+  float buildTime = 0;  // seconds with the usual drones, at the player's speed
+  float maxHealth = 0, cruiserDamage = 0, shipDamage = 0, airDamage = 0, speed = 0;
+};
+// Templates are as drawn, so a variant's changes are reckoned in; what lives in a battle has them already.
+ItemStats StatsOf(const battle::IBuildable& item, const battle::Variant* variant);
+
+class ItemDetails final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowItemDetails(const battle::IBuilding& building, const battle::Variant* variant = nullptr);
+  void ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant = nullptr);
+  void ShowItemDetails(const battle::ICruiser& cruiser);
+  void Hide() { GameObject().SetActive(false); }
+
+ private:
+  void ShowItem(const battle::IComparableItem& item, const SceneObject& picture, const char* look, const battle::Variant* variant);
+  void ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant);
+  void HideStats();
+
+  Text *itemName = nullptr, *itemDescription = nullptr;
+  ObjectView* itemImage = nullptr;
+  Image* variantIcon = nullptr;
+  StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr, *shipDamage = nullptr,
+             *airDamage = nullptr, *speed = nullptr;
+  StatsValue *platformSlots = nullptr, *deckSlots = nullptr, *utilitySlots = nullptr, *mastSlots = nullptr;
+};
+
+}  // namespace warfleet::ui

@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "data/model/game_model.h"
+#include "scenes/destruction_scene.h"
+#include "ui/destruction_ranker.h"
+
+namespace warfleet::scenes {
+
+TEST(RewardRulesTest, PayForMuchDestructionInLittleTime) {
+  const RewardRules rules(data::ShopCatalogue::GameConfigs());
+  EXPECT_EQ(1600, rules.CalculateScore(300, 12000));
+  EXPECT_EQ(12000 * 1000, rules.CalculateScore(0.01f, 12000));
+  EXPECT_EQ(0, rules.CalculateScore(300, 0));
+  EXPECT_EQ(0, rules.CalculateCoins(999));
+  EXPECT_EQ(1, rules.CalculateCoins(1000));
+  EXPECT_EQ(5, rules.CalculateCoins(5000));
+  EXPECT_EQ(120, rules.CalculateCredits(12000));
+  EXPECT_EQ(1250, rules.CalculateCredits(int64_t{1} << 40));
+  EXPECT_EQ(0, RewardRules({}).CalculateCredits(12000));
+}
+
+TEST(DestructionNumbersTest, AreShortWords) {
+  EXPECT_EQ("0", FormatNumber(0));
+  EXPECT_EQ("1 million", FormatNumber(1));
+  EXPECT_EQ("1.23 billion", FormatNumber(1239));
+  EXPECT_EQ("999 billion", FormatNumber(999999));
+  EXPECT_EQ("1 trillion", FormatNumber(1000000));
+  EXPECT_EQ("00:59", FormatTime(59.5f));
+  EXPECT_EQ("01:00:00", FormatTime(3600));
+  EXPECT_EQ("Owwww", FormatTime(86400));
+}
+
+TEST(DestructionRankerTest, RanksEndWhereTheNextBegin) {
+  using ui::DestructionRanker;
+  const std::pair<int64_t, int> cases[] = {{0, 0}, {2499, 0}, {2500, 1}, {4999, 1}, {5000, 2}, {2562499, 32}, {2562500, 33}, {int64_t{1} << 50, 33}};
+  for (const auto& [score, rank] : cases) EXPECT_EQ(rank, DestructionRanker::CalculateRank(score)) << score;
+  EXPECT_EQ(2500, DestructionRanker::CalculateXpToNextLevel(0));
+  EXPECT_EQ(0, DestructionRanker::CalculateXpToNextLevel(3000000));
+}
+
+}  // namespace warfleet::scenes

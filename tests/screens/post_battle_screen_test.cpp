@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include "core/i_scene_navigator.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/pointer.h"
+
+namespace warfleet::screens {
+
+// The menus as they open after a battle.
+class PostBattleScreenTest : public testing::Test {
+ protected:
+  // A new player's game, whatever other tests have left.
+  static data::ApplicationModel& Anew() {
+    data::ApplicationModelProvider::Reset();
+    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();
+    data::ApplicationModelProvider::Reset();
+    return data::ApplicationModelProvider::ApplicationModel();
+  }
+  ~PostBattleScreenTest() override { Anew(); }
+
+  void OpenAfter(GameMode mode, int level, bool wasVictory) {
+    application.Mode = mode;
+    application.ShowPostBattleScreen = true;
+    game.HasAttemptedTutorial = true;
+    game.LastBattleResult = data::BattleResult{level, wasVictory};
+    Templates::Fill(scene, "ScreensScene");
+    scene.Run(0.5);
+    screen = scene.FindObject("PostBattleScreen");
+    ASSERT_NE(nullptr, screen);
+  }
+  bool IsShown(const char* child) const { return screen->Child(child).IsActiveInScene(); }
+
+  data::ApplicationModel& application = Anew();
+  data::GameModel& game = application.GetDataProvider().GetGameModel();
+  Scene scene{"PostBattle"};
+  SceneObject* screen = nullptr;
+};
+
+TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeTheCrateIsOpened) {
+  const size_t before = game.UnlockedBuildings().size() + game.UnlockedUnits().size() + game.UnlockedHulls().size();
+  OpenAfter(GameMode::Campaign, 1, true);
+  EXPECT_EQ(1, game.NumOfLevelsCompleted());
+  EXPECT_EQ(2, game.SelectedLevel());
+  EXPECT_LT(before, game.UnlockedBuildings().size() + game.UnlockedUnits().size() + game.UnlockedHulls().size());
+  EXPECT_FALSE(IsShown("Buttons"));
+  ui::Click(screen->Child("Loot"));
+  scene.Run(1);
+  EXPECT_TRUE(IsShown("Buttons/Next"));
+  EXPECT_FALSE(IsShown("Buttons/Retry"));
+  EXPECT_TRUE(IsShown("UnlockedItems/Items/Item1"));
+}
+
+TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
+  OpenAfter(GameMode::Campaign, 1, false);
+  EXPECT_EQ(0, game.NumOfLevelsCompleted());
+  EXPECT_TRUE(IsShown("Buttons/Retry"));
+  EXPECT_FALSE(IsShown("Buttons/Next"));
+}
+
+TEST_F(PostBattleScreenTest, ASideQuestLeavesTheCampaignWhereItWas) {
+  application.SetSelectedLevel(7);
+  OpenAfter(GameMode::SideQuest, 3, true);
+  EXPECT_TRUE(game.IsSideQuestCompleted(3));
+  EXPECT_EQ(0, game.NumOfLevelsCompleted());
+  EXPECT_EQ(7, game.SelectedLevel());
+  EXPECT_EQ(GameMode::Campaign, application.Mode);
+}
+
+// Every crate can be shown: there are as many places as any of them holds things.
+TEST_F(PostBattleScreenTest, NoCrateIsTooLarge) {
+  const data::StaticData& content = application.GetDataProvider().GetStaticData();
+  for (int level = 1; level <= 40; ++level) EXPECT_LE(content.GetLevelLoot(level).Items().size(), 3u) << level;
+  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) EXPECT_LE(content.GetSideQuestLoot(quest).Items().size(), 3u) << quest;
+}
+
+}  // namespace warfleet::screens
