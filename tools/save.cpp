@@ -32,7 +32,7 @@ static void Reach(int level) {
     for (const data::UnitKey& key : content.GetUnitsUnlockedInLevel(won + 1)) game.AddUnlockedUnit(key);
   }
   game.HasAttemptedTutorial = true;
-  game.LastBattleResult = data::BattleResult{.LevelNum = std::max(1, level - 1), .WasVictory = true};
+  if (level > 1) game.LastBattleResult = data::BattleResult{.LevelNum = level - 1, .WasVictory = true};
   data.SaveGame();
 }
 

@@ -1,0 +1,46 @@
+// Where the player chooses against whom to fight: the first battle's difficulty, and a skirmish.
+#pragma once
+
+#include "core/game_kinds.h"
+#include "data/content/prefab_keys.h"
+#include "screens/screen_controller.h"
+
+namespace warfleet::ui {
+class Dropdown;
+class ObjectView;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+class ChooseDifficultyScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void Cancel() override { God().GoToHomeScreen(); }
+  void ChooseDifficulty(Difficulty difficulty);
+};
+
+class SkirmishScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void Cancel() override;
+  void Battle();
+  void SaveSkirmishSettings();
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  void FillHulls(ui::Dropdown& list, bool wasRandom, const data::HullKey& chosen);
+  void ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const;
+  data::HullKey GetSelectedCruiser(const ui::Dropdown& list) const;
+
+  ui::Dropdown* difficultyDropdown = nullptr;
+  ui::Dropdown* strategyDropdown = nullptr;
+  ui::Dropdown* playerCruiserDropdown = nullptr;
+  ui::Dropdown* aiCruiserDropdown = nullptr;
+  ui::ObjectView* playerCruiser = nullptr;
+  ui::ObjectView* aiCruiser = nullptr;
+  bool _isLeaving = false;
+};
+
+}  // namespace warfleet::screens
