@@ -270,6 +270,21 @@ TEST(PauseGameManagerTest, GoesOnAtTheSpeedOfBefore) {
   EXPECT_EQ(1, resumed);
 }
 
+TEST(GameSpeedControllerTest, DoublesAndHalvesWithinItsLimits) {
+  Scene scene{"Speed"};
+  SceneObject& widget = Templates::Clone(Templates::Load("BattleScene/Hud/GameSpeed"), scene);
+  scene.Run(0.1);
+  const auto press = [&](const char* button, int times) {
+    for (int i = 0; i < times; ++i) {
+      if (widget.Child(button).IsActive()) widget.Child(button).Get<ui::ButtonController>().TriggerClick();
+    }
+    return scene.GetClock().TimeScale();
+  };
+  EXPECT_EQ(4, press("IncreaseSpeedButton", 5));
+  EXPECT_EQ(0.125f, press("DecreaseSpeedButton", 9));
+  EXPECT_EQ(0.25f, press("IncreaseSpeedButton", 1));
+}
+
 TEST(DronesPanelTest, HasTwoDigits) {
   EXPECT_EQ("07", DronesPanel::TwoDigits(7));
   EXPECT_EQ("42", DronesPanel::TwoDigits(42));

@@ -84,13 +84,25 @@ bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   const bool isTaken = BuildableButtonController::OnPointer(event);
   switch (event.kind) {
     case Kind::Down:
-      if (event.button == 0) HandleClick(IsMatch());  // at once, so that it can be dragged
+      if (event.button == 0) {  // at once, so that it can be dragged
+        HandleClick(IsMatch());
+        _isChosenByPress = true;
+      }
       return isTaken;
     case Kind::BeginDrag: return IsSelected() && IsMatch();
     case Kind::Drag:
     case Kind::EndDrag: Drag(event); return true;
     default: return isTaken;
   }
+}
+
+void BuildingButtonController::TriggerClick() {
+  _isChosenByPress = false;
+  BuildableButtonController::TriggerClick();
+}
+
+void BuildingButtonController::OnClicked() {
+  std::exchange(_isChosenByPress, false) ? ElementWithClickSound::OnClicked() : BuildableButtonController::OnClicked();
 }
 
 void BuildingButtonController::Drag(const PointerEvent& event) {

@@ -61,8 +61,10 @@ class BuildingButtonController final : public BuildableButtonController {
   void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
                   BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter, ui::ObjectView& clickAndDragIcon);
   bool OnPointer(const PointerEvent& event) override;
+  void TriggerClick() override;
 
  protected:
+  void OnClicked() override;
   void HandleClick(bool isButtonEnabled) override;
   void HandleHover() override;
   void HandleHoverExit() override;
@@ -73,6 +75,7 @@ class BuildingButtonController final : public BuildableButtonController {
   BuildingClickHandler* _clickHandler = nullptr;
   ui::ObjectView* _clickAndDragIcon = nullptr;
   ISlot* _aimedAt = nullptr;
+  bool _isChosenByPress = false;  // the release then only clicks
 };
 
 // Belongs to the factory whose menu is open, and shows how far that is with this unit.

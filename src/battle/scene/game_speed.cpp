@@ -1,12 +1,17 @@
 #include "battle/scene/game_speed.h"
 
+#include "core/i_sound_players.h"
 #include "core/time.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<GameSpeedButton, SpeedPanelController> registered;
+static const RegisterComponents<GameSpeedButton, SpeedPanelController, GameSpeedController> registered;
 
 void GameSpeedButton::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -53,6 +58,53 @@ void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcas
 
 HighlightArgs SpeedPanelController::CreateHighlightArgs(IHighlightArgsFactory& factory) {
   return factory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
+}
+
+void GameSpeedController::AddFields(Fields& fields) {
+  fields.Add("gameSpeedText", gameSpeedText).Child("Speed");
+  fields.Add("increaseSpeedButton", increaseSpeedButton).Child("IncreaseSpeedButton");
+  fields.Add("decreaseSpeedButton", decreaseSpeedButton).Child("DecreaseSpeedButton");
+  fields.Add("initialGameSpeed", initialGameSpeed).Within(0, 100);
+  fields.Add("maxSpeed", maxSpeed);
+  fields.Add("minSpeed", minSpeed);
+}
+
+// These buttons belong to no game.
+class Silence final : public ISingleSoundPlayer {
+ public:
+  bool IsPlayingSound() const override { return false; }
+  void PlaySound(const SoundKey&, bool) override {}
+  void PlaySound(const AudioClip&, bool) override {}
+  void Stop() override {}
+};
+
+void GameSpeedController::OnStart() {
+  Scene& scene = GetScene();
+  _time = &scene.Make<TimeWF>(scene.GetClock());
+  _increaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() == 0 ? minSpeed : _time->TimeScale() * SPEED_CHANGE_FACTOR); },
+                                               [this] { return _time->TimeScale() < maxSpeed; });
+  _decreaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() / SPEED_CHANGE_FACTOR); },
+                                               [this] { return _time->TimeScale() > minSpeed; });
+  ISingleSoundPlayer& silence = scene.Make<Silence>();
+  increaseSpeedButton->Initialise(silence, *_increaseSpeedCommand);
+  decreaseSpeedButton->Initialise(silence, *_decreaseSpeedCommand);
+  SetSpeed(initialGameSpeed);
+}
+
+void GameSpeedController::SetSpeed(float speed) {
+  _time->SetTimeScale(speed);
+  gameSpeedText->SetText("x" + texts::Number(speed, 3));
+  _increaseSpeedCommand->EmitCanExecuteChanged();
+  _decreaseSpeedCommand->EmitCanExecuteChanged();
+}
+
+void GameSpeedController::ShowFrame(float) {
+  const Input& input = Input::Current();
+  if (input.WasReleased('=')) {
+    _increaseSpeedCommand->ExecuteIfPossible();
+  } else if (input.WasReleased('-')) {
+    _decreaseSpeedCommand->ExecuteIfPossible();
+  }
 }
 
 PauseGameManager::PauseGameManager(ITime& time) : _time(time) { time.SetTimeScale(1); }

@@ -55,6 +55,24 @@ class SpeedPanelController final : public Component, public virtual ISpeedCompon
   std::unique_ptr<ToggleButtonGroup> _group;
 };
 
+// For developers' scenes: doubles and halves the speed, with two buttons or the keys = and -.
+class GameSpeedController final : public Component {
+ public:
+  static constexpr float DEFAULT_MAX_GAME_SPEED = 4, DEFAULT_MIN_GAME_SPEED = 0.125f, SPEED_CHANGE_FACTOR = 2;
+
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+
+ private:
+  void SetSpeed(float speed);
+  ui::Text* gameSpeedText = nullptr;
+  ui::ButtonController *increaseSpeedButton = nullptr, *decreaseSpeedButton = nullptr;
+  float initialGameSpeed = 1, maxSpeed = DEFAULT_MAX_GAME_SPEED, minSpeed = DEFAULT_MIN_GAME_SPEED;
+  ITime* _time = nullptr;
+  ICommand *_increaseSpeedCommand = nullptr, *_decreaseSpeedCommand = nullptr;
+};
+
 class PauseGameManager final : public IPauseGameManager {
  public:
   explicit PauseGameManager(ITime& time);
