@@ -28,8 +28,7 @@ static void Reach(int level) {
   const data::StaticData& content = data.GetStaticData();
   for (int won = 1; won < level && won <= static_cast<int>(content.Levels().size()); ++won) {
     game.AddCompletedLevel({won, Difficulty::Normal});
-    for (const data::BuildingKey& key : content.GetBuildingsUnlockedInLevel(won + 1)) game.AddUnlockedBuilding(key);
-    for (const data::UnitKey& key : content.GetUnitsUnlockedInLevel(won + 1)) game.AddUnlockedUnit(key);
+    for (const auto& item : content.GetLevelLoot(won).Items()) item->UnlockItem(game);
   }
   game.HasAttemptedTutorial = true;
   if (level > 1) game.LastBattleResult = data::BattleResult{.LevelNum = level - 1, .WasVictory = true};

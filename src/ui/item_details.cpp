@@ -129,8 +129,8 @@ void ItemDetails::ShowItemDetails(const battle::IUnit& unit, const battle::Varia
   ShowBuildable(unit, Finished(unit, battle::BuildableKeyFactory::CreateUnitKey(unit)), variant);
 }
 
-void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser) {
-  ShowItem(cruiser, cruiser.GameObject(), battle::LookOf(cruiser.GetFaction()), nullptr);
+void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser, const char* look) {
+  ShowItem(cruiser, cruiser.GameObject(), look ? look : battle::LookOf(cruiser.GetFaction()), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   const battle::ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, battle::SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };

@@ -48,7 +48,7 @@ class ItemDetails final : public Component {
   void AddFields(Fields& fields) override;
   void ShowItemDetails(const battle::IBuilding& building, const battle::Variant* variant = nullptr);
   void ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant = nullptr);
-  void ShowItemDetails(const battle::ICruiser& cruiser);
+  void ShowItemDetails(const battle::ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
   void Hide() { GameObject().SetActive(false); }
 
  private:

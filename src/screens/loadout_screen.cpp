@@ -1,0 +1,330 @@
+#include "screens/loadout_screen.h"
+
+#include "battle/buildables/variants.h"
+#include "battle/hulls/bodykits.h"
+#include "battle/prefab_factory.h"
+#include "data/model/data_provider.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/widgets.h"
+#include "ui/item_details.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<LoadoutCard, InfiniteLoadoutScreenController> registered;
+
+using data::BuildingKey;
+using data::HullKey;
+using data::UnitKey;
+
+template <class... T>
+struct Cases : T... {
+  using T::operator()...;
+};
+template <class... T>
+Cases(T...) -> Cases<T...>;
+
+template <class T>
+static bool Has(const std::vector<T>& items, const T& item) { return std::find(items.begin(), items.end(), item) != items.end(); }
+
+void LoadoutCard::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("picture", picture).Child("Window/Picture");
+  fields.Add("words", words).Child("Words");
+  fields.Add("itemName", itemName).Child("Name");
+  fields.Add("variantIcon", variantIcon).Child("Variant");
+  fields.Add("chosenMark", chosenMark).Child("Chosen");
+  fields.Add("newItemMark", newItemMark).Child("New");
+}
+
+InfiniteLoadoutScreenController::InfiniteLoadoutScreenController() = default;
+InfiniteLoadoutScreenController::~InfiniteLoadoutScreenController() = default;
+
+void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
+  fields.Add("categories", categories).Child("Categories");
+  fields.Add("list", list).Child("List/Content");
+  fields.Add("card", card);
+  fields.Add("details", details).Child("Details");
+  fields.Add("heckleDetails", heckleDetails).Child("Heckle");
+  fields.Add("heckleText", heckleText).Child("Heckle/Bubble/Text");
+  fields.Add("browser", browser).Child("Browser");
+  fields.Add("leftNav", leftNav).Child("Browser/Left");
+  fields.Add("rightNav", rightNav).Child("Browser/Right");
+  fields.Add("optionName", optionName).Child("Browser/Name");
+  fields.Add("optionDescription", optionDescription).Child("Browser/Description");
+  fields.Add("selectButton", selectButton).Child("Select");
+  fields.Add("selectText", selectText).Child("Select/Label");
+  fields.Add("limitText", limitText).Child("Limit");
+  fields.Operation("Cancel", [this] { Cancel(); });
+  fields.Operation("ToggleSelected", [this] { ToggleSelected(); });
+  fields.Operation("BrowseLeft", [this] { Browse(-1); });
+  fields.Operation("BrowseRight", [this] { Browse(1); });
+  fields.Operation("GoToBodykitsShop", [this] { God().GoToBodykitsShop(); });
+}
+
+void InfiniteLoadoutScreenController::OnInitialise() {
+  _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
+  Listen(categories->Changed(), [this](int category) { ShowItems(static_cast<ItemType>(category)); });
+}
+
+// What was won or bought since the last time is there.
+void InfiniteLoadoutScreenController::OnPresenting() { ShowItems(static_cast<ItemType>(categories->Selected())); }
+
+void InfiniteLoadoutScreenController::Cancel() {
+  Services().data.SaveGame();
+  Services().data.CloudSave();
+  God().GotoHubScreen();
+}
+
+data::Loadout& InfiniteLoadoutScreenController::Loadout() const { return *Services().data.GetGameModel().PlayerLoadout; }
+
+// ---------------------------------------------------------------- what there is
+
+std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenController::Owned(ItemType type) const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  std::vector<Key> owned;
+  const auto add = [&](const auto& keys) { owned.insert(owned.end(), keys.begin(), keys.end()); };
+  switch (type) {
+    case ItemType::Hull: add(game.UnlockedHulls()); break;
+    case ItemType::Ship: add(game.GetUnlockedUnits(UnitCategory::Naval)); break;
+    case ItemType::Aircraft: add(game.GetUnlockedUnits(UnitCategory::Aircraft)); break;
+    case ItemType::Heckle:
+      for (const auto& heckle : game.Heckles) {
+        if (heckle->isOwned) owned.push_back(heckle->index);
+      }
+      break;
+    default: add(game.GetUnlockedBuildings(static_cast<BuildingCategory>(static_cast<int>(type) - static_cast<int>(ItemType::Factory))));
+  }
+  return owned;
+}
+
+std::string InfiniteLoadoutScreenController::NameOfItem(const Key& key) const {
+  return std::visit(Cases{[&](const HullKey& hull) { return _prefabFactory->GetCruiserPrefab(hull).Name(); },
+                          [&](const BuildingKey& building) { return _prefabFactory->GetBuildingWrapperPrefab(building).Buildable().Name(); },
+                          [&](const UnitKey& unit) { return _prefabFactory->GetUnitWrapperPrefab(unit).Buildable().Name(); },
+                          [&](Heckle heckle) { return texts::Find("Heckles/" + Services().data.GetGameModel().Heckles.at(heckle)->stringKeyBase); }},
+                    key);
+}
+
+const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) const {
+  return std::visit(Cases{[&](const HullKey& hull) -> const SceneObject* { return &_prefabFactory->GetCruiserPrefab(hull).GameObject(); },
+                          [&](const BuildingKey& building) -> const SceneObject* { return &_prefabFactory->GetBuildingWrapperPrefab(building).GameObject(); },
+                          [&](const UnitKey& unit) -> const SceneObject* { return &_prefabFactory->GetUnitWrapperPrefab(unit).GameObject(); },
+                          [&](Heckle) -> const SceneObject* { return nullptr; }},
+                    key);
+}
+
+void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
+  for (const Item& item : _items) item.card->GameObject().Remove();
+  _items.clear();
+  size_t shown = 0;
+  for (const Key& key : Owned(type)) {
+    auto& made = Templates::Clone(*card.root, *list).Get<LoadoutCard>();
+    const size_t place = _items.size();
+    made.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+    _items.push_back({key, &made});
+    const bool isHeckle = std::holds_alternative<Heckle>(key);
+    made.picture->shows = PictureOf(key);
+    made.picture->GameObject().Parent()->SetActive(!isHeckle);
+    made.words->GameObject().SetActive(isHeckle);
+    (isHeckle ? made.words : made.itemName)->SetText(NameOfItem(key));
+    if (type == ItemType::Hull && IsChosen(key)) shown = place;
+    UpdateCard(_items.back());
+  }
+  const bool isEmpty = _items.empty();
+  if (isEmpty) {
+    details->Hide();
+    for (SceneObject* object : {heckleDetails, browser, selectButton}) object->SetActive(false);
+    limitText->SetText("");
+  } else {
+    ShowDetails(shown);
+  }
+}
+
+void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
+  item.card->chosenMark->SetActive(IsChosen(item.key));
+  item.card->newItemMark->SetActive(IsNew(item.key));
+  const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
+  const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;
+  item.card->variantIcon->GameObject().SetActive(variant && variant->icon);
+  if (variant && variant->icon) item.card->variantIcon->SetSprite(variant->icon);
+}
+
+bool InfiniteLoadoutScreenController::IsNew(const Key& key) const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  return std::visit(Cases{[&](const HullKey& hull) { return Has(game.NewHulls.Items().Items(), hull); },
+                          [&](const BuildingKey& building) { return Has(game.NewBuildings.Items().Items(), building); },
+                          [&](const UnitKey& unit) { return Has(game.NewUnits.Items().Items(), unit); }, [](Heckle) { return false; }},
+                    key);
+}
+
+void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
+  data::GameModel& game = Services().data.GetGameModel();
+  std::visit(Cases{[&](const HullKey& hull) { game.NewHulls.RemoveItem(hull); }, [&](const BuildingKey& building) { game.NewBuildings.RemoveItem(building); },
+                   [&](const UnitKey& unit) { game.NewUnits.RemoveItem(unit); }, [](Heckle) {}},
+             key);
+}
+
+// ---------------------------------------------------------------- what is taken along
+
+bool InfiniteLoadoutScreenController::IsChosen(const Key& key) const {
+  const data::Loadout& loadout = Loadout();
+  return std::visit(Cases{[&](const HullKey& hull) { return loadout.Hull == hull; },
+                          [&](const BuildingKey& building) { return loadout.IsBuildingInList(building.GetBuildingCategory(), building); },
+                          [&](const UnitKey& unit) { return loadout.IsUnitInList(unit.GetUnitCategory(), unit); },
+                          [&](Heckle heckle) { return loadout.CurrentHeckles && Has(*loadout.CurrentHeckles, heckle); }},
+                    key);
+}
+
+int InfiniteLoadoutScreenController::NumOfChosen(const Key& key) const {
+  const data::Loadout& loadout = Loadout();
+  return std::visit(Cases{[](const HullKey&) { return 1; }, [&](const BuildingKey& building) { return loadout.GetBuildingListSize(building.GetBuildingCategory()); },
+                          [&](const UnitKey& unit) { return loadout.GetUnitListSize(unit.GetUnitCategory()); },
+                          [&](Heckle) { return loadout.CurrentHeckles ? static_cast<int>(loadout.CurrentHeckles->size()) : 0; }},
+                    key);
+}
+
+bool InfiniteLoadoutScreenController::CanToggle(const Key& key) const {
+  const bool isChosen = IsChosen(key);
+  if (std::holds_alternative<HullKey>(key)) return !isChosen;
+  const int least = std::holds_alternative<BuildingKey>(key) ? 0 : 1;
+  const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
+  return isChosen ? NumOfChosen(key) > least : NumOfChosen(key) < most;
+}
+
+void InfiniteLoadoutScreenController::ToggleSelected() {
+  if (_selected >= _items.size() || !CanToggle(_items[_selected].key)) return;
+  const Key key = _items[_selected].key;
+  data::Loadout& loadout = Loadout();
+  const bool wasChosen = IsChosen(key);
+  std::visit(Cases{[&](const HullKey& hull) {
+                     loadout.Hull = hull;
+                     loadout.SelectedBodykit = _options[_option];
+                   },
+                   [&](const BuildingKey& building) {
+                     const BuildingCategory category = building.GetBuildingCategory();
+                     wasChosen ? loadout.RemoveBuildItem(category, building) : loadout.AddBuildingItem(category, building);
+                   },
+                   [&](const UnitKey& unit) {
+                     const UnitCategory category = unit.GetUnitCategory();
+                     wasChosen ? loadout.RemoveUnitItem(category, unit) : loadout.AddUnitItem(category, unit);
+                   },
+                   [&](Heckle heckle) {
+                     if (!loadout.CurrentHeckles) loadout.CurrentHeckles.emplace();
+                     if (wasChosen) {
+                       std::erase(*loadout.CurrentHeckles, heckle);
+                     } else {
+                       loadout.CurrentHeckles->push_back(heckle);
+                     }
+                   }},
+             key);
+  Services().data.SaveGame();
+  for (const Item& item : _items) UpdateCard(item);
+  ShowChoice();
+}
+
+// ---------------------------------------------------------------- variants and colours
+
+// Those that the player owns, behind the plain thing.
+std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  std::vector<int> options{-1};
+  const auto addVariantsOf = [&](const std::string& prefabName) {
+    const std::vector<int> all = battle::FindVariantsOf(prefabName);
+    for (const int variant : game.GetVariants()) {
+      if (Has(all, variant)) options.push_back(variant);
+    }
+  };
+  std::visit(Cases{[&](const HullKey& hull) {
+                     for (const auto& record : game.Bodykits) {
+                       const battle::Bodykit* const bodykit = record->isOwned ? battle::FindBodykit(record->index) : nullptr;
+                       if (bodykit && NameOf(bodykit->cruiserType) == hull.PrefabName()) options.push_back(record->index);
+                     }
+                   },
+                   [&](const BuildingKey& building) { addVariantsOf(building.PrefabName()); }, [&](const UnitKey& unit) { addVariantsOf(unit.PrefabName()); },
+                   [](Heckle) {}},
+             key);
+  return options;
+}
+
+int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
+  const data::Loadout& loadout = Loadout();
+  if (!loadout.SelectedVariants) return -1;
+  return std::visit(Cases{[&](const HullKey& hull) { return loadout.Hull == hull ? loadout.SelectedBodykit : -1; },
+                          [&](const BuildingKey& building) { return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName()); },
+                          [&](const UnitKey& unit) { return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName()); }, [](Heckle) { return -1; }},
+                    key);
+}
+
+void InfiniteLoadoutScreenController::Browse(int steps) {
+  if (_selected >= _items.size()) return;
+  const Item& item = _items[_selected];
+  const int wished = static_cast<int>(_option) + steps;
+  if (wished < 0 || wished >= static_cast<int>(_options.size())) return;
+  _option = static_cast<size_t>(wished);
+  const int option = _options[_option];
+  data::Loadout& loadout = Loadout();
+  if (!std::holds_alternative<HullKey>(item.key)) {
+    if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
+    loadout.RemoveCurrentSelectedVariant(ChosenOption(item.key));
+    if (option >= 0) loadout.AddSelectedVariant(option);
+    Services().data.SaveGame();
+  } else if (IsChosen(item.key)) {  // other hulls are only looked at
+    loadout.SelectedBodykit = option;
+    Services().data.SaveGame();
+  }
+  UpdateCard(item);
+  ShowItemDetails();
+}
+
+// ---------------------------------------------------------------- details
+
+void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
+  _selected = place;
+  const Item& item = _items.at(place);
+  MakeOld(item.key);
+  for (const Item& other : _items) other.card->SetIsSelected(&other == &item);
+  UpdateCard(item);
+  _options = FindOptions(item.key);
+  const auto chosen = std::find(_options.begin(), _options.end(), ChosenOption(item.key));
+  _option = chosen == _options.end() ? 0 : static_cast<size_t>(chosen - _options.begin());
+  ShowItemDetails();
+  ShowChoice();
+}
+
+void InfiniteLoadoutScreenController::ShowItemDetails() {
+  const Key& key = _items[_selected].key;
+  const int option = _options[_option];
+  const bool isHeckle = std::holds_alternative<Heckle>(key), isHull = std::holds_alternative<HullKey>(key);
+  const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
+  const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
+  heckleDetails->SetActive(isHeckle);
+  details->GameObject().SetActive(!isHeckle);
+  std::visit(Cases{[&](const HullKey& hull) { details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull), bodykit ? bodykit->look.c_str() : nullptr); },
+                   [&](const BuildingKey& building) { details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant); },
+                   [&](const UnitKey& unit) { details->ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant); },
+                   [&](Heckle) { heckleText->SetText(NameOfItem(key)); }},
+             key);
+
+  browser->SetActive(_options.size() > 1);
+  leftNav->SetActive(_option > 0);
+  rightNav->SetActive(_option + 1 < _options.size());
+  const std::string nameKey = variant ? variant->nameKey : bodykit ? bodykit->nameKey : "";
+  const std::string descriptionKey = variant ? variant->descriptionKey : bodykit ? bodykit->descriptionKey : "";
+  optionName->SetText(nameKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/Plain") : Services().commonStrings.GetString(nameKey));
+  optionDescription->SetText(descriptionKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/PlainDescription")
+                                                    : Services().commonStrings.GetString(descriptionKey));
+}
+
+void InfiniteLoadoutScreenController::ShowChoice() {
+  const Key& key = _items[_selected].key;
+  const bool isChosen = IsChosen(key), isHull = std::holds_alternative<HullKey>(key);
+  selectButton->SetActive(CanToggle(key));
+  selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : isChosen ? "Deselect" : "Select")));
+  const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
+  limitText->SetText(isHull ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,101 @@
+// The shipyard: which hull sails, what can be built in battle, in which variants and colours, and what is shouted.
+#pragma once
+
+#include <memory>
+#include <variant>
+
+#include "data/content/prefab_keys.h"
+#include "screens/screen_controller.h"
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+class PrefabFactory;
+}
+namespace warfleet::data {
+class Loadout;
+}
+namespace warfleet::ui {
+class Image;
+class ItemDetails;
+class ObjectView;
+class Tabs;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+// The tabs, in their order.
+enum class ItemType { Hull, Factory, Defence, Offence, Tactical, Ultra, Ship, Aircraft, Heckle };
+
+// One thing that the player owns.
+class LoadoutCard final : public ui::CanvasGroupButton {
+ public:
+  void AddFields(Fields& fields) override;
+  ui::ObjectView* picture = nullptr;
+  ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
+  ui::Image* variantIcon = nullptr;
+  SceneObject *chosenMark = nullptr, *newItemMark = nullptr;
+};
+
+class InfiniteLoadoutScreenController final : public ScreenController {
+ public:
+  static constexpr int BuildableLimit = 5, HeckleLimit = 3;  // of a category
+
+  InfiniteLoadoutScreenController();
+  ~InfiniteLoadoutScreenController() override;
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+  void Cancel() override;
+
+  // Into the loadout, or out of it. Some unit of each kind and some heckle always stay, and lists have an end.
+  void ToggleSelected();
+  // Through the variants or colours that the player owns; the first is the plain thing.
+  void Browse(int steps);
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  using Heckle = int;  // its index in the shop
+  using Key = std::variant<data::HullKey, data::BuildingKey, data::UnitKey, Heckle>;
+  struct Item {
+    Key key;
+    LoadoutCard* card;
+  };
+
+  data::Loadout& Loadout() const;
+  std::vector<Key> Owned(ItemType type) const;
+  void ShowItems(ItemType type);
+  void ShowDetails(size_t item);
+  void ShowItemDetails();
+  void ShowChoice();
+  void UpdateCard(const Item& item);
+  void MakeOld(const Key& key);
+  bool IsNew(const Key& key) const;
+  bool IsChosen(const Key& key) const;
+  int NumOfChosen(const Key& key) const;  // of its category
+  bool CanToggle(const Key& key) const;
+  std::vector<int> FindOptions(const Key& key) const;
+  int ChosenOption(const Key& key) const;
+  std::string NameOfItem(const Key& key) const;
+  const SceneObject* PictureOf(const Key& key) const;
+
+  ui::Tabs* categories = nullptr;
+  SceneObject* list = nullptr;
+  Template<LoadoutCard> card;
+  ui::ItemDetails* details = nullptr;
+  SceneObject* heckleDetails = nullptr;
+  ui::Text* heckleText = nullptr;
+  SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
+  ui::Text *optionName = nullptr, *optionDescription = nullptr;
+  SceneObject* selectButton = nullptr;
+  ui::Text *selectText = nullptr, *limitText = nullptr;
+
+  std::unique_ptr<battle::PrefabFactory> _prefabFactory;
+  std::vector<Item> _items;
+  size_t _selected = 0;
+  std::vector<int> _options;  // -1 first: the plain thing
+  size_t _option = 0;
+};
+
+}  // namespace warfleet::screens

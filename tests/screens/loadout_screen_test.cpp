@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include "battle/buildables/variants.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/widgets.h"
+#include "screens/loadout_screen.h"
+
+namespace warfleet::screens {
+
+class LoadoutScreenTest : public testing::Test {
+ protected:
+  static data::ApplicationModel& Anew() {
+    data::ApplicationModelProvider::Reset();
+    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();
+    data::ApplicationModelProvider::Reset();
+    return data::ApplicationModelProvider::ApplicationModel();
+  }
+  ~LoadoutScreenTest() override { Anew(); }
+
+  InfiniteLoadoutScreenController& Open(ItemType type) {
+    Templates::Fill(scene, "ScreensScene");
+    scene.Run(0.2);
+    SceneObject& screen = scene.FindObject("Screens")->Child("LoadoutScreen");
+    screen.SetActive(true);
+    auto& controller = screen.Get<InfiniteLoadoutScreenController>();
+    screen.Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(type));
+    controller.OnPresenting();
+    return controller;
+  }
+
+  data::GameModel& game = Anew().GetDataProvider().GetGameModel();
+  data::Loadout& loadout = *game.PlayerLoadout;
+  Scene scene{"Shipyard"};
+};
+
+TEST_F(LoadoutScreenTest, TheLastShipStaysAboard) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Ship);
+  const size_t before = loadout.GetUnitKeys(UnitCategory::Naval).size();
+  ASSERT_EQ(1u, before);
+  screen.ToggleSelected();
+  EXPECT_EQ(before, loadout.GetUnitKeys(UnitCategory::Naval).size());
+}
+
+TEST_F(LoadoutScreenTest, BuildingsGoAshoreAndBack) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
+  const std::vector<data::BuildingKey> before = loadout.GetBuildingKeys(BuildingCategory::Defence);
+  screen.ToggleSelected();
+  EXPECT_EQ(before.size() - 1, loadout.GetBuildingKeys(BuildingCategory::Defence).size());
+  screen.ToggleSelected();
+  EXPECT_EQ(before.size(), loadout.GetBuildingKeys(BuildingCategory::Defence).size());
+}
+
+TEST_F(LoadoutScreenTest, AVariantThatIsOwnedCanBeChosenAndLeftAgain) {
+  const std::string first = game.GetUnlockedBuildings(BuildingCategory::Defence).front().PrefabName();
+  const std::vector<int> variants = battle::FindVariantsOf(first);
+  ASSERT_FALSE(variants.empty());
+  game.AddVariant(variants.front());
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
+  screen.Browse(1);
+  EXPECT_EQ(std::vector<int>{variants.front()}, loadout.SelectedVariants);
+  screen.Browse(1);  // there are no more
+  EXPECT_EQ(std::vector<int>{variants.front()}, loadout.SelectedVariants);
+  screen.Browse(-1);
+  EXPECT_EQ(std::vector<int>{}, loadout.SelectedVariants);
+}
+
+}  // namespace warfleet::screens
