@@ -2,8 +2,8 @@
 #pragma once
 
 #include "data/model/hotkeys_model.h"
-#include "data/model/settings.h"
 #include "screens/screen_controller.h"
+#include "ui/settings_editor.h"
 
 namespace warfleet::ui {
 class Text;
@@ -12,22 +12,6 @@ class Text;
 namespace warfleet::screens {
 
 class SettingsScreenController;
-
-// Ties a slider, toggle or list to one value of the settings, by the name under which that is saved:
-//
-//   "+Volume": { extends: "_SettingLine", "+Slider": { extends: "Ui/Slider", Setting: "_masterVolume" } }
-class Setting final : public Component {
- public:
-  void AddFields(Fields& fields) override;
-  void Initialise(SettingsScreenController& screen);
-  void Show();  // the value as it stands
-
- private:
-  std::string name;
-  std::vector<int> choices;  // of a list: the number behind each option; none: its place
-  bool inverted = false;     // shown on while the value is off
-  SettingsScreenController* _screen = nullptr;
-};
 
 // Shows the key of one command, and takes the next one pressed.
 class HotkeyRow final : public Component {
@@ -54,17 +38,16 @@ class SettingsScreenController final : public ScreenController {
   void ResetHotkeys();
 
   void Changed();
-  data::SettingsModel& Edited() { return _edited; }
   data::HotkeysModel& EditedHotkeys() { return _editedHotkeys; }
 
  protected:
   void OnInitialise() override;
 
  private:
-  void ShowAll();
+  void ShowHotkeys();
 
   SceneObject* saveButton = nullptr;
-  data::SettingsModel _edited{};
+  ui::SettingsEditor _editor;
   data::HotkeysModel _editedHotkeys;
 };
 

@@ -4,11 +4,13 @@
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/scene/battle_audio.h"
+#include "battle/scene/battle_menu.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/camera.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/game_end.h"
+#include "battle/scene/game_speed.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/sky.h"
@@ -39,6 +41,7 @@ void BattleSceneGod::AddFields(Fields& fields) {
   fields.Add("defaultSideQuest", defaultSideQuest);
   fields.Add("isTutorial", isTutorial);
   fields.Add("hud", _hud);
+  fields.Add("menu", _menu);
   fields.Add("camera", _camera);
   fields.Add("navigationButtons", _navigationButtons);
   fields.Add("sky", _sky);
@@ -95,16 +98,20 @@ Task<> BattleSceneGod::SetUp() {
   _ai = &_helper->CreateAI(*_battle);
   ISoundFactoryProvider& sound = _battle->Factories().Sound();
   _navigationButtons->Initialise(navigation.NavigationButtonsFilter, camera->CameraFocuser, sound.UISoundPlayer());
+  NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(navigation);
   _hud->Initialise({.battle = *_battle,
                     .uiManager = uiManager,
                     .enemyName = place.enemyName,
                     .playerLoadout = _helper->GetPlayerLoadout(),
                     .staticData = data.GetStaticData(),
                     .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(camera->MainCamera, camera->CameraFocuser, player, isTutorial),
-                    .navigationPermitterManager = scene.Make<NavigationPermitterManager>(navigation),
+                    .navigationPermitterManager = navigationManager,
                     .time = time,
                     .leave = [&completion] { completion.CompleteBattle(false, false); }});
   ShowSky(place);
+  IPauseGameManager& pause = scene.Make<PauseGameManager>(time);
+  scene.Make<PausableAudioListener>(pause);
+  _menu->Initialise({navigationManager, pause, completion, data.GetSettingsManager(), isTutorial});
   _music->Initialise(place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, opponent, GameObject().Get<TimeScaleDeferrer>(), time, completion, sound.PrioritisedSoundPlayer(),
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});

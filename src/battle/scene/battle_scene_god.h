@@ -17,6 +17,7 @@ class CameraInitialiser;
 class CloudInitialiser;
 class GameEndMonitor;
 class Hud;
+class MainMenuManager;
 class TargetIndicatorController;
 class IArtificialIntelligence;
 class IWindManager;
@@ -47,6 +48,7 @@ class BattleSceneGod final : public Component {
   IWindManager& StartWind(const CameraComponents& camera);
 
   Hud* _hud = nullptr;
+  MainMenuManager* _menu = nullptr;
   TargetIndicatorController* _targetIndicator = nullptr;
   UIManagerPermissions _uiManagerPermissions;
   CameraInitialiser* _camera = nullptr;

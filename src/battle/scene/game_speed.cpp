@@ -1,5 +1,6 @@
 #include "battle/scene/game_speed.h"
 
+#include "core/audio_source.h"
 #include "core/i_sound_players.h"
 #include "core/time.h"
 #include "engine/component_type.h"
@@ -110,6 +111,11 @@ void GameSpeedController::ShowFrame(float) {
 PauseGameManager::PauseGameManager(ITime& time) : _time(time) { time.SetTimeScale(1); }
 
 bool PauseGameManager::IsGamePaused() const { return _time.TimeScale() < 1e-6f; }
+
+PausableAudioListener::PausableAudioListener(IPauseGameManager& pauseGameManager) {
+  Listen(pauseGameManager.GamePaused(), [] { AudioListenerWF().Pause(); });
+  Listen(pauseGameManager.GameResumed(), [] { AudioListenerWF().Resume(); });
+}
 
 void PauseGameManager::PauseGame() {
   if (IsGamePaused()) return;

@@ -88,4 +88,10 @@ class PauseGameManager final : public IPauseGameManager {
   Event<> _gamePaused, _gameResumed;
 };
 
+// With the game, every sound stands still.
+class PausableAudioListener final : public Listener {
+ public:
+  explicit PausableAudioListener(IPauseGameManager& pauseGameManager);
+};
+
 }  // namespace warfleet::battle

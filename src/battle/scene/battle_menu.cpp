@@ -1,0 +1,83 @@
+#include "battle/scene/battle_menu.h"
+
+#include "battle/scene/i_battle_scene.h"
+#include "core/input.h"
+#include "engine/fields.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<MainMenuManager> registered;
+
+void MainMenuManager::AddFields(Fields& fields) {
+  fields.Add("menu", menu).Child("Menu");
+  fields.Add("buttons", buttons).Child("Menu/Buttons");
+  fields.Add("settings", settings).Child("Menu/Settings");
+  fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
+  fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
+  fields.Add("endGameButton", endGameButton).Child("Menu/Buttons/EndGame");
+  fields.Add("skipTutorialButton", skipTutorialButton).Child("Menu/Buttons/SkipTutorial");
+  fields.Operation("ShowMenu", [this] { ShowMenu(); });
+  fields.Operation("DismissMenu", [this] { DismissMenu(); });
+  fields.Operation("ShowSettings", [this] { ShowSettings(); });
+  fields.Operation("SaveSettings", [this] { SaveSettings(); });
+  fields.Operation("QuitGame", [this] { QuitGame(); });
+  fields.Operation("RetryLevel", [this] { RetryLevel(); });
+}
+
+void MainMenuManager::Initialise(const Args& args) {
+  _args.emplace(args);
+  _modal.emplace(args.navigationPermitterManager);
+  _editor.Initialise(*settings, args.settingsManager, [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
+  retryButton->SetActive(!args.isTutorial);
+  endGameButton->SetActive(!args.isTutorial);
+  skipTutorialButton->SetActive(args.isTutorial);
+}
+
+void MainMenuManager::ShowFrame(float) {
+  constexpr KeyCode escape = 27;
+  if (!_args || !InputWF::Instance().GetKeyUp(escape)) return;
+  if (IsShown()) {
+    DismissMenu();
+  } else {
+    ShowMenu();
+  }
+}
+
+void MainMenuManager::OnPause(bool paused) {
+  if (paused && _args) ShowMenu();
+}
+
+void MainMenuManager::ShowMenu() {
+  if (IsShown()) return;
+  _modal->ShowModal();
+  _args->pauseGameManager.PauseGame();
+  menu->SetActive(true);
+  buttons->SetActive(true);
+  settings->SetActive(false);
+}
+
+void MainMenuManager::DismissMenu() {
+  if (!IsShown()) return;
+  menu->SetActive(false);
+  _modal->HideModal();
+  _args->pauseGameManager.ResumeGame();
+  _dismissed.Raise();
+}
+
+void MainMenuManager::ShowSettings() {
+  buttons->SetActive(false);
+  settings->SetActive(true);
+  _editor.Reset();  // what was not saved last time is forgotten
+}
+
+void MainMenuManager::SaveSettings() { _editor.Save(); }
+
+// The menu stays until the scene has changed.
+void MainMenuManager::Complete(bool retryLevel) {
+  _args->pauseGameManager.ResumeGame();
+  _args->battleCompletionHandler.CompleteBattle(false, retryLevel);
+  _dismissed.Raise();
+}
+
+}  // namespace warfleet::battle

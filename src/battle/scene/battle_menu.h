@@ -1,0 +1,53 @@
+// The menu over a standing battle: on again, anew, the settings, or away.
+#pragma once
+
+#include "battle/scene/modal_manager.h"
+#include "engine/scene_object.h"
+#include "ui/settings_editor.h"
+
+namespace warfleet::battle {
+
+class IBattleCompletionHandler;
+class IPauseGameManager;
+
+class MainMenuManager final : public Component {
+ public:
+  struct Args {
+    NavigationPermitterManager& navigationPermitterManager;
+    IPauseGameManager& pauseGameManager;
+    IBattleCompletionHandler& battleCompletionHandler;
+    ISettingsManager& settingsManager;
+    bool isTutorial;
+  };
+  void AddFields(Fields& fields) override;
+  void Initialise(const Args& args);
+  void ShowFrame(float deltaTime) override;  // the key for it
+  void OnPause(bool paused) override;        // whoever leaves the game finds it standing
+
+  bool IsShown() const { return menu->IsActive(); }
+  void ShowMenu();
+  void DismissMenu();
+  void ShowSettings();
+  void QuitGame() { Complete(false); }
+  void RetryLevel() { Complete(true); }
+  const Event<>& Dismissed() const { return _dismissed; }
+
+ private:
+  class Modal final : public ModalManager {
+   public:
+    using ModalManager::HideModal;
+    using ModalManager::ModalManager;
+    using ModalManager::ShowModal;
+  };
+  void Complete(bool retryLevel);
+  void SaveSettings();
+
+  SceneObject *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
+  SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
+  std::optional<Args> _args;
+  std::optional<Modal> _modal;
+  ui::SettingsEditor _editor;
+  Event<> _dismissed;
+};
+
+}  // namespace warfleet::battle

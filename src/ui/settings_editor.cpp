@@ -1,0 +1,120 @@
+#include "ui/settings_editor.h"
+
+#include "core/string_tables.h"
+#include "engine/fields.h"
+#include "engine/screen.h"
+#include "engine/ui/lists.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<Setting> registered;
+
+static Field FieldOf(data::SettingsModel& settings, const std::string& name) {
+  Fields fields;
+  settings.AddFields(fields);
+  const Field* const field = fields.Find(name);
+  if (!field) throw std::invalid_argument("There is no setting \"" + name + "\"");
+  return *field;
+}
+
+// ---------------------------------------------------------------- one setting
+
+void Setting::AddFields(Fields& fields) {
+  fields.Add("name", name).Main();
+  fields.Add("choices", choices);
+  fields.Add("inverted", inverted);
+}
+
+static float NumberOf(const Field& field) {
+  if (field.kind->type == Kind::Type::Float) return *static_cast<float*>(field.value);
+  if (field.kind->type == Kind::Type::Bool) return *static_cast<bool*>(field.value);
+  return static_cast<float>(field.kind->number(field.value));
+}
+
+static void SetNumber(const Field& field, float number) {
+  if (field.kind->type == Kind::Type::Float) {
+    *static_cast<float*>(field.value) = number;
+  } else if (field.kind->type == Kind::Type::Bool) {
+    *static_cast<bool*>(field.value) = number != 0;
+  } else {
+    field.kind->setNumber(field.value, std::lround(number));
+  }
+}
+
+void Setting::Initialise(SettingsEditor& editor) {
+  _editor = &editor;
+  const auto set = [this](float number) {
+    SetNumber(FieldOf(_editor->Edited(), name), number);
+    _editor->Changed();
+  };
+  if (const auto* const slider = GameObject().Find<Slider>()) Listen(slider->Changed(), set);
+  if (const auto* const toggle = GameObject().Find<Toggle>()) Listen(toggle->Changed(), [this, set](bool isOn) { set(isOn != inverted); });
+  if (const auto* const list = GameObject().Find<Dropdown>()) {
+    Listen(list->Changed(), [this, set](int index) {
+      if (name == "_language") {
+        _editor->Edited().Language = Locales::Available()[index].name;
+        _editor->Changed();
+      } else {
+        set(static_cast<float>(choices.empty() ? index : choices[index]));
+      }
+    });
+  }
+}
+
+void Setting::Show() {
+  if (name == "_language") {
+    const std::vector<Locale>& locales = Locales::Available();
+    std::vector<std::string> names;
+    for (const Locale& locale : locales) names.push_back(locale.displayName.substr(0, locale.displayName.find(" (")));
+    const auto chosen = std::find_if(locales.begin(), locales.end(), [this](const Locale& locale) { return locale.name == _editor->Edited().Language; });
+    auto& list = GameObject().Get<Dropdown>();
+    list.SetOptions(names);
+    list.Select(chosen == locales.end() ? 0 : static_cast<int>(chosen - locales.begin()));
+    return;
+  }
+  const float number = NumberOf(FieldOf(_editor->Edited(), name));
+  if (auto* const slider = GameObject().Find<Slider>()) slider->SetValue(number);
+  if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
+  if (auto* const list = GameObject().Find<Dropdown>()) {
+    const auto found = std::find(choices.begin(), choices.end(), std::lround(number));
+    list->Select(choices.empty() ? static_cast<int>(number) : found == choices.end() ? 0 : static_cast<int>(found - choices.begin()));
+  }
+}
+
+// ---------------------------------------------------------------- all of them
+
+void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& settingsManager, std::function<void()> changed) {
+  _settingsManager = &settingsManager;
+  _changed = std::move(changed);
+  _controls = controls.FindAllBelow<Setting>();
+  for (Setting* control : _controls) control->Initialise(*this);
+}
+
+void SettingsEditor::Reset() {
+  _edited = _settingsManager->Values();
+  for (Setting* control : _controls) control->Show();
+  Changed();
+}
+
+bool SettingsEditor::HasChanges() const {
+  data::SettingsModel edited = _edited, saved = _settingsManager->Values();
+  Fields ours, theirs;
+  edited.AddFields(ours);
+  saved.AddFields(theirs);
+  bool differs = edited.Language != saved.Language;
+  for (size_t i = 0; i < ours.All().size(); ++i) {
+    if (ours.All()[i].kind->type != Kind::Type::Text) differs |= NumberOf(ours.All()[i]) != NumberOf(theirs.All()[i]);
+  }
+  return differs;
+}
+
+void SettingsEditor::Save() {
+  const bool changesScreen = _edited.FullScreen != _settingsManager->FullScreen();
+  _settingsManager->SetValues(_edited);
+  _settingsManager->Save();
+  if (changesScreen) _edited.FullScreen ? Screen::SetFullScreen() : Screen::SetWindowed(1280, 720);
+  Changed();
+}
+
+}  // namespace warfleet::ui

@@ -1,0 +1,47 @@
+// Controls that change the player's settings: a copy of them, until the player saves it.
+#pragma once
+
+#include "data/model/settings.h"
+#include "engine/scene_object.h"
+
+namespace warfleet::ui {
+
+class SettingsEditor;
+
+// Ties a slider, toggle or list to one value of the settings, by the name under which that is saved:
+//
+//   "+Volume": { extends: "_SettingLine", "+Slider": { extends: "Ui/Slider", Setting: "_masterVolume" } }
+class Setting final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(SettingsEditor& editor);
+  void Show();  // the value as it stands
+
+ private:
+  std::string name;
+  std::vector<int> choices;  // of a list: the number behind each option; none: its place
+  bool inverted = false;     // shown on while the value is off
+  SettingsEditor* _editor = nullptr;
+};
+
+class SettingsEditor final {
+ public:
+  // All settings below an object.
+  void Initialise(SceneObject& controls, ISettingsManager& settingsManager, std::function<void()> changed);
+  void Reset();  // to what is saved
+  void Save();
+  bool HasChanges() const;
+
+  data::SettingsModel& Edited() { return _edited; }
+  void Changed() const {
+    if (_changed) _changed();
+  }
+
+ private:
+  std::vector<Setting*> _controls;
+  ISettingsManager* _settingsManager = nullptr;
+  data::SettingsModel _edited{};
+  std::function<void()> _changed;
+};
+
+}  // namespace warfleet::ui
