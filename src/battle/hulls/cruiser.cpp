@@ -55,7 +55,7 @@ void CruiserTouchArea::OnLoaded() {
   const Bounds& box = drawing->sprite->box;
   float top = box.min.y;
   for (const auto& [name, at] : drawing->sprite->points) {
-    if (name.starts_with("slot-") && !name.starts_with("slot-Mast")) top = std::max(top, at.y + aboveHighestPlace);
+    if (name.starts_with("slot-Deck") || name.starts_with("slot-Utility")) top = std::max(top, at.y + aboveHighestPlace);
   }
   BoxCollider& collider = GameObject().Get<BoxCollider>();
   collider.size = {box.Size().x, top - box.min.y};

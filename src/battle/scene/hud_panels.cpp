@@ -107,7 +107,7 @@ void TargetIndicatorController::Show(Vector2 position) {
 }
 
 UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator) {
-  static constexpr Colour usual{0, 0, 0, 1}, selected = Colour::Bytes(60, 18, 10);  // added to its own colours
+  static constexpr Colour usual{0, 0, 0, 1}, selected = Colour::Bytes(44, 13, 8);  // added to its own colours
   Listen(itemShownInInformator.ValueChanged(), [this, &itemShownInInformator] {
     if (_selectedTarget) _selectedTarget->SetColor(usual);
     ITarget* const shown = itemShownInInformator.Value();
