@@ -1,6 +1,7 @@
 // Scripts of pointer and keys are played to the developers' scenes, as the player would do it.
 #include <gtest/gtest.h>
 
+#include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/scenes.h"
 #include "engine/screen.h"
@@ -11,6 +12,8 @@
 
 namespace warfleet::ui {
 namespace {
+
+static std::string Written(Vector2 point) { return std::to_string(point.x) + " " + std::to_string(point.y); }
 
 class WidgetsTest : public testing::Test {
  protected:
@@ -129,16 +132,17 @@ TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
 }
 
 TEST_F(WidgetsTest, ABuildingIsDraggedFromTheMenuOntoTheCruiser) {
-  Load("MockupScene");
-  Play("0 tap-object BuildMenu/Categories/Defence\n0.2 drag-object BuildMenu/Cards/Card3 Speeds 0.2");
-  EXPECT_EQ(nullptr, Scenes::Current().FindObject("Longbow")->FindChild("Place-Deck-6-AntiAir/Building"));
-  Play("0 drag 1000 100 217 490 0.3");
-  EXPECT_NE(nullptr, Scenes::Current().FindObject("Longbow")->FindChild("Place-Deck-6-AntiAir/Building"));
-  const float before = Find("MainCamera").at.x;
-  Play("0 move 960 600\n0 wheel 0 5\n0.2 drag 960 600 760 600 0.2");
-  EXPECT_GT(Find("MainCamera").at.x, before + 5);
-  Play("0 tap-object Speeds/Pause");
-  EXPECT_EQ(0, Scenes::Current().GetClock().TimeScale());
+  Load("BattleScene");
+  Play("0 tap-object Categories/Factory\n0.5 tap-object AirFactoryButton");
+  const SceneObject& place = Find("slot-Deck-4-AntiAir");
+  const Vector2 at = Camera::Main(place.GetScene())->WorldToScreen(place.WorldPosition() + Vector2{0, 1});
+  Play("0 drag-object AirFactoryButton Speeds 0.2");
+  EXPECT_EQ(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));
+  const Vector2 card = Rect::Of(Find("AirFactoryButton")).OnScreen().Centre();
+  Play("0 drag " + Written(card) + " " + Written(at) + " 0.3");
+  EXPECT_NE(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));
+  Play("0 tap-object FastForward");
+  EXPECT_GT(Scenes::Current().GetClock().TimeScale(), 1);
 }
 
 }  // namespace
