@@ -11,6 +11,7 @@
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/game_end.h"
 #include "battle/scene/game_speed.h"
+#include "battle/scene/hotkeys.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/sky.h"
@@ -19,6 +20,7 @@
 #include "core/deferrers.h"
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
+#include "core/input.h"
 #include "core/string_tables.h"
 #include "core/time.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -122,6 +124,10 @@ Task<> BattleSceneGod::SetUp() {
   _gameEndMonitor = &scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, opponent), completion, handler, statistics);
   if (_helper->ShowInGameHints()) _hud->GiveHints(uiManager, _gameEndMonitor->GameEnded());
 
+  if (!SystemInfoWF::Instance().IsHandheld()) {
+    scene.Make<BattleHotkeys>(BattleHotkeys::Args{*data.GetGameModel().Hotkeys, InputWF::Instance(), _battle->Factories().UpdaterProvider().PerFrameUpdater(),
+                                                  navigation.HotkeyFilter, camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu()});
+  }
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   navigator.SceneLoaded("BattleScene");
 }

@@ -118,6 +118,10 @@ std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   return all;
 }
 
+std::vector<IBuildableButton*> BuildMenu::ShownButtons() const {
+  return _currentMenu ? std::vector<IBuildableButton*>(_currentMenu->buttons.begin(), _currentMenu->buttons.end()) : std::vector<IBuildableButton*>();
+}
+
 IBuildingCategoryButton* BuildMenu::GetBuildingCategoryButton(BuildingCategory category) const {
   const auto found = _buildingMenus.find(category);
   return found == _buildingMenus.end() ? nullptr : found->second.categoryButton;

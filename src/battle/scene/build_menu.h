@@ -63,6 +63,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   void Initialise(const Args& args);
 
   std::vector<IBuildableButton*> BuildableButtons() const override;
+  std::vector<IBuildableButton*> ShownButtons() const override;
   IBuildingCategoryButton* GetBuildingCategoryButton(BuildingCategory category) const override;
   std::vector<IBuildableButton*> GetBuildingButtons(BuildingCategory category) const override;
   ui::ISlidingPanel& SelectorPanel() const override;

@@ -105,6 +105,7 @@ class IBuildMenuButtons {
   virtual ~IBuildMenuButtons() = default;
   // Without a category or menu for what was asked for: nothing, or an empty list.
   virtual std::vector<IBuildableButton*> BuildableButtons() const = 0;
+  virtual std::vector<IBuildableButton*> ShownButtons() const = 0;  // of the open menu
   virtual IBuildingCategoryButton* GetBuildingCategoryButton(BuildingCategory category) const = 0;
   virtual std::vector<IBuildableButton*> GetBuildingButtons(BuildingCategory category) const = 0;
 };

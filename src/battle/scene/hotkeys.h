@@ -1,0 +1,32 @@
+// The battle from the keyboard. Each key does what a press on its button does.
+#pragma once
+
+#include "battle/scene/i_battle_scene.h"
+#include "core/input.h"
+#include "data/model/hotkeys_model.h"
+
+namespace warfleet::battle {
+
+class IUpdater;
+
+class BattleHotkeys final : public Listener {
+ public:
+  struct Args {
+    const data::HotkeysModel& hotkeys;
+    IInput& input;
+    const IUpdater& updater;
+    IBroadcastingFilter& hotkeyFilter;
+    ICameraFocuser& cameraFocuser;
+    ISpeedComponents& speeds;
+    IBuildMenu& buildMenu;
+  };
+  explicit BattleHotkeys(const Args& args);
+
+ private:
+  void Check();
+  void CheckOpenMenu();
+  bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
+  const Args _args;
+};
+
+}  // namespace warfleet::battle
