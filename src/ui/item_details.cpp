@@ -129,8 +129,15 @@ void ItemDetails::ShowItemDetails(const battle::IUnit& unit, const battle::Varia
   ShowBuildable(unit, Finished(unit, battle::BuildableKeyFactory::CreateUnitKey(unit)), variant);
 }
 
+// Without the marks and tints that it bears in a battle.
+static const SceneObject& Plain(const battle::ICruiser& cruiser) {
+  const std::string& name = cruiser.GameObject().name;
+  const std::string hull = "Hulls/" + name.substr(0, name.find("(Clone)"));
+  return Templates::Exists(hull) ? Templates::Load(hull) : cruiser.GameObject();
+}
+
 void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser, const char* look) {
-  ShowItem(cruiser, cruiser.GameObject(), look ? look : battle::LookOf(cruiser.GetFaction()), nullptr);
+  ShowItem(cruiser, Plain(cruiser), look ? look : battle::LookOf(cruiser.GetFaction()), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   const battle::ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, battle::SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };

@@ -19,6 +19,7 @@
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/scene.h"
+#include "ui/buttons.h"
 #include "ui/panels.h"
 
 namespace warfleet::battle {
@@ -157,6 +158,40 @@ TEST_F(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   factory.Destroy();
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
+}
+
+TEST_F(HudTest, ABuildingIsTakenDownByALongPressOnly) {
+  IBuilding& building = BuildFactory(Buildings::NavalFactory);
+  manager.SelectBuilding(building);
+  scene.Run(0.1);
+  SceneObject& button = hud->GameObject().Child("Details/Buttons/Delete");
+  const auto press = [&](double seconds) {
+    button.Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
+    scene.Run(seconds);
+    button.Get<ui::CanvasGroupButton>().OnPointer({Kind::Up});
+  };
+  press(0.5);
+  EXPECT_FALSE(building.IsDestroyed());
+  press(0.9);
+  EXPECT_TRUE(building.IsDestroyed());
+  EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
+}
+
+TEST_F(HudTest, DetailsOfferWhatCanBeDone) {
+  const auto isOffered = [&](const char* button) { return hud->GameObject().Child(std::string("Details/Buttons/") + button).IsActiveInScene(); };
+  manager.ShowCruiserDetails(battle->Opponent());
+  EXPECT_TRUE(isOffered("ChooseTarget"));
+  EXPECT_FALSE(isOffered("Repair"));
+  hud->GameObject().Child("Details/Buttons/ChooseTarget").Get<ui::CanvasGroupButton>().TriggerClick();
+  EXPECT_EQ(&battle->Opponent(), battle->UserChosenTargetHelper().UserChosenTarget());
+
+  Cruiser& player = battle->Player();
+  manager.ShowCruiserDetails(player);
+  EXPECT_FALSE(isOffered("ChooseTarget"));
+  EXPECT_FALSE(isOffered("Repair"));
+  player.TakeDamage(100, nullptr);
+  scene.Run(0.1);
+  EXPECT_TRUE(isOffered("Repair"));
 }
 
 TEST_F(HudTest, OneMenuIsOpenAtATime) {
