@@ -47,6 +47,9 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("list", list).Child("List/Content");
   fields.Add("card", card);
   fields.Add("details", details).Child("Details");
+  fields.Add("comparedDetails", comparedDetails).Child("Compared");
+  fields.Add("compareButton", compareButton).Child("Compare");
+  fields.Add("shopButton", shopButton).Child("Shop");
   fields.Add("heckleDetails", heckleDetails).Child("Heckle");
   fields.Add("heckleText", heckleText).Child("Heckle/Bubble/Text");
   fields.Add("browser", browser).Child("Browser");
@@ -61,6 +64,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Operation("ToggleSelected", [this] { ToggleSelected(); });
   fields.Operation("BrowseLeft", [this] { Browse(-1); });
   fields.Operation("BrowseRight", [this] { Browse(1); });
+  fields.Operation("Compare", [this] { Compare(); });
   fields.Operation("GoToBodykitsShop", [this] { God().GoToBodykitsShop(); });
 }
 
@@ -119,6 +123,9 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
+  _compared.reset();
+  shopButton->SetActive(type == ItemType::Hull);
+  compareButton->GameObject().SetActive(type != ItemType::Heckle);
   size_t shown = 0;
   for (const Key& key : Owned(type)) {
     auto& made = Templates::Clone(*card.root, *list).Get<LoadoutCard>();
@@ -138,6 +145,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
     details->Hide();
     for (SceneObject* object : {heckleDetails, browser, selectButton}) object->SetActive(false);
     limitText->SetText("");
+    ShowComparison();
   } else {
     ShowDetails(shown);
   }
@@ -294,6 +302,36 @@ void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
   ShowChoice();
 }
 
+void InfiniteLoadoutScreenController::ShowIn(ui::ItemDetails& view, const Key& key, int option) const {
+  const battle::Variant* const variant = battle::FindVariant(option);
+  std::visit(Cases{[&](const HullKey& hull) {
+                     const battle::Bodykit* const bodykit = battle::FindBodykit(option);
+                     view.ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull), bodykit ? bodykit->look.c_str() : nullptr);
+                   },
+                   [&](const BuildingKey& building) { view.ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant); },
+                   [&](const UnitKey& unit) { view.ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant); }, [&](Heckle) { view.Hide(); }},
+             key);
+}
+
+void InfiniteLoadoutScreenController::Compare() {
+  if (_selected >= _items.size()) return;
+  if (_compared) {
+    _compared.reset();
+  } else {
+    _compared = _items[_selected].key;
+  }
+  ShowItemDetails();
+  ShowChoice();
+}
+
+// It takes the place of what can be chosen.
+void InfiniteLoadoutScreenController::ShowComparison() {
+  compareButton->SetIsSelected(_compared.has_value());
+  if (!_compared) return comparedDetails->Hide();
+  ShowIn(*comparedDetails, *_compared, ChosenOption(*_compared));
+  browser->SetActive(false);
+}
+
 void InfiniteLoadoutScreenController::ShowItemDetails() {
   const Key& key = _items[_selected].key;
   const int option = _options[_option];
@@ -301,12 +339,8 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
   heckleDetails->SetActive(isHeckle);
-  details->GameObject().SetActive(!isHeckle);
-  std::visit(Cases{[&](const HullKey& hull) { details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull), bodykit ? bodykit->look.c_str() : nullptr); },
-                   [&](const BuildingKey& building) { details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant); },
-                   [&](const UnitKey& unit) { details->ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant); },
-                   [&](Heckle) { heckleText->SetText(NameOfItem(key)); }},
-             key);
+  if (isHeckle) heckleText->SetText(NameOfItem(key));
+  ShowIn(*details, key, option);
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);
@@ -316,15 +350,16 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   optionName->SetText(nameKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/Plain") : Services().commonStrings.GetString(nameKey));
   optionDescription->SetText(descriptionKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/PlainDescription")
                                                     : Services().commonStrings.GetString(descriptionKey));
+  ShowComparison();
 }
 
 void InfiniteLoadoutScreenController::ShowChoice() {
   const Key& key = _items[_selected].key;
   const bool isChosen = IsChosen(key), isHull = std::holds_alternative<HullKey>(key);
-  selectButton->SetActive(CanToggle(key));
+  selectButton->SetActive(!_compared && CanToggle(key));
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : isChosen ? "Deselect" : "Select")));
   const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
-  limitText->SetText(isHull ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
+  limitText->SetText(isHull || _compared ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
 }
 
 }  // namespace warfleet::screens

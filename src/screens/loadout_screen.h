@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <variant>
 
 #include "data/content/prefab_keys.h"
@@ -51,6 +52,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ToggleSelected();
   // Through the variants or colours that the player owns; the first is the plain thing.
   void Browse(int steps);
+  // Keeps the selected thing on view beside whatever is looked at next; once more ends it.
+  void Compare();
 
  protected:
   void OnInitialise() override;
@@ -68,6 +71,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowItems(ItemType type);
   void ShowDetails(size_t item);
   void ShowItemDetails();
+  void ShowIn(ui::ItemDetails& view, const Key& key, int option) const;
+  void ShowComparison();
   void ShowChoice();
   void UpdateCard(const Item& item);
   void MakeOld(const Key& key);
@@ -83,7 +88,9 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   SceneObject* list = nullptr;
   Template<LoadoutCard> card;
-  ui::ItemDetails* details = nullptr;
+  ui::ItemDetails *details = nullptr, *comparedDetails = nullptr;
+  ui::CanvasGroupButton* compareButton = nullptr;
+  SceneObject* shopButton = nullptr;
   SceneObject* heckleDetails = nullptr;
   ui::Text* heckleText = nullptr;
   SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
@@ -94,6 +101,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
   size_t _selected = 0;
+  std::optional<Key> _compared;
   std::vector<int> _options;  // -1 first: the plain thing
   size_t _option = 0;
 };

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "data/model/game_model.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
 #include "scenes/destruction_scene.h"
 #include "ui/destruction_ranker.h"
 
@@ -17,6 +18,22 @@ TEST(RewardRulesTest, PayForMuchDestructionInLittleTime) {
   EXPECT_EQ(120, rules.CalculateCredits(12000));
   EXPECT_EQ(1250, rules.CalculateCredits(int64_t{1} << 40));
   EXPECT_EQ(0, RewardRules({}).CalculateCredits(12000));
+}
+
+TEST(RewardRulesTest, CampaignLevelsPayOnceAndSkirmishesNever) {
+  data::ApplicationModelProvider::Reset();
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  const int next = application.GetDataProvider().GetGameModel().NumOfLevelsCompleted() + 1;
+  application.SetSelectedLevel(next);
+  EXPECT_TRUE(PaysRewards(application));
+  application.Mode = GameMode::Skirmish;
+  EXPECT_FALSE(PaysRewards(application));
+  application.Mode = GameMode::SideQuest;
+  application.SetSelectedLevel(next + 1);
+  EXPECT_TRUE(PaysRewards(application));
+  application.Mode = GameMode::Campaign;
+  EXPECT_FALSE(PaysRewards(application));
+  data::ApplicationModelProvider::Reset();
 }
 
 TEST(DestructionNumbersTest, AreShortWords) {

@@ -128,6 +128,7 @@ class IItemDetailsManager {
   virtual void ShowDetails(IUnit& unit) = 0;
   virtual void ShowDetails(ICruiser& cruiser) = 0;
   virtual void HideDetails() = 0;
+  virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to what is being built
 };
 
 // One of the buttons is always selected; each stands for a time scale.

@@ -13,12 +13,11 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
-#include "ui/buttons.h"
 #include "ui/item_details.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ItemDetailsPanel> registered;
+static const RegisterComponents<ItemDetailsPanel, ToggleDroneButtonController> registered;
 
 void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("details", details).Child(".");

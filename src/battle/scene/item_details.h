@@ -5,12 +5,12 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/scene/i_battle_scene.h"
 #include "engine/scene_object.h"
+#include "ui/buttons.h"
 
 namespace warfleet {
 class ISingleSoundPlayer;
 }
 namespace warfleet::ui {
-class CanvasGroupButton;
 class Image;
 class ItemDetails;
 class Slider;
@@ -24,6 +24,11 @@ class IUIManager;
 class IUserChosenTargetHelper;
 struct SideRules;
 struct Variant;
+
+class ToggleDroneButtonController final : public ui::CanvasGroupButton, public virtual IButton {
+ public:
+  void TriggerClick() override { ClickableTogglable::TriggerClick(); }
+};
 
 class ItemDetailsPanel final : public Component, public virtual IItemDetailsManager {
  public:
@@ -44,6 +49,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowDetails(IUnit& unit) override { ShowBuildable(unit); }
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
+  IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
 
  private:
   template <class TBuildable>
@@ -56,7 +62,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ui::ItemDetails* details = nullptr;
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
-  ui::CanvasGroupButton *repairButton = nullptr, *toggleDronesButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr;
+  ToggleDroneButtonController* toggleDronesButton = nullptr;
+  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr;
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;
 
