@@ -45,7 +45,17 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent, *_factoryProvider) : scene.Make<DummyCameraFocuser>();
   const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider, setup.targetIndicator);
   _userChosenTargetHelper = &chosen.helper;
+  const bool isTutorial = setup.rules.mode == GameMode::Tutorial;
+  ICruiserHelper& playerHelper = isTutorial ? static_cast<ICruiserHelper&>(scene.Make<TutorialPlayerCruiserHelper>(uiManager))
+                                            : scene.Make<PlayerCruiserHelper>(uiManager, camera);
+  ICruiserHelper& opponentHelper = isTutorial ? static_cast<ICruiserHelper&>(scene.Make<TutorialAICruiserHelper>()) : scene.Make<AICruiserHelper>(camera);
   const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {
+    if (isTutorial) {
+      constexpr float normal = 3, fast = 50;
+      auto& speeds = scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), scene.Make<LinearCalculator>(normal), scene.Make<LinearCalculator>(fast));
+      _buildSpeeds[faction] = &speeds;
+      return speeds;
+    }
     const float speed = setup.rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : setup.rules.Of(faction).buildSpeedMultiplier;
     return scene.Make<LinearCalculator>(speed);
   };
@@ -58,7 +68,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                     .UserChosenTargetTracker = chosen.playerTracker,
                                     .BuildingDoubleClickHandler = scene.Make<PlayerBuildingDoubleClickHandler>(),
                                     .CruiserDoubleClickHandler = scene.Make<PlayerCruiserDoubleClickHandler>(),
-                                    .Helper = scene.Make<PlayerCruiserHelper>(uiManager, camera)});
+                                    .Helper = playerHelper});
   cruiserFactory.InitialiseCruiser(*_opponent, *_player,
                                    {.Faction = Faction::Reds,
                                     .FacingDirection = Direction::Left,
@@ -68,7 +78,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                     .UserChosenTargetTracker = chosen.opponentTracker,
                                     .BuildingDoubleClickHandler = scene.Make<AIBuildingDoubleClickHandler>(chosen.helper),
                                     .CruiserDoubleClickHandler = scene.Make<AICruiserDoubleClickHandler>(chosen.helper),
-                                    .Helper = scene.Make<AICruiserHelper>(camera)});
+                                    .Helper = opponentHelper});
   scene.Make<CruiserDeathManager>(*_player, *_opponent, setup.rules);
 }
 

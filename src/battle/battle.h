@@ -14,6 +14,7 @@ class ISettingsManager;
 namespace warfleet::battle {
 
 class FactoryProvider;
+class IBuildSpeedController;
 class ITargetIndicator;
 
 struct BattleSetup {
@@ -41,6 +42,7 @@ class Battle final {
   Cruiser& Player() const { return *_player; }
   Cruiser& Opponent() const { return *_opponent; }
   Cruiser& Of(Faction faction) const { return faction == Faction::Blues ? *_player : *_opponent; }
+  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds.at(faction); }  // only in the tutorial
   IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }
 
  private:
@@ -50,6 +52,7 @@ class Battle final {
   Cruiser* _player = nullptr;
   Cruiser* _opponent = nullptr;
   IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
+  std::map<Faction, IBuildSpeedController*> _buildSpeeds;
 };
 
 }  // namespace warfleet::battle

@@ -10,6 +10,7 @@ namespace warfleet::battle {
 static const RegisterComponents<MainMenuManager> registered;
 
 void MainMenuManager::AddFields(Fields& fields) {
+  fields.Add("openButton", openButton).Child("Open");
   fields.Add("menu", menu).Child("Menu");
   fields.Add("buttons", buttons).Child("Menu/Buttons");
   fields.Add("settings", settings).Child("Menu/Settings");

@@ -31,6 +31,7 @@ class MainMenuManager final : public Component {
   void QuitGame() { Complete(false); }
   void RetryLevel() { Complete(true); }
   const Event<>& Dismissed() const { return _dismissed; }
+  const SceneObject& OpenButton() const { return *openButton; }
 
  private:
   class Modal final : public ModalManager {
@@ -42,7 +43,7 @@ class MainMenuManager final : public Component {
   void Complete(bool retryLevel);
   void SaveSettings();
 
-  SceneObject *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
+  SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;

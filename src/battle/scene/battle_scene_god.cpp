@@ -3,6 +3,7 @@
 #include "battle/combat/user_target.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
+#include "battle/hulls/slots.h"
 #include "battle/scene/battle_audio.h"
 #include "battle/scene/battle_menu.h"
 #include "battle/scene/battle_scene_helpers.h"
@@ -71,6 +72,7 @@ Task<> BattleSceneGod::SetUp() {
     application.Mode = GameMode::Tutorial;
     application.SetSelectedLevel(1);
   }
+  isTutorial = application.IsTutorial();
 
   const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
   _helper = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
@@ -86,11 +88,12 @@ Task<> BattleSceneGod::SetUp() {
     camera.emplace(_camera->Initialise(data.GetSettingsManager(), player, opponent, navigation, factories.UpdaterProvider()));
     return camera->CameraFocuser;
   };
+  SpecificSlotsFilter* const slotPermitter = isTutorial ? &scene.Make<SpecificSlotsFilter>() : nullptr;
   const data::HullKey playerHull = _helper->PlayerCruiser(), opponentHull = _helper->GetAiCruiserKey();
   statistics.enemyHull = opponentHull.PrefabName();
   _battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull,
                                                         .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .readsAllBefore = true,
-                                                        .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics,
+                                                        .uiManager = &uiManager, .makeCamera = makeCamera, .score = &statistics, .highlightableFilter = slotPermitter,
                                                         .settingsManager = &data.GetSettingsManager(), .targetIndicator = _targetIndicator});
   Cruiser& player = _battle->Player();
   Cruiser& opponent = _battle->Opponent();
@@ -130,6 +133,9 @@ Task<> BattleSceneGod::SetUp() {
   }
   if (!opponent.IsCruiser()) opponent.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   navigator.SceneLoaded("BattleScene");
+  if (isTutorial) {
+    _tutorialBegins.Raise({*_battle, *_hud, *_menu, scene.Make<CameraComponents>(*camera), navigation, *_navigationButtons, uiManager, _uiManagerPermissions, *slotPermitter});
+  }
 }
 
 void BattleSceneGod::ShowSky(const BattlePlace& place) {

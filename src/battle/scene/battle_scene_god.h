@@ -23,8 +23,23 @@ class IArtificialIntelligence;
 class IWindManager;
 class LayeredMusicPlayer;
 class NavigationButtonsPanel;
+struct NavigationPermitters;
+class SpecificSlotsFilter;
 struct BattlePlace;
 struct CameraComponents;
+
+// What the tutorial shows, permits and presses.
+struct TutorialParts {
+  Battle& battle;
+  Hud& hud;
+  MainMenuManager& menu;
+  const CameraComponents& camera;
+  NavigationPermitters& navigation;
+  NavigationButtonsPanel& navigationButtons;
+  IUIManager& uiManager;
+  UIManagerPermissions& uiManagerPermissions;
+  SpecificSlotsFilter& slotPermitter;
+};
 
 class BattleSceneGod final : public Component {
  public:
@@ -36,6 +51,7 @@ class BattleSceneGod final : public Component {
   void ToggleEnemyGodMode(bool isGodMode);
 
   Battle& GetBattle() const { return *_battle; }
+  const Event<TutorialParts>& TutorialBegins() const { return _tutorialBegins; }
 
   // When the scene is opened by itself: the level, or below 1 the side quest.
   int defaultLevel = 1;
@@ -51,6 +67,7 @@ class BattleSceneGod final : public Component {
   MainMenuManager* _menu = nullptr;
   TargetIndicatorController* _targetIndicator = nullptr;
   UIManagerPermissions _uiManagerPermissions;
+  Event<TutorialParts> _tutorialBegins;
   CameraInitialiser* _camera = nullptr;
   NavigationButtonsPanel* _navigationButtons = nullptr;
   CloudInitialiser* _sky = nullptr;

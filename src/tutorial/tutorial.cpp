@@ -1,0 +1,343 @@
+#include "tutorial/tutorial.h"
+
+#include "battle/battle.h"
+#include "battle/buildables/boosts.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/buildables/i_unit.h"
+#include "battle/factories.h"
+#include "battle/hulls/slots.h"
+#include "battle/scene/battle_menu.h"
+#include "battle/scene/battle_scene_god.h"
+#include "battle/scene/click_handlers.h"
+#include "battle/scene/explanation_panel.h"
+#include "battle/scene/hud_panels.h"
+#include "battle/scene/navigation_buttons.h"
+#include "core/camera.h"
+#include "core/input.h"
+#include "core/string_tables.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
+#include "ui/panels.h"
+
+namespace warfleet::tutorial {
+
+using namespace battle;
+using Buildings = data::StaticPrefabKeys::Buildings;
+using Units = data::StaticPrefabKeys::Units;
+
+static const RegisterComponents<Tutorial> registered;
+
+Tutorial::Tutorial() = default;
+Tutorial::~Tutorial() = default;
+
+void Tutorial::AddFields(Fields& fields) {
+  fields.Add("battleScene", battleScene).Optional();
+  fields.Add("curtain", curtain).Child("Curtain");
+}
+
+void Tutorial::OnCreated() {
+  Listen(battleScene->TutorialBegins(), [this](const TutorialParts& parts) {
+    _parts = std::make_unique<TutorialParts>(parts);
+    Play();
+  });
+}
+
+// ---------------------------------------------------------------- the script
+
+Task<> Tutorial::Play() {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  data.GetGameModel().HasAttemptedTutorial = true;  // also for whoever leaves now
+  data.SaveGame();
+  _strings = co_await LocTableFactory::Instance().LoadTutorialTableAsync();
+  _panel = &_parts->hud.Explanation();
+  Cruiser& player = _parts->battle.Player();
+  constexpr int helpers = 4;
+  player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + helpers);
+  Listen(player.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
+
+  co_await LookAround();
+  co_await ConstructDroneStation();
+  const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true}, antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
+  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip, &ICameraFocuser::FocusOnAINavalFactory, false});
+  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir, &ICameraFocuser::FocusOnAICruiser, true});
+  co_await FocusDrones();
+  co_await ChangeSpeed();
+  co_await Win();
+  _panel->SetIsVisible(false);
+  _isCompleted = true;
+}
+
+Task<> Tutorial::LookAround() {
+  NavigationPermitters& navigation = _parts->navigation;
+  const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
+  navigation.NavigationFilter.SetIsMatch(false);
+  co_await Next(_parts->camera.CameraAdjuster.CompletedAdjustment());
+  co_await Explain("Steps/YourCruiser", On(_parts->battle.Player()));
+
+  Say("Steps/MainMenu");
+  _highlighted = On(_parts->menu.OpenButton());
+  co_await Next(_parts->menu.Dismissed());
+  _highlighted = nullptr;
+
+  navigation.NavigationButtonsFilter.SetIsMatch(true);
+  navigation.HotkeyFilter.SetIsMatch(true);
+  co_await Explain("Steps/NavigationButtons/Buttons", On(_parts->navigationButtons));
+  co_await Explain(isHandheld ? "Steps/NavigationButtons/TouchInstructions" : "Steps/NavigationButtons/MouseInstructions", nullptr, Dismiss::Done);
+  navigation.NavigationButtonsFilter.SetIsMatch(false);
+  navigation.HotkeyFilter.SetIsMatch(false);
+
+  const auto allow = [&](bool swipes, bool zooms) {
+    navigation.SwipeFilter.SetIsMatch(swipes);
+    navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
+  };
+  allow(isHandheld, !isHandheld);
+  co_await Explain(isHandheld ? "Steps/TouchSwipe" : "Steps/ScrollWheel", nullptr, Dismiss::Done);
+  allow(true, true);
+  co_await Explain(isHandheld ? "Steps/PinchZoom" : "Steps/MousePan", nullptr, Dismiss::Done);
+  allow(false, false);
+
+  co_await LookAt(&ICameraFocuser::FocusOnAICruiser);
+  co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Opponent()));
+  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+  const std::string protagonist = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString("Names/Protagonist");
+  co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok, {protagonist});
+  co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
+  co_await Explain("Steps/PlayerCruiserWidgets/MoreBuilders", On(_parts->hud.NumberOfDronesHighlightable()));
+}
+
+Task<> Tutorial::ConstructDroneStation() {
+  co_await Build(BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility, BuildingFunction::Generic, true},
+                 texts::Fill(_strings->GetString("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
+  co_await Explain("Steps/ConstructDroneStation/CompletionMessage");
+}
+
+// "n Attack Boat", " Frigate": the text has the "a" before it.
+static std::string WithArticle(const std::string& name) { return (IndefiniteyArticleHelper::AddN(name) ? "n " : " ") + name; }
+
+// The enemy sends one unit, and the player is ready for it.
+Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
+  Cruiser& opponent = _parts->battle.Opponent();
+  IBuildSpeedController& speed = _parts->battle.BuildSpeedOf(Faction::Reds);
+  IPrefabFactory& prefabs = _parts->battle.Factories().PrefabFactory();
+
+  speed.SetBuildSpeed(BuildSpeed::VeryFast);
+  const auto& factoryPrefab = prefabs.GetBuildingWrapperPrefab(enemy.factory);
+  IBuilding& building = opponent.ConstructBuilding(factoryPrefab, *opponent.SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()));
+  co_await WaitUntilCompleted(building);
+  speed.SetBuildSpeed(BuildSpeed::InfinitelySlow);
+  IFactory& factory = dynamic_cast<IFactory&>(building);
+  const auto& unitPrefab = prefabs.GetUnitWrapperPrefab(enemy.unit);
+  const std::string unitName = unitPrefab.Buildable().Name();
+  factory.StartBuildingUnit(unitPrefab);
+  while (!factory.UnitUnderConstruction()) co_await GetScene().NextFrame(*this);
+  IUnit& unit = *factory.UnitUnderConstruction();
+
+  co_await LookAt(enemy.focus);
+  co_await Explain("Steps/UnitDefence/BuildingUnit", On(unit), Dismiss::Ok, {WithArticle(unitName)});
+  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+  co_await Build(BuildingCategory::Defence, enemy.defence, enemy.slot,
+                 texts::Fill(_strings->GetString("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}), true);
+  co_await LookAt(&ICameraFocuser::FocusMidLeft);
+
+  speed.SetBuildSpeed(BuildSpeed::VeryFast);
+  const Completion<> destroyed = Next(unit.Destroyed());
+  co_await WaitUntilCompleted(unit);
+  factory.StopBuildingUnit();
+  Say("Steps/UnitDefence/EnemyUnitComing", {unitName});
+  if (enemy.isHurried) {
+    constexpr float boost = 8, seconds = 3.2f;
+    auto& provider = GetScene().Make<BoostProvider>(boost);
+    BoostProviders& aircraft = opponent.CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
+    aircraft.Add(&provider);
+    co_await GetScene().Seconds(*this, seconds);
+    aircraft.Remove(&provider);
+  }
+  co_await destroyed;
+  co_await Explain("Steps/UnitDefence/SuccessfulDefense");
+}
+
+Task<> Tutorial::FocusDrones() {
+  const std::string station = NameOf(Buildings::DroneStation), artillery = NameOf(Buildings::Artillery);
+  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+  co_await Explain("Steps/DroneFocus/IntroMessage");
+  _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
+  co_await Build(BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility},
+                 texts::Fill(_strings->GetString("Steps/DroneFocus/ConstructBuilderBay"), {station}), false);
+  co_await Build(BuildingCategory::Offence, Buildings::Artillery, {SlotType::Platform},
+                 texts::Fill(_strings->GetString("Steps/DroneFocus/ConstructArtillery"), {artillery}), false);
+  co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
+
+  _parts->uiManagerPermissions = {true, true};
+  Say("Steps/DroneFocus/ClickBuilding");
+  _highlighted = On(*_lastStarted);
+  const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
+  while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
+  _highlighted = nullptr;
+  co_await Explain("Steps/DroneFocus/ClickBuildersButton", nullptr, Dismiss::Ok,
+                   {LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::BATTLE_SCENE).GetString("ToggleDronesButton")});
+  co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
+}
+
+Task<> Tutorial::ChangeSpeed() {
+  _parts->uiManager.HideItemDetails();
+  _parts->hud.Filters().SpeedButtons().SetIsMatch(true);
+  _parts->navigation.NavigationFilter.SetIsMatch(true);
+  co_await Explain("Steps/GameSpeed/Buttons", On(_parts->hud.Speeds().SpeedButtonPanel()));
+  co_await Explain("Steps/GameSpeed/TryButtons", nullptr, Dismiss::Done);
+}
+
+Task<> Tutorial::Win() {
+  constexpr float accuracy = 20, fireRate = 3;
+  const std::string artillery = NameOf(Buildings::Artillery);
+  _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::Normal);
+  co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
+  Say("Steps/Endgame/WaitForArtillery", {artillery});
+  co_await WaitUntilCompleted(*_lastStarted);
+  GlobalBoostProviders& boosts = _parts->battle.Player().CruiserSpecificFactories().GlobalBoostProviders();
+  boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracy));
+  boosts.OffenseFireRateBoostProviders.Add(&GetScene().Make<BoostProvider>(fireRate));
+  co_await LookAt(&ICameraFocuser::FocusOnOverview);
+  Say("Steps/Endgame/WaitForVictory", {artillery});
+  if (!_parts->battle.Opponent().IsDestroyed()) co_await Next(_parts->battle.Opponent().Destroyed());
+}
+
+// ---------------------------------------------------------------- what it is made of
+
+template <class... Events>
+Completion<> Tutorial::Next(const Events&... events) {
+  Completion<> raised;
+  const auto set = [raised] {
+    if (!raised.IsDone()) raised.Set();
+  };
+  (_waits.push_back(events.Subscribe(set)), ...);
+  return raised;
+}
+
+void Tutorial::Say(const std::string& key, const std::vector<std::string>& names) {
+  _step = key;
+  std::string text = _strings->GetString(key);
+  if (names.size() == 1) text = texts::Fill(text, {names[0]});
+  if (names.size() == 2) text = texts::Fill(text, {names[0], names[1]});
+  _panel->DisplayText(text);
+}
+
+Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
+  Say(key, names);
+  _highlighted = std::move(what);
+  ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
+  button.SetEnabled(true);
+  co_await Next(button.Clicked());
+  button.SetEnabled(false);
+  _highlighted = nullptr;
+  _panel->SetIsVisible(false);
+}
+
+Task<> Tutorial::LookAt(Focus focus) {
+  (_parts->camera.CameraFocuser.*focus)();
+  co_await GetScene().NextFrame(*this);  // it has to set out first
+  co_await Next(_parts->camera.CameraAdjuster.CompletedAdjustment());
+}
+
+Task<> Tutorial::WaitUntilCompleted(IBuildable& buildable) {
+  if (buildable.GetBuildableState() != BuildableState::Completed) co_await Next(buildable.CompletedBuildable());
+}
+
+// A category, a card and a place, each the only one that can be chosen.
+Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text, bool waits) {
+  IBuildMenu& menu = _parts->hud.GetBuildMenu();
+  HudFilters& filters = _parts->hud.Filters();
+  _panel->DisplayText(text);
+  filters.Categories().AllowSingleCategory(category);
+  IBuildingCategoryButton& categoryButton = *menu.GetBuildingCategoryButton(category);
+  _highlighted = On(categoryButton);
+  co_await Next(categoryButton.Clicked());
+  filters.Categories().AllowNoCategories();
+  while (menu.SelectorPanel().State().Value() != ui::PanelState::Shown) co_await GetScene().NextFrame(*this);
+
+  filters.TutorialBuilding()->SetPermittedBuilding(&key);
+  ISlot& place = *_parts->battle.Player().SlotAccessor().GetFreeSlot(slot);
+  _parts->slotPermitter.SetPermittedSlot(&place);
+  const std::string name = NameOf(key);
+  for (IBuildableButton* card : menu.GetBuildingButtons(category)) {
+    if (card->Buildable()->Name() != name) continue;
+    _highlighted = On(*card);
+    co_await Next(card->Clicked(), place.Building().ValueChanged());  // it may also be dragged to its place
+  }
+  if (!place.Building().Value()) {
+    _highlighted = On(place);
+    co_await Next(place.Building().ValueChanged());
+  }
+  _highlighted = nullptr;
+  _parts->slotPermitter.SetPermittedSlot(nullptr);
+  filters.TutorialBuilding()->SetPermittedBuilding(nullptr);
+  if (!waits) co_return;
+  Say("Steps/ConstructBuliding/WaitStep", {name});
+  co_await WaitUntilCompleted(*place.Building().Value());
+}
+
+std::string Tutorial::NameOf(const IPrefabKey& building) const {
+  return _parts->battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(building).Buildable().Name();
+}
+
+// ---------------------------------------------------------------- the light
+
+namespace {
+
+class OnScreen final : public IHighlightArgsFactory {
+ public:
+  explicit OnScreen(const ICamera& camera) : _camera(camera) {}
+  HighlightArgs CreateForOnCanvasObject(ui::Rect& rect, float sizeMultiplier) override {
+    const Bounds box = rect.OnScreen();
+    const Vector2 size = box.Size() * sizeMultiplier;
+    return {box.Centre(), box.Centre() - size * 0.5f, size};
+  }
+  HighlightArgs CreateForInGameObject(Vector2 position, Vector2 size) override {
+    const Vector2 low = _camera.WorldToScreenPoint(position - size * 0.5f), high = _camera.WorldToScreenPoint(position + size * 0.5f);
+    return {(low + high) * 0.5f, low, high - low};
+  }
+
+ private:
+  const ICamera& _camera;
+};
+
+}  // namespace
+
+Tutorial::Place Tutorial::On(IHighlightable& element) const {
+  return [this, &element] {
+    OnScreen factory(_parts->camera.MainCamera);
+    return element.CreateHighlightArgs(factory);
+  };
+}
+
+Tutorial::Place Tutorial::On(const SceneObject& element) const {
+  return [this, &element] { return OnScreen(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1.1f); };
+}
+
+Tutorial::Place Tutorial::On(const ITarget& target) const {
+  return [this, &target] { return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(target.Position(), target.Size()); };
+}
+
+Tutorial::Place Tutorial::On(const ISlot& slot) const {
+  return [this, &slot] { return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(slot.Position() + Vector2{0, 1}, slot.Size() * 1.2f); };
+}
+
+std::optional<Vector2> Tutorial::PlaceToPress() const {
+  return _highlighted ? std::optional(_highlighted().CenterPosition()) : std::nullopt;
+}
+
+void Tutorial::ShowLate(float) {
+  std::erase_if(_waits, [](const Subscription& wait) { return !wait.IsLive(); });
+  curtain->GameObject().SetActive(static_cast<bool>(_highlighted));
+  if (!_highlighted) return;
+  const HighlightArgs args = _highlighted();
+  curtain->SetHoleOnScreen({args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()});
+}
+
+}  // namespace warfleet::tutorial

@@ -1,0 +1,88 @@
+// Leads a new player through the first battle. The script reads from top to bottom: what is explained, what is pointed at,
+// and what the player has to do before it goes on.
+#pragma once
+
+#include "battle/hulls/i_slots.h"
+#include "battle/scene/i_battle_scene.h"
+#include "battle/scene/i_camera.h"
+#include "core/highlightable.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+
+namespace warfleet {
+class ILocTable;
+class IPrefabKey;
+}
+namespace warfleet::battle {
+class BattleSceneGod;
+class IExplanationPanel;
+struct TutorialParts;
+}  // namespace warfleet::battle
+namespace warfleet::ui {
+class Mask;
+}
+
+namespace warfleet::tutorial {
+
+class Tutorial final : public Component {
+ public:
+  Tutorial();
+  ~Tutorial() override;
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void ShowLate(float deltaTime) override;  // the light follows what it falls on
+
+  bool IsCompleted() const { return _isCompleted; }
+  const std::string& CurrentStep() const { return _step; }  // the text that is shown, by its key
+  std::optional<Vector2> PlaceToPress() const;              // the middle of what is lit
+
+ private:
+  using Place = std::function<HighlightArgs()>;
+  using Focus = void (battle::ICameraFocuser::*)();
+  enum class Dismiss { Ok, Done };
+  struct EnemyUnit {
+    const IPrefabKey& factory;
+    const IPrefabKey& unit;
+    const IPrefabKey& defence;
+    battle::SlotSpecification slot;
+    Focus focus;
+    bool isHurried;
+  };
+
+  Task<> Play();
+  // The chapters.
+  Task<> LookAround();
+  Task<> ConstructDroneStation();
+  Task<> MeetEnemy(EnemyUnit enemy);
+  Task<> FocusDrones();
+  Task<> ChangeSpeed();
+  Task<> Win();
+
+  // What they are made of.
+  Task<> Explain(std::string key, Place what = nullptr, Dismiss dismiss = Dismiss::Ok, std::vector<std::string> names = {});
+  Task<> LookAt(Focus focus);
+  Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification slot, std::string text, bool waits);
+  Task<> WaitUntilCompleted(battle::IBuildable& buildable);
+  void Say(const std::string& key, const std::vector<std::string>& names = {});
+  template <class... Events>
+  Completion<> Next(const Events&... events);  // whichever comes first
+
+  Place On(IHighlightable& element) const;
+  Place On(const battle::ITarget& target) const;
+  Place On(const SceneObject& element) const;
+  Place On(const battle::ISlot& slot) const;
+  std::string NameOf(const IPrefabKey& building) const;
+
+  battle::BattleSceneGod* battleScene = nullptr;
+  ui::Mask* curtain = nullptr;
+  std::unique_ptr<battle::TutorialParts> _parts;
+  battle::IExplanationPanel* _panel = nullptr;
+  const ILocTable* _strings = nullptr;
+  Place _highlighted;
+  battle::IBuilding* _lastStarted = nullptr;
+  std::vector<Subscription> _waits;
+  std::string _step;
+  bool _isCompleted = false;
+};
+
+}  // namespace warfleet::tutorial

@@ -1,0 +1,74 @@
+#include "tutorial/tutorial.h"
+
+#include <gtest/gtest.h>
+
+#include "battle/scene/battle_scene_god.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+#include "engine/ui/rect.h"
+
+namespace warfleet::tutorial {
+namespace {
+
+class TutorialTest : public testing::Test {
+ protected:
+  TutorialTest() {
+    Screen::Current() = {};
+    data::ApplicationModelProvider::Reset();
+    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Tutorial;
+    Scenes::Current().Load("BattleScene");
+    Scenes::Current().Frame(0);
+    tutorial = Scenes::Current().FindFirst<Tutorial>();
+  }
+  ~TutorialTest() override {
+    Scenes::Current().GetClock().SetTimeScale(1);
+    Scenes::Current().RemoveAll();
+    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Campaign;
+  }
+
+  static std::optional<Vector2> ButtonAt(std::initializer_list<const char*> paths) {
+    for (const std::string path : paths) {
+      const size_t slash = path.find('/');
+      SceneObject* const object = Scenes::Current().FindObject(path.substr(0, slash));
+      SceneObject* const button = object ? object->FindChild(path.substr(slash + 1)) : nullptr;
+      if (button && button->IsActiveInScene()) return ui::Rect::Of(*button).OnScreen().Centre();
+    }
+    return std::nullopt;
+  }
+  static void Play(InputScript script, double seconds) {
+    Input& input = Input::Current();
+    for (int i = 0; i < seconds * 60; ++i) {
+      script.Run(i / 60.0, input);
+      input.router->Route(input.changes);
+      Scenes::Current().Frame(1.0 / 60);
+      input.EndFrame();
+    }
+  }
+
+  Tutorial* tutorial = nullptr;
+};
+
+// A player who reads everything and presses whatever is lit.
+TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
+  log::Recorder log;
+  std::string last;
+  for (int presses = 0; presses < 900 && !tutorial->IsCompleted(); ++presses) {
+    if (last != tutorial->CurrentStep()) presses = 0;
+    last = tutorial->CurrentStep();
+    std::optional<Vector2> place = ButtonAt({"Explanation/Ok", "Explanation/Done", "Menu/Menu/Buttons/Resume"});
+    if (!place) place = tutorial->PlaceToPress();
+    Play(InputScript(place ? "0.1 click " + std::to_string(place->x) + " " + std::to_string(place->y) : ""), 0.7);
+  }
+  EXPECT_TRUE(tutorial->IsCompleted()) << "stuck at " << tutorial->CurrentStep();
+  EXPECT_TRUE(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().HasAttemptedTutorial);
+  for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
+}
+
+}  // namespace
+}  // namespace warfleet::tutorial
