@@ -68,6 +68,7 @@ ItemStats StatsOf(const battle::IBuildable& item, const battle::Variant* variant
 void ItemDetails::AddFields(Fields& fields) {
   fields.Add("itemName", itemName).Child("Name");
   fields.Add("itemDescription", itemDescription).Child("Description");
+  fields.Add("figures", figures).Child("Figures");
   fields.Add("itemImage", itemImage).Child("Window/Item");
   fields.Add("variantIcon", variantIcon).Child("Window/Variant");
   fields.Add("drones", drones).Child("Facts/Cost/Drones");
@@ -81,6 +82,21 @@ void ItemDetails::AddFields(Fields& fields) {
   fields.Add("deckSlots", deckSlots).Child("Facts/Slots1/Deck");
   fields.Add("utilitySlots", utilitySlots).Child("Facts/Slots2/Utility");
   fields.Add("mastSlots", mastSlots).Child("Facts/Slots2/Mast");
+}
+
+void ItemDetails::ShowFigures(bool areShown) {
+  figures->GameObject().SetActive(areShown);
+  itemDescription->GameObject().SetActive(!areShown);
+}
+bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActive(); }
+
+// "12 damage a second to ships": one sentence for each figure that there is.
+static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
+  std::string words;
+  for (const auto& [key, value] : figures) {
+    if (value > 0) words += (words.empty() ? "" : " ") + texts::Fill(texts::Find(std::string("Common/Figures/") + key), {texts::Number(value, 1)});
+  }
+  return words;
 }
 
 void ItemDetails::HideStats() {
@@ -113,6 +129,8 @@ static const SceneObject& Finished(const battle::IBuildable& item, const IPrefab
 void ItemDetails::ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant) {
   ShowItem(item, picture, battle::LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
+  figures->SetText(InWords({{"Health", stats.maxHealth}, {"CruiserDamage", stats.cruiserDamage}, {"ShipDamage", stats.shipDamage},
+                            {"AirDamage", stats.airDamage}, {"Speed", stats.speed}}));
   drones->ShowNumber(static_cast<float>(stats.drones));
   buildTime->ShowNumber(stats.buildTime);
   health->ShowStars(BuildableHealthToStarsConverter().ConvertValueToStars(stats.maxHealth));
@@ -139,6 +157,7 @@ static const SceneObject& Plain(const battle::ICruiser& cruiser) {
 void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser, const char* look) {
   ShowItem(cruiser, Plain(cruiser), look ? look : battle::LookOf(cruiser.GetFaction()), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
+  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}, {"Builders", static_cast<float>(cruiser.NumOfDrones())}}));
   const battle::ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, battle::SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };
   show(*platformSlots, battle::SlotType::Platform);

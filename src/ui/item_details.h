@@ -50,13 +50,16 @@ class ItemDetails final : public Component {
   void ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant = nullptr);
   void ShowItemDetails(const battle::ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
   void Hide() { GameObject().SetActive(false); }
+  // Exact figures in place of the description.
+  void ShowFigures(bool areShown);
+  bool AreFiguresShown() const;
 
  private:
   void ShowItem(const battle::IComparableItem& item, const SceneObject& picture, const char* look, const battle::Variant* variant);
   void ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant);
   void HideStats();
 
-  Text *itemName = nullptr, *itemDescription = nullptr;
+  Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
   ObjectView* itemImage = nullptr;
   Image* variantIcon = nullptr;
   StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr, *shipDamage = nullptr,

@@ -27,6 +27,7 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("toggleDronesButton", toggleDronesButton).Child("Buttons/ToggleDrones");
   fields.Add("chooseTargetButton", chooseTargetButton).Child("Buttons/ChooseTarget");
   fields.Add("deleteButton", deleteButton).Child("Buttons/Delete");
+  fields.Add("extendButton", extendButton).Child("Buttons/Extend");
   fields.Add("deleteProgress", deleteProgress).Child("Buttons/Delete/Progress");
   fields.Add("secondsToDelete", secondsToDelete).Within(0.1, 5);
 }
@@ -42,6 +43,10 @@ void ItemDetailsPanel::Initialise(const Args& args) {
     if (auto* const buildable = dynamic_cast<IBuildable*>(_selectedItem.Value())) _commands->ToggleDroneFocus(*buildable);
   });
   chooseTargetButton->Initialise(args.soundPlayer, [this] { _commands->ToggleChosenTarget(*_selectedItem.Value()); });
+  extendButton->Initialise(args.soundPlayer, [this] {
+    details->ShowFigures(!details->AreFiguresShown());
+    extendButton->SetIsSelected(details->AreFiguresShown());
+  });
   deleteButton->Initialise(args.soundPlayer);
   Listen(deleteButton->PointerDown(), [this, &sounds = args.soundPlayer] {
     sounds.PlaySound(data::SoundKeys::UI::Delete);

@@ -63,7 +63,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
   ToggleDroneButtonController* toggleDronesButton = nullptr;
-  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr;
+  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr, *extendButton = nullptr;
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;
 
