@@ -1,0 +1,86 @@
+// From the first screen into a battle and out of it again, by the player's own presses.
+#include <gtest/gtest.h>
+
+#include "battle/hulls/cruiser.h"
+#include "battle/scene/battle_scene_god.h"
+#include "core/i_scene_navigator.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/input.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+#include "engine/ui/rect.h"
+
+namespace warfleet::scenes {
+namespace {
+
+class VoyageTest : public testing::Test {
+ protected:
+  VoyageTest() {
+    Screen::Current() = {};
+    data::ApplicationModelProvider::Reset();
+    data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+    application.Mode = GameMode::Campaign;
+    data::GameModel& game = application.GetDataProvider().GetGameModel();
+    game.HasAttemptedTutorial = true;
+    game.AddCompletedLevel({1, Difficulty::Normal});
+    game.LastBattleResult = data::BattleResult{.LevelNum = 1, .WasVictory = true};
+    game.SetSelectedLevel(2);
+    Scenes::Current().Load("LandingScene");
+  }
+  ~VoyageTest() override {
+    Scenes::Current().GetClock().SetTimeScale(1);
+    Scenes::Current().RemoveAll();
+    Scenes::Current().Frame(0);
+  }
+
+  void Run(double seconds, InputScript script = InputScript("")) {
+    Input& input = Input::Current();
+    for (int i = 0; i < seconds * 60; ++i) {
+      script.Run(i / 60.0, input);
+      if (input.router) input.router->Route(input.changes);
+      Scenes::Current().Frame(1.0 / 60);
+      input.EndFrame();
+    }
+  }
+  // Waits until something can be pressed, and presses it.
+  bool Press(const std::string& path) {
+    const size_t slash = path.find('/');
+    for (int i = 0; i < 60; ++i) {
+      SceneObject* object = Scenes::Current().FindObject(path.substr(0, slash));
+      if (object && slash != std::string::npos) object = object->FindChild(path.substr(slash + 1));
+      if (object && object->IsActiveInScene() && !Scenes::Current().FindObject("Loading")) {
+        const Vector2 at = ui::Rect::Of(*object).OnScreen().Centre();
+        Run(0.5, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
+        return true;
+      }
+      Run(0.5);
+    }
+    return false;
+  }
+  bool Reach(const char* scene) {
+    for (int i = 0; i < 60 && !Scenes::Current().IsLoaded(scene); ++i) Run(0.5);
+    return Scenes::Current().IsLoaded(scene);
+  }
+};
+
+TEST_F(VoyageTest, LeadsIntoABattleAndHomeWithTheSpoils) {
+  log::Recorder log;
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  Run(2);
+  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
+  ASSERT_TRUE(Reach("DestructionScene"));
+  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  EXPECT_GT(game.LifetimeDestructionScore, 0);
+  ASSERT_TRUE(game.LastBattleResult);
+  EXPECT_EQ((data::BattleResult{2, true}), *game.LastBattleResult);
+  for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
+}
+
+}  // namespace
+}  // namespace warfleet::scenes
