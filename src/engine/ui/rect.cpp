@@ -176,13 +176,13 @@ float Rect::NaturalHeight(float forWidth) const {
   return _naturalHeight;
 }
 
-void Rect::Enter(Canvas& canvas, Rect* parent) {
-  const bool isRightToLeft = parent ? parent->_isRightToLeft : canvas.turnsWithLanguage && texts::IsRightToLeft();
+void Rect::Enter(Canvas* canvas, Rect* parent) {
+  const bool isRightToLeft = parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft();
   const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
-  const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas.inWorld ? 1 : canvas.ToWindow().a;
-  if (_parent == parent && _canvas == &canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit) return;
+  const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas->inWorld ? 1 : canvas->ToWindow().a;
+  if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit) return;
   _parent = parent;
-  _canvas = &canvas;
+  _canvas = canvas;
   _isRightToLeft = isRightToLeft;
   _isMirrored = isMirrored;
   _pixelsPerUnit = pixelsPerUnit;
@@ -220,7 +220,7 @@ void Rect::FindChildren() {
   }
   for (Rect* child : _children) {
     const Canvas* const own = child->GameObject().Find<Canvas>();
-    child->Enter(own ? const_cast<Canvas&>(*own) : *_canvas, this);
+    child->Enter(own ? const_cast<Canvas*>(own) : _canvas, this);
   }
 }
 
@@ -320,7 +320,7 @@ void Canvas::OnSwitchedOn() {
   _rect = &Rect::Of(GameObject());
   const SceneObject* const parent = GameObject().Parent();
   _above = parent ? parent->FindAbove<Canvas>() : nullptr;
-  if (!_above) _rect->Enter(*this, nullptr);
+  if (!_above) _rect->Enter(this, nullptr);
   Live().push_back(this);
   _width = 0;
 }
@@ -366,7 +366,7 @@ void Canvas::Layout() {
     const float scale = std::max(0.01f, std::min(window.x / reference.x, window.y / reference.y));
     GameObject().scale = {scale, scale};
     _rect->pivot = {0.5f, 0.5f};
-    _rect->Enter(*this, nullptr);
+    _rect->Enter(this, nullptr);
     _rect->PutAt({}, window / scale);
     GameObject().at = window * 0.5f;
   }

@@ -112,7 +112,7 @@ class Rect final : public Component {
 
   // For the canvas, the pointer, and those that stand on the same object.
   void Refresh();
-  void Enter(Canvas& canvas, Rect* parent);
+  void Enter(Canvas* canvas, Rect* parent);  // none yet: it is measured before it is shown
   const std::vector<Graphic*>& Graphics() const { return _graphics; }
   void Add(Graphic& graphic);
   void SetLayout(Layout& layout);
