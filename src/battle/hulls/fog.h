@@ -7,6 +7,7 @@
 namespace warfleet::battle {
 
 enum class FogStrength { Weak, Strong };
+inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 
 class FogOfWar final : public Component {
  public:
