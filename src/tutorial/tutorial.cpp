@@ -180,7 +180,7 @@ Task<> Tutorial::FocusDrones() {
   const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
   while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
   _highlighted = nullptr;
-  co_await Explain("Steps/DroneFocus/ClickBuildersButton", nullptr, Dismiss::Ok,
+  co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()), Dismiss::Ok,
                    {LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::BATTLE_SCENE).GetString("ToggleDronesButton")});
   co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
 }
