@@ -21,6 +21,7 @@
 #include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
@@ -321,7 +322,10 @@ Tutorial::Place Tutorial::On(const SceneObject& element) const {
 }
 
 Tutorial::Place Tutorial::On(const ITarget& target) const {
-  return [this, &target] { return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(target.Position(), target.Size()); };
+  return [this, &target, picture = target.GameObject().Find<SpriteRenderer>()] {  // of a cruiser also the masts
+    const Bounds box = picture ? picture->WorldBounds() : Bounds::Around(target.Position(), target.Size());
+    return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(box.Centre(), box.Size());
+  };
 }
 
 Tutorial::Place Tutorial::On(const ISlot& slot) const {

@@ -289,6 +289,19 @@ TEST_F(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   EXPECT_FALSE(navigation.SwipeFilter.IsMatch());  // as it was
 }
 
+// The tutorial allows the keys while everything else is held.
+TEST(NavigationPermitterManagerTest, AlsoHoldsWhatIsAllowedAlone) {
+  NavigationPermitters navigation;
+  navigation.NavigationFilter.SetIsMatch(false);
+  navigation.HotkeyFilter.SetIsMatch(true);
+  NavigationPermitterManager manager{navigation};
+  const NavigationPermittersState state = manager.PauseNavigation();
+  EXPECT_FALSE(navigation.HotkeyFilter.IsMatch());
+  manager.RestoreNavigation(state);
+  EXPECT_TRUE(navigation.HotkeyFilter.IsMatch());
+  EXPECT_FALSE(navigation.SwipeFilter.IsMatch());
+}
+
 TEST(PauseGameManagerTest, GoesOnAtTheSpeedOfBefore) {
   Scene scene{"Pause"};
   TimeWF time{scene.GetClock()};

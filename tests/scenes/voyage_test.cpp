@@ -13,22 +13,24 @@
 #include "engine/screen.h"
 #include "engine/script.h"
 #include "engine/ui/rect.h"
+#include "tutorial/tutorial.h"
 
 namespace warfleet::scenes {
 namespace {
 
 class VoyageTest : public testing::Test {
  protected:
-  VoyageTest() {
+  explicit VoyageTest(bool isFirst = false) {
     Screen::Current() = {};
+    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();  // what the last voyage saved
     data::ApplicationModelProvider::Reset();
-    data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-    application.Mode = GameMode::Campaign;
-    data::GameModel& game = application.GetDataProvider().GetGameModel();
-    game.HasAttemptedTutorial = true;
-    game.AddCompletedLevel({1, Difficulty::Normal});
-    game.LastBattleResult = data::BattleResult{.LevelNum = 1, .WasVictory = true};
-    game.SetSelectedLevel(2);
+    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Campaign;
+    if (!isFirst) {
+      Game().HasAttemptedTutorial = true;
+      Game().AddCompletedLevel({1, Difficulty::Normal});
+      Game().LastBattleResult = data::BattleResult{.LevelNum = 1, .WasVictory = true};
+      Game().SetSelectedLevel(2);
+    }
     Scenes::Current().Load("LandingScene");
   }
   ~VoyageTest() override {
@@ -37,6 +39,7 @@ class VoyageTest : public testing::Test {
     Scenes::Current().Frame(0);
   }
 
+  static data::GameModel& Game() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(); }
   void Run(double seconds, InputScript script = InputScript("")) {
     Input& input = Input::Current();
     for (int i = 0; i < seconds * 60; ++i) {
@@ -75,10 +78,53 @@ TEST_F(VoyageTest, LeadsIntoABattleAndHomeWithTheSpoils) {
   Run(2);
   Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
   ASSERT_TRUE(Reach("DestructionScene"));
-  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
-  EXPECT_GT(game.LifetimeDestructionScore, 0);
-  ASSERT_TRUE(game.LastBattleResult);
-  EXPECT_EQ((data::BattleResult{2, true}), *game.LastBattleResult);
+  EXPECT_GT(Game().LifetimeDestructionScore, 0);
+  EXPECT_EQ((data::BattleResult{2, true}), Game().LastBattleResult);
+  for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
+}
+
+TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  Run(2);
+  const auto opponent = []() -> battle::Cruiser& { return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent(); };
+  opponent().TakeDamage(100, nullptr);
+  ASSERT_TRUE(Press("Menu/Open"));
+  ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));
+  Run(1);
+  ASSERT_TRUE(Reach("BattleScene"));
+  Run(2);
+  EXPECT_EQ(opponent().MaxHealth(), opponent().Health());
+  EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
+  ASSERT_TRUE(Press("Menu/Open"));
+  ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
+  ASSERT_TRUE(Reach("ScreensScene"));
+  EXPECT_EQ((data::BattleResult{2, false}), Game().LastBattleResult);
+}
+
+class FirstVoyageTest : public VoyageTest {
+ protected:
+  FirstVoyageTest() : VoyageTest(true) {}
+};
+
+// The tutorial itself is played to its end elsewhere.
+TEST_F(FirstVoyageTest, LeadsThroughTheTutorialToTheCampaign) {
+  log::Recorder log;
+  ASSERT_TRUE(Press("FirstTimeLayout/Play"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  ASSERT_TRUE(Press("Explanation/Ok"));
+  EXPECT_EQ("Steps/MainMenu", Scenes::Current().FindFirst<tutorial::Tutorial>()->CurrentStep());
+  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
+  ASSERT_TRUE(Reach("DestructionScene"));
+  Run(1);
+  Run(0.5, InputScript("0.1 key Space"));
+  ASSERT_TRUE(Press("PostBattleScreen/Buttons/Next"));
+  ASSERT_TRUE(Press("ChooseDifficultyScreen/Choices/Normal"));
+  ASSERT_TRUE(Press("Page/Next"));
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  EXPECT_EQ(GameMode::Campaign, data::ApplicationModelProvider::ApplicationModel().Mode);
   for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
 }
 

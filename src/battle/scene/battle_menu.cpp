@@ -3,6 +3,7 @@
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
 #include "engine/fields.h"
+#include "engine/scene.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {
@@ -52,7 +53,8 @@ void MainMenuManager::OnPause(bool paused) {
 void MainMenuManager::ShowMenu() {
   if (IsShown()) return;
   _modal->ShowModal();
-  _args->pauseGameManager.PauseGame();
+  _stoppedBattle = GetScene().GetClock().TimeScale() > 0;  // the player may have stopped it before
+  if (_stoppedBattle) _args->pauseGameManager.PauseGame();
   menu->SetActive(true);
   buttons->SetActive(true);
   settings->SetActive(false);
@@ -62,7 +64,7 @@ void MainMenuManager::DismissMenu() {
   if (!IsShown()) return;
   menu->SetActive(false);
   _modal->HideModal();
-  _args->pauseGameManager.ResumeGame();
+  if (_stoppedBattle) _args->pauseGameManager.ResumeGame();
   _dismissed.Raise();
 }
 

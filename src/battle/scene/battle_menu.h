@@ -47,6 +47,7 @@ class MainMenuManager final : public Component {
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;
+  bool _stoppedBattle = false;
   ui::SettingsEditor _editor;
   Event<> _dismissed;
 };

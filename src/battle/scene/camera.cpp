@@ -138,8 +138,14 @@ void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
 
 NavigationPermittersState NavigationPermitterManager::PauseNavigation() {
   const NavigationPermittersState state{_permitters.NavigationFilter.IsMatch(), _permitters.NavigationButtonsFilter.IsMatch(),
-                                        _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(), _permitters.SwipeFilter.IsMatch()};
+                                        _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(), _permitters.SwipeFilter.IsMatch(),
+                                        _permitters.HotkeyFilter.IsMatch()};
   _permitters.NavigationFilter.SetIsMatch(false);
+  // The tutorial allows some while all together are off.
+  for (BroadcastingFilter* filter : {&_permitters.NavigationButtonsFilter, &_permitters.ScrollWheelAndPinchZoomFilter, &_permitters.SwipeFilter,
+                                     &_permitters.HotkeyFilter}) {
+    filter->SetIsMatch(false);
+  }
   return state;
 }
 
@@ -148,6 +154,7 @@ void NavigationPermitterManager::RestoreNavigation(const NavigationPermittersSta
   _permitters.NavigationButtonsFilter.SetIsMatch(state.NavigationButtonsFilter);
   _permitters.ScrollWheelAndPinchZoomFilter.SetIsMatch(state.ScrollWheelAndPinchZoomFilter);
   _permitters.SwipeFilter.SetIsMatch(state.SwipeFilter);
+  _permitters.HotkeyFilter.SetIsMatch(state.HotkeyFilter);
 }
 
 // ---------------------------------------------------------------- putting it together

@@ -62,12 +62,12 @@ struct NavigationPermitters {
       true, {&NavigationButtonsFilter, &ScrollWheelAndPinchZoomFilter, &SwipeFilter, &HotkeyFilter}};
 };
 
-// The hotkeys come back with the others.
 struct NavigationPermittersState {
   bool CompositeNavigationFilter;
   bool NavigationButtonsFilter;
   bool ScrollWheelAndPinchZoomFilter;
   bool SwipeFilter;
+  bool HotkeyFilter;
 };
 
 // Holds the view still while a dialog is open.

@@ -1,0 +1,96 @@
+// What stands over a battle, and what steers it without a pointer.
+#include <gtest/gtest.h>
+
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/slots.h"
+#include "battle/scene/battle_menu.h"
+#include "battle/scene/battle_scene_god.h"
+#include "battle/scene/hud_panels.h"
+#include "battle/scene/i_battle_scene.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/hotkeys_model.h"
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+
+namespace warfleet::battle {
+namespace {
+
+class BattleSceneTest : public testing::Test {
+ protected:
+  BattleSceneTest() {
+    Screen::Current() = {};
+    data::ApplicationModelProvider::Reset();
+    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Campaign;
+    Scenes::Current().Load("BattleScene");
+    Run(3);
+    menu = Scenes::Current().FindFirst<MainMenuManager>();
+    hud = Scenes::Current().FindFirst<Hud>();
+  }
+  ~BattleSceneTest() override {
+    Scenes::Current().GetClock().SetTimeScale(1);
+    Scenes::Current().RemoveAll();
+  }
+
+  static void Run(double seconds, InputScript script = InputScript("")) {
+    Input& input = Input::Current();
+    for (int i = 0; i < seconds * 60; ++i) {
+      script.Run(i / 60.0, input);
+      input.router->Route(input.changes);
+      Scenes::Current().Frame(1.0 / 60);
+      input.EndFrame();
+    }
+  }
+  static void Press(const std::string& key) { Run(0.5, InputScript("0.1 key " + key)); }
+  static float Speed() { return Scenes::Current().GetClock().TimeScale(); }
+
+  MainMenuManager* menu = nullptr;
+  Hud* hud = nullptr;
+};
+
+TEST_F(BattleSceneTest, GoesOnAfterTheMenuAsItWasBefore) {
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys->PauseSpeed = KeyNamed("P");
+  for (const auto& [key, isStill] : {std::pair{"3", false}, {"P", true}, {"1", false}}) {
+    Press(key);
+    const float before = Speed();
+    EXPECT_EQ(isStill, before == 0) << key;
+    Press("Escape");
+    EXPECT_TRUE(menu->IsShown());
+    EXPECT_EQ(0, Speed());
+    Press("2");  // no key reaches the battle now
+    EXPECT_EQ(0, Speed());
+    Press("Escape");
+    EXPECT_FALSE(menu->IsShown());
+    EXPECT_EQ(before, Speed()) << key;
+  }
+}
+
+TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
+  const SceneObject& camera = Camera::Main(hud->GetScene())->GameObject();
+  Press("C");
+  Run(3);
+  EXPECT_GT(camera.at.x, 0);  // the enemy lies to the right
+  Press("Z");
+  Run(3);
+  EXPECT_LT(camera.at.x, 0);
+
+  const auto isAnyPlaceLit = [] {
+    const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Player().GameObject().FindAllBelow<Slot>();
+    return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); });
+  };
+  Press("Q");
+  EXPECT_FALSE(isAnyPlaceLit());  // there is no menu yet whose card it could be
+  Press("A");
+  EXPECT_FALSE(hud->GetBuildMenu().ShownButtons().empty());
+  Press("Q");
+  EXPECT_TRUE(isAnyPlaceLit());
+  Press("A");
+  EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
+}
+
+}  // namespace
+}  // namespace warfleet::battle
