@@ -49,7 +49,6 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("details", details).Child("Details");
   fields.Add("comparedDetails", comparedDetails).Child("Compared");
   fields.Add("compareButton", compareButton).Child("Compare");
-  fields.Add("shopButton", shopButton).Child("Shop");
   fields.Add("heckleDetails", heckleDetails).Child("Heckle");
   fields.Add("heckleText", heckleText).Child("Heckle/Bubble/Text");
   fields.Add("browser", browser).Child("Browser");
@@ -124,7 +123,6 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   _compared.reset();
-  shopButton->SetActive(type == ItemType::Hull);
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   size_t shown = 0;
   for (const Key& key : Owned(type)) {

@@ -90,7 +90,6 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   Template<LoadoutCard> card;
   ui::ItemDetails *details = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
-  SceneObject* shopButton = nullptr;
   SceneObject* heckleDetails = nullptr;
   ui::Text* heckleText = nullptr;
   SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
