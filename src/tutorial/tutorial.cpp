@@ -36,7 +36,9 @@ using Units = data::StaticPrefabKeys::Units;
 static const RegisterComponents<Tutorial> registered;
 
 Tutorial::Tutorial() = default;
-Tutorial::~Tutorial() = default;
+Tutorial::~Tutorial() {
+  for (const Wait& wait : _waits) wait.raised.Abandon();  // the battle may be left at any step
+}
 
 void Tutorial::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Optional();
@@ -217,7 +219,7 @@ Completion<> Tutorial::Next(const Events&... events) {
   const auto set = [raised] {
     if (!raised.IsDone()) raised.Set();
   };
-  (_waits.push_back(events.Subscribe(set)), ...);
+  (_waits.push_back({events.Subscribe(set), raised}), ...);
   return raised;
 }
 
@@ -337,7 +339,7 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
 }
 
 void Tutorial::ShowLate(float) {
-  std::erase_if(_waits, [](const Subscription& wait) { return !wait.IsLive(); });
+  std::erase_if(_waits, [](const Wait& wait) { return wait.raised.IsDone(); });
   curtain->GameObject().SetActive(static_cast<bool>(_highlighted));
   if (!_highlighted) return;
   const HighlightArgs args = _highlighted();

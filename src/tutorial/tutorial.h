@@ -80,7 +80,11 @@ class Tutorial final : public Component {
   const ILocTable* _strings = nullptr;
   Place _highlighted;
   battle::IBuilding* _lastStarted = nullptr;
-  std::vector<Subscription> _waits;
+  struct Wait {
+    Subscription subscription;
+    Completion<> raised;
+  };
+  std::vector<Wait> _waits;
   std::string _step;
   bool _isCompleted = false;
 };
