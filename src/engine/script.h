@@ -29,6 +29,7 @@ class InputScript {
  public:
   // Throws with the line of the first fault.
   explicit InputScript(std::string_view text);
+  InputScript(const InputScript&) = delete;  // its steps refer to it
 
   // Gives the input whatever is due by now.
   void Run(double now, Input& input);

@@ -121,7 +121,7 @@ class RocketSpawnerTestGod final : public ProjectileTestGod {
     Repeat(fireIntervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float upwards = 90;
       if (target.IsDestroyed()) return false;
-      spawner.SpawnRocket(upwards, false, target, filter);
+      spawner.SpawnMissile(upwards, false, target, filter);
       return true;
     });
   }

@@ -7,15 +7,11 @@
 #include "battle/scene/battle_scene_god.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_battle_scene.h"
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/hotkeys_model.h"
 #include "engine/camera.h"
-#include "engine/input.h"
-#include "engine/scenes.h"
 #include "engine/screen.h"
-#include "engine/script.h"
+#include "player.h"
 
 namespace warfleet::battle {
 namespace {
@@ -27,7 +23,7 @@ class BattleSceneTest : public testing::Test {
     data::ApplicationModelProvider::Reset();
     data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Campaign;
     Scenes::Current().Load("BattleScene");
-    Run(3);
+    PlayFor(3);
     menu = Scenes::Current().FindFirst<MainMenuManager>();
     hud = Scenes::Current().FindFirst<Hud>();
   }
@@ -36,16 +32,7 @@ class BattleSceneTest : public testing::Test {
     Scenes::Current().RemoveAll();
   }
 
-  static void Run(double seconds, InputScript script = InputScript("")) {
-    Input& input = Input::Current();
-    for (int i = 0; i < seconds * 60; ++i) {
-      script.Run(i / 60.0, input);
-      input.router->Route(input.changes);
-      Scenes::Current().Frame(1.0 / 60);
-      input.EndFrame();
-    }
-  }
-  static void Press(const std::string& key) { Run(0.5, InputScript("0.1 key " + key)); }
+  static void Press(const std::string& key) { PlayFor(0.5, InputScript("0.1 key " + key)); }
   static float Speed() { return Scenes::Current().GetClock().TimeScale(); }
 
   MainMenuManager* menu = nullptr;
@@ -72,10 +59,10 @@ TEST_F(BattleSceneTest, GoesOnAfterTheMenuAsItWasBefore) {
 TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   const SceneObject& camera = Camera::Main(hud->GetScene())->GameObject();
   Press("C");
-  Run(3);
+  PlayFor(3);
   EXPECT_GT(camera.at.x, 0);  // the enemy lies to the right
   Press("Z");
-  Run(3);
+  PlayFor(3);
   EXPECT_LT(camera.at.x, 0);
 
   const auto isAnyPlaceLit = [] {

@@ -2,13 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/camera.h"
-#include "engine/input.h"
-#include "engine/scenes.h"
 #include "engine/screen.h"
-#include "engine/script.h"
 #include "engine/ui/keys.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/text_input.h"
+#include "player.h"
 
 namespace warfleet::ui {
 namespace {
@@ -40,14 +38,8 @@ class WidgetsTest : public testing::Test {
   void Play(std::string_view text) {
     InputScript script(text);
     script.findObject = [](const std::string& name) { return std::optional(Rect::Of(Find(name)).OnScreen().Centre()); };
-    Input& input = Input::Current();
-    const int frames = static_cast<int>(script.Length() * 60) + 60;
-    for (int i = 0; i < frames; ++i) {
-      script.Run(i / 60.0, input);
-      input.router->Route(input.changes);
-      Scenes::Current().Frame(1.0 / 60);
-      input.EndFrame();
-    }
+    const double length = script.Length();
+    PlayFor(length + 1, std::move(script));
   }
 };
 

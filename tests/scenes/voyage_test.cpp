@@ -4,15 +4,11 @@
 #include "battle/hulls/cruiser.h"
 #include "battle/scene/battle_scene_god.h"
 #include "core/i_scene_navigator.h"
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/input.h"
 #include "engine/log.h"
-#include "engine/scenes.h"
 #include "engine/screen.h"
-#include "engine/script.h"
 #include "engine/ui/rect.h"
+#include "player.h"
 #include "tutorial/tutorial.h"
 
 namespace warfleet::scenes {
@@ -22,9 +18,7 @@ class VoyageTest : public testing::Test {
  protected:
   explicit VoyageTest(bool isFirst = false) {
     Screen::Current() = {};
-    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();  // what the last voyage saved
-    data::ApplicationModelProvider::Reset();
-    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Campaign;
+    BeginAnew().Mode = GameMode::Campaign;
     if (!isFirst) {
       Game().HasAttemptedTutorial = true;
       Game().AddCompletedLevel({1, Difficulty::Normal});
@@ -40,15 +34,6 @@ class VoyageTest : public testing::Test {
   }
 
   static data::GameModel& Game() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(); }
-  void Run(double seconds, InputScript script = InputScript("")) {
-    Input& input = Input::Current();
-    for (int i = 0; i < seconds * 60; ++i) {
-      script.Run(i / 60.0, input);
-      if (input.router) input.router->Route(input.changes);
-      Scenes::Current().Frame(1.0 / 60);
-      input.EndFrame();
-    }
-  }
   // Waits until something can be pressed, and presses it.
   bool Press(const std::string& path) {
     const size_t slash = path.find('/');
@@ -57,15 +42,15 @@ class VoyageTest : public testing::Test {
       if (object && slash != std::string::npos) object = object->FindChild(path.substr(slash + 1));
       if (object && object->IsActiveInScene() && !Scenes::Current().FindObject("Loading")) {
         const Vector2 at = ui::Rect::Of(*object).OnScreen().Centre();
-        Run(0.5, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
+        PlayFor(0.5, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
         return true;
       }
-      Run(0.5);
+      PlayFor(0.5);
     }
     return false;
   }
   bool Reach(const char* scene) {
-    for (int i = 0; i < 60 && !Scenes::Current().IsLoaded(scene); ++i) Run(0.5);
+    for (int i = 0; i < 60 && !Scenes::Current().IsLoaded(scene); ++i) PlayFor(0.5);
     return Scenes::Current().IsLoaded(scene);
   }
 };
@@ -75,7 +60,7 @@ TEST_F(VoyageTest, LeadsIntoABattleAndHomeWithTheSpoils) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
-  Run(2);
+  PlayFor(2);
   Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
   ASSERT_TRUE(Reach("DestructionScene"));
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
@@ -87,14 +72,14 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
-  Run(2);
+  PlayFor(2);
   const auto opponent = []() -> battle::Cruiser& { return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent(); };
   opponent().TakeDamage(100, nullptr);
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));
-  Run(1);
+  PlayFor(1);
   ASSERT_TRUE(Reach("BattleScene"));
-  Run(2);
+  PlayFor(2);
   EXPECT_EQ(opponent().MaxHealth(), opponent().Health());
   EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
   ASSERT_TRUE(Press("Menu/Open"));
@@ -117,8 +102,8 @@ TEST_F(FirstVoyageTest, LeadsThroughTheTutorialToTheCampaign) {
   EXPECT_EQ("Steps/MainMenu", Scenes::Current().FindFirst<tutorial::Tutorial>()->CurrentStep());
   Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
   ASSERT_TRUE(Reach("DestructionScene"));
-  Run(1);
-  Run(0.5, InputScript("0.1 key Space"));
+  PlayFor(1);
+  PlayFor(0.5, InputScript("0.1 key Space"));
   ASSERT_TRUE(Press("PostBattleScreen/Buttons/Next"));
   ASSERT_TRUE(Press("ChooseDifficultyScreen/Choices/Normal"));
   ASSERT_TRUE(Press("Page/Next"));

@@ -1,24 +1,17 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/variants.h"
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/ui/widgets.h"
+#include "player.h"
 #include "screens/loadout_screen.h"
 
 namespace warfleet::screens {
 
 class LoadoutScreenTest : public testing::Test {
  protected:
-  static data::ApplicationModel& Anew() {
-    data::ApplicationModelProvider::Reset();
-    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();
-    data::ApplicationModelProvider::Reset();
-    return data::ApplicationModelProvider::ApplicationModel();
-  }
-  ~LoadoutScreenTest() override { Anew(); }
+  ~LoadoutScreenTest() override { BeginAnew(); }
 
   InfiniteLoadoutScreenController& Open(ItemType type) {
     Templates::Fill(scene, "ScreensScene");
@@ -31,7 +24,7 @@ class LoadoutScreenTest : public testing::Test {
     return controller;
   }
 
-  data::GameModel& game = Anew().GetDataProvider().GetGameModel();
+  data::GameModel& game = BeginAnew().GetDataProvider().GetGameModel();
   data::Loadout& loadout = *game.PlayerLoadout;
   Scene scene{"Shipyard"};
 };

@@ -1,26 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "core/i_scene_navigator.h"
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/ui/pointer.h"
+#include "player.h"
 
 namespace warfleet::screens {
 
 // The menus as they open after a battle.
 class PostBattleScreenTest : public testing::Test {
  protected:
-  // A new player's game, whatever other tests have left.
-  static data::ApplicationModel& Anew() {
-    data::ApplicationModelProvider::Reset();
-    data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();
-    data::ApplicationModelProvider::Reset();
-    return data::ApplicationModelProvider::ApplicationModel();
-  }
-  ~PostBattleScreenTest() override { Anew(); }
+  ~PostBattleScreenTest() override { BeginAnew(); }
 
   void OpenAfter(GameMode mode, int level, bool wasVictory) {
     application.Mode = mode;
@@ -34,7 +26,7 @@ class PostBattleScreenTest : public testing::Test {
   }
   bool IsShown(const char* child) const { return screen->Child(child).IsActiveInScene(); }
 
-  data::ApplicationModel& application = Anew();
+  data::ApplicationModel& application = BeginAnew();
   data::GameModel& game = application.GetDataProvider().GetGameModel();
   Scene scene{"PostBattle"};
   SceneObject* screen = nullptr;

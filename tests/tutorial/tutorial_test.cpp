@@ -3,15 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "battle/scene/battle_scene_god.h"
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/input.h"
 #include "engine/log.h"
-#include "engine/scenes.h"
 #include "engine/screen.h"
-#include "engine/script.h"
 #include "engine/ui/rect.h"
+#include "player.h"
 
 namespace warfleet::tutorial {
 namespace {
@@ -41,15 +37,6 @@ class TutorialTest : public testing::Test {
     }
     return std::nullopt;
   }
-  static void Play(InputScript script, double seconds) {
-    Input& input = Input::Current();
-    for (int i = 0; i < seconds * 60; ++i) {
-      script.Run(i / 60.0, input);
-      input.router->Route(input.changes);
-      Scenes::Current().Frame(1.0 / 60);
-      input.EndFrame();
-    }
-  }
 
   Tutorial* tutorial = nullptr;
 };
@@ -63,7 +50,7 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
     last = tutorial->CurrentStep();
     std::optional<Vector2> place = ButtonAt({"Explanation/Ok", "Explanation/Done", "Menu/Menu/Buttons/Resume"});
     if (!place) place = tutorial->PlaceToPress();
-    Play(InputScript(place ? "0.1 click " + std::to_string(place->x) + " " + std::to_string(place->y) : ""), 0.7);
+    PlayFor(0.7, InputScript(place ? "0.1 click " + std::to_string(place->x) + " " + std::to_string(place->y) : ""));
   }
   EXPECT_TRUE(tutorial->IsCompleted()) << "stuck at " << tutorial->CurrentStep();
   EXPECT_TRUE(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().HasAttemptedTutorial);

@@ -112,8 +112,8 @@ void LaserEmitter::DisposeManagedState() {
 
 void LaserCooldownEffect::AddFields(Fields& fields) {
   fields.Add("laserStoppedDebounceTimeInS", laserStoppedDebounceTimeInS);
-  fields.Add("flap", _flap).Child("Flap").Optional();
-  fields.Add("overheatingSmoke", _overheatingSmoke).Child("SmokeDischarge");
+  fields.Add("flap", _flap).Child("Tube/Flap").Optional();
+  fields.Add("overheatingSmoke", _overheatingSmoke).Child("Tube/SmokeDischarge");
 }
 
 void LaserCooldownEffect::Initialise(LaserEmitter& laserEmitter) {

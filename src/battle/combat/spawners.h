@@ -84,19 +84,13 @@ class BombSpawner final : public ProjectileSpawner {
 };
 
 // Rockets and missiles leave slowly and gather speed.
-class RocketSpawner final : public ProjectileSpawner {
- public:
-  ProjectileController* SpawnRocket(float angleInDegrees, bool isSourceMirrored, ITarget& target, ITargetFilter& targetFilter) {
-    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target, &targetFilter);
-  }
-};
-
-class MissileSpawner final : public ProjectileSpawner {
+class MissileSpawner : public ProjectileSpawner {
  public:
   ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITarget& target, ITargetFilter& targetFilter) {
     return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target, &targetFilter);
   }
 };
+class RocketSpawner final : public MissileSpawner {};
 
 class SmartMissileSpawner final : public ProjectileSpawner {
  public:

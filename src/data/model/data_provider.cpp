@@ -54,11 +54,11 @@ Task<> DataProvider::CloudSave() {
     co_return;
   }
   try {
-    const SaveGameModel record(*_gameModel);  // goes nowhere until there is a service
+    const SaveGameModel record(*_gameModel);
+    log::Message("No service keeps saved games yet: this one stays here.");
   } catch (const std::exception& exception) {
     log::Error(std::string("CloudSave Error: ") + exception.what());
   }
-  log::Message("Cloud saved.");
 }
 
 // No service has a game of this player, so the one here holds, and with it the balances that it has.

@@ -138,7 +138,7 @@ void AircraftController::ShowFrame(float) {
 void AircraftController::ShowSprite(size_t index) {
   if (_spriteRenderer->sprite == _sprites[index]) return;
   _spriteRenderer->sprite = _sprites[index];
-  const float share = std::sin(static_cast<float>(index) / (_sprites.size() - 1) * Pi / 2);
+  const float share = std::sin(static_cast<float>(index) / std::max<size_t>(1, _sprites.size() - 1) * Pi / 2);
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * share;
 }
 

@@ -152,20 +152,6 @@ void MissileBarrelController::Fire(float angleInDegrees) {
   if (CurrentTarget()) spawner.SpawnMissile(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
 }
 
-void RocketBarrelController::StaticInitialise() {
-  _rocketSpawners = FindSpawners<RocketSpawner>(GameObject());
-  BarrelController::StaticInitialise();
-}
-Vector2 RocketBarrelController::ProjectileSpawnerPosition() const { return Middle(_rocketSpawners)->GameObject().WorldPosition(); }
-void RocketBarrelController::OnInitialised(const BarrelControllerArgs& args) {
-  for (RocketSpawner* spawner : _rocketSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
-}
-void RocketBarrelController::Fire(float angleInDegrees) {
-  RocketSpawner& spawner = *_rocketSpawners[_next];
-  _next = (_next + 1) % _rocketSpawners.size();
-  if (CurrentTarget()) spawner.SpawnRocket(angleInDegrees, IsSourceMirrored(), *CurrentTarget(), Args().TargetFilter);
-}
-
 void SamSiteBarrelController::StaticInitialise() {
   _missileSpawner = FindSpawners<MissileSpawner>(GameObject()).front();
   BarrelController::StaticInitialise();

@@ -120,7 +120,7 @@ class DeferredTurretBarrelController : public ShellTurretBarrelController {
 class BroadsidesTurretBarrelController final : public DeferredTurretBarrelController {};
 
 // One tube after the other.
-class MissileBarrelController final : public BarrelController {
+class MissileBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;
   Vector2 ProjectileSpawnerPosition() const override;
@@ -134,21 +134,7 @@ class MissileBarrelController final : public BarrelController {
   std::vector<MissileSpawner*> _missileSpawners;
   size_t _next = 0;
 };
-
-class RocketBarrelController final : public BarrelController {
- public:
-  void StaticInitialise() override;
-  Vector2 ProjectileSpawnerPosition() const override;
-
- protected:
-  void OnInitialised(const BarrelControllerArgs& args) override;
-  void Fire(float angleInDegrees) override;
-  bool CanFireWithoutTarget() const override { return false; }
-
- private:
-  std::vector<RocketSpawner*> _rocketSpawners;
-  size_t _next = 0;
-};
+class RocketBarrelController final : public MissileBarrelController {};
 
 // Its missiles hit nobody but whom they were sent for.
 class SamSiteBarrelController final : public BarrelController {
