@@ -91,6 +91,8 @@ class NoAuthentication final : public IAuthentication {
   Completion<> SignInAnonymously() override { return NotConnected(); }
   Completion<> SetPlayerName(std::string_view) override { return NotConnected(); }
   void SignOut() override {}
+  void SwitchProfile(std::string_view) override {}
+  Completion<> DeleteAccount() override { return NotConnected(); }
   const Event<>& SignedIn() const override { return _never; }
   const Event<>& SignedOut() const override { return _never; }
   const Event<>& Expired() const override { return _never; }

@@ -38,6 +38,8 @@ class IAuthentication {
   virtual Completion<> SignInAnonymously() = 0;
   virtual Completion<> SetPlayerName(std::string_view name) = 0;
   virtual void SignOut() = 0;
+  virtual void SwitchProfile(std::string_view profile) = 0;  // one of several players of this device; while signed out
+  virtual Completion<> DeleteAccount() = 0;                  // with all that the services know of him
 
   virtual const Event<>& SignedIn() const = 0;
   virtual const Event<>& SignedOut() const = 0;

@@ -1,0 +1,16 @@
+# The contract of game and online service, compiled once. Its headers are heavy: only the sources that speak it include them.
+find_package(Protobuf REQUIRED)
+find_program(GRPC_PLUGIN grpc_cpp_plugin REQUIRED)
+find_package(Threads REQUIRED)
+
+set(contract ${CMAKE_SOURCE_DIR}/src/online/online.proto)
+set(generated ${CMAKE_BINARY_DIR}/generated/online)
+add_custom_command(
+  OUTPUT ${generated}/online.pb.cc ${generated}/online.pb.h ${generated}/online.grpc.pb.cc ${generated}/online.grpc.pb.h
+  COMMAND ${CMAKE_COMMAND} -E make_directory ${generated}
+  COMMAND protobuf::protoc -I ${CMAKE_SOURCE_DIR}/src/online --cpp_out ${generated} --grpc_out ${generated}
+          --plugin=protoc-gen-grpc=${GRPC_PLUGIN} ${contract}
+  DEPENDS ${contract})
+add_library(contract STATIC ${generated}/online.pb.cc ${generated}/online.grpc.pb.cc ${generated}/online.pb.h ${generated}/online.grpc.pb.h)
+target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
+target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)

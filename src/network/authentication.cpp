@@ -1,0 +1,124 @@
+#include "network/authentication.h"
+
+#include <fstream>
+#include <sstream>
+
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/services.h"
+#include "network/records.h"
+
+namespace warfleet::network {
+
+std::string ClientPrefs::GetGuid() {
+  Preferences& preferences = Preferences::Current();
+  std::string guid = preferences.Text("client_guid");
+  if (guid.empty()) {
+    std::ifstream("/proc/sys/kernel/random/uuid") >> guid;
+    preferences.Set("client_guid", guid);
+  }
+  return guid;
+}
+
+std::string ClientPrefs::GetAvailableProfiles() { return Preferences::Current().Text("AvailableProfiles"); }
+void ClientPrefs::SetAvailableProfiles(std::string_view profiles) { Preferences::Current().Set("AvailableProfiles", profiles); }
+float ClientPrefs::GetMasterVolume() { return Preferences::Current().Float("MasterVolume", 0.5f); }
+void ClientPrefs::SetMasterVolume(float volume) { Preferences::Current().Set("MasterVolume", volume); }
+float ClientPrefs::GetMusicVolume() { return Preferences::Current().Float("MusicVolume", 0.8f); }
+void ClientPrefs::SetMusicVolume(float volume) { Preferences::Current().Set("MusicVolume", volume); }
+
+const std::string& ProfileManager::Profile() {
+  if (!_profile) _profile = GetProfile();
+  return *_profile;
+}
+
+void ProfileManager::SetProfile(std::string profile) {
+  _profile = std::move(profile);
+  _profileChanged.Raise();
+}
+
+std::string ProfileManager::GetProfile() {
+  std::ifstream arguments("/proc/self/cmdline");
+  for (std::string argument; std::getline(arguments, argument, '\0');) {
+    if (argument != "-AuthProfile") continue;
+    std::getline(arguments, argument, '\0');
+    return arguments ? argument : "";
+  }
+  return {};
+}
+
+const std::vector<std::string>& ProfileManager::AvailableProfiles() {
+  if (!_availableProfiles) {
+    _availableProfiles.emplace();
+    std::istringstream stored(ClientPrefs::GetAvailableProfiles());
+    for (std::string profile; std::getline(stored, profile, ',');) {
+      if (!profile.empty()) _availableProfiles->push_back(profile);
+    }
+  }
+  return *_availableProfiles;
+}
+
+void ProfileManager::CreateProfile(std::string profile) {
+  AvailableProfiles();
+  _availableProfiles->push_back(std::move(profile));
+  SaveProfiles();
+}
+
+void ProfileManager::DeleteProfile(std::string_view profile) {
+  AvailableProfiles();
+  const auto found = std::find(_availableProfiles->begin(), _availableProfiles->end(), profile);
+  if (found != _availableProfiles->end()) _availableProfiles->erase(found);
+  SaveProfiles();
+}
+
+void ProfileManager::SaveProfiles() const {
+  std::string stored;
+  for (const std::string& profile : *_availableProfiles) stored += profile + ",";
+  ClientPrefs::SetAvailableProfiles(stored);
+}
+
+void AuthenticationServiceFacade::Publish(const std::exception& failure) {
+  _onlineServiceErrorMessagePublisher->Publish({"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
+}
+
+// The service said no, rather than nothing.
+static bool IsRefusal(const std::exception& failure) {
+  const auto* const error = dynamic_cast<const ServiceError*>(&failure);
+  return error && error->kind != ServiceError::Kind::Unreachable && error->kind != ServiceError::Kind::TimedOut;
+}
+
+Task<bool> AuthenticationServiceFacade::EnsurePlayerIsAuthorized() {
+  if (_authentication.IsSignedIn()) co_return true;
+  try {
+    co_await _authentication.SignInAnonymously();
+  } catch (const std::exception& failure) {
+    log::Message(std::string("Reason ---> ") + failure.what());
+    Publish(failure);
+    if (!IsRefusal(failure)) throw;
+    co_return false;
+  }
+  co_return true;
+}
+
+Task<> AuthenticationServiceFacade::SwitchProfileAndReSignInAsync(std::string profile) {
+  try {
+    if (_authentication.IsSignedIn()) _authentication.SignOut();
+    _authentication.SwitchProfile(profile);
+    co_await _authentication.SignInAnonymously();
+  } catch (const std::exception& failure) {
+    Publish(failure);
+    throw;
+  }
+}
+
+Task<> AuthenticationServiceFacade::InitializeAndSignInAsync() {
+  if (_authentication.IsSignedIn()) co_return;
+  try {
+    co_await _authentication.SignInAnonymously();
+  } catch (const std::exception& failure) {
+    Publish(failure);
+    throw;
+  }
+}
+
+}  // namespace warfleet::network

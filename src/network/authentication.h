@@ -1,0 +1,65 @@
+// Who plays on this device: the profile, the client's own number, and signing in before a match.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/event.h"
+#include "engine/task.h"
+#include "network/message_channels.h"
+
+namespace warfleet {
+class IAuthentication;
+}
+
+namespace warfleet::network {
+
+// What the preferences remember of networked play.
+struct ClientPrefs {
+  static std::string GetGuid();  // made at the first time
+  static std::string GetAvailableProfiles();
+  static void SetAvailableProfiles(std::string_view profiles);
+  static float GetMasterVolume();
+  static void SetMasterVolume(float volume);
+  static float GetMusicVolume();
+  static void SetMusicVolume(float volume);
+};
+
+// A profile tells several players on one device apart. It comes from the command line: "-AuthProfile Ann".
+class ProfileManager {
+ public:
+  const std::string& Profile();
+  void SetProfile(std::string profile);
+  static std::string GetProfile();
+  const Event<>& OnProfileChanged() const { return _profileChanged; }
+
+  const std::vector<std::string>& AvailableProfiles();
+  void CreateProfile(std::string profile);
+  void DeleteProfile(std::string_view profile);
+
+ private:
+  void SaveProfiles() const;
+  std::optional<std::string> _profile;
+  std::optional<std::vector<std::string>> _availableProfiles;
+  Event<> _profileChanged;
+};
+
+// Signs the player in, and says on the service-error channel when that fails.
+class AuthenticationServiceFacade : public TaskOwner {
+ public:
+  AuthenticationServiceFacade(IAuthentication& authentication, std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
+      : _authentication(authentication), _onlineServiceErrorMessagePublisher(std::move(errors)) {}
+
+  Task<bool> EnsurePlayerIsAuthorized();  // false: refused, and published
+  Task<> SwitchProfileAndReSignInAsync(std::string profile);
+  Task<> InitializeAndSignInAsync();
+
+ private:
+  void Publish(const std::exception& failure);
+  IAuthentication& _authentication;
+  const std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> _onlineServiceErrorMessagePublisher;
+};
+
+}  // namespace warfleet::network

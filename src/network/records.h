@@ -1,0 +1,102 @@
+// What the online service tells the game, as the game's own records.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace warfleet::network {
+
+// A call that the service refused, that came too late, or that never reached it.
+class ServiceError : public std::runtime_error {
+ public:
+  enum class Kind { Refused, NotSignedIn, TooMany, TimedOut, Unreachable, Failed };
+  ServiceError(Kind kind, int reason, const std::string& message) : std::runtime_error(message), kind(kind), Reason(reason) {}
+
+  // The reasons of the lobbies.
+  static constexpr int Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003, LobbyFull = 16004,
+                       NoOpenLobbies = 16006, Unauthorized = 16401, NotPermitted = 16403, RequestTimedOut = 16408,
+                       RateLimit = 16429, ServiceFailure = 16500;
+  const Kind kind;
+  const int Reason;  // 0: none that is known
+};
+
+enum class Visibility { Public, Member, Private };
+// By which queries find and order lobbies: texts and numbers.
+enum class DataIndex { None = 0, S1 = 1, S2, S3, S4, S5, N1 = 11, N2, N3, N4, N5 };
+
+struct DataEntry {
+  std::optional<std::string> Value;
+  network::Visibility Visibility = network::Visibility::Public;
+  DataIndex Index = DataIndex::None;
+  bool operator==(const DataEntry&) const = default;
+};
+using DataMap = std::map<std::string, DataEntry, std::less<>>;
+
+struct LobbyPlayer {
+  std::string Id;
+  DataMap Data;
+  std::string AllocationId;
+  std::string ConnectionInfo;
+};
+
+struct Lobby {
+  std::string Id;
+  std::string LobbyCode;
+  std::string Name;
+  int MaxPlayers = 0;
+  bool IsPrivate = false;
+  bool IsLocked = false;
+  std::string HostId;
+  int64_t Created = 0;               // ms since 1970
+  std::vector<LobbyPlayer> Players;  // in the order of joining
+  DataMap Data;
+
+  // Nothing when there is no such entry, or it has no value.
+  std::optional<std::string> ValueOf(std::string_view key) const {
+    const auto found = Data.find(key);
+    return found == Data.end() ? std::nullopt : found->second.Value;
+  }
+};
+
+// What is not given stays as it is; data is merged key by key.
+struct LobbyChange {
+  std::optional<std::string> Name;
+  std::optional<int> MaxPlayers;
+  std::optional<bool> IsPrivate;
+  std::optional<bool> IsLocked;
+  DataMap Data;
+};
+
+struct LobbyOrder {
+  DataIndex Index = DataIndex::None;  // none: by the time of creation
+  bool IsAscending = false;
+};
+
+struct LobbyQuery {
+  int Count = 16;
+  int AvailableSlots = 0;  // 0: any number of free places
+  std::vector<LobbyOrder> Orders;
+};
+
+// A place at the relay for one match: the host's, or that of a guest who has its code.
+struct Allocation {
+  std::string AllocationId;
+  std::string Region;
+  std::string Address;  // of the process that carries it
+  std::string JoinCode;
+  std::string Key;  // the right to take part: a secret
+  std::string ConnectionData;
+  std::string HostConnectionData;
+};
+
+struct LatencyResult {
+  std::string Region;
+  int AverageLatencyMs = 0;
+  float Loss = 0;  // 0 to 1
+};
+
+}  // namespace warfleet::network

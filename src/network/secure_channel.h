@@ -1,0 +1,14 @@
+// A way to a process of the online service. Only sources that speak the contract include this: gRPC's headers are heavy.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include <grpcpp/grpcpp.h>
+
+namespace warfleet::network {
+
+// Encrypted, but for a service on this machine that has no certificate.
+std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate);
+
+}  // namespace warfleet::network
