@@ -21,3 +21,12 @@ endif()
 # The standard headers that nearly every source needs, compiled once.
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
 target_precompile_headers(standard_headers PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h)
+
+# Two checkouts make different files of the same headers, so ccache is told what they hold, and the commands name no folder:
+# otherwise nothing is shared.
+file(READ ${CMAKE_SOURCE_DIR}/src/engine/standard.h STANDARD_HEADERS)
+string(SHA256 STANDARD_HEADERS_SUM
+       "${STANDARD_HEADERS} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}")
+file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/standard_headers.dir/cmake_pch.hxx.pch.sum ${STANDARD_HEADERS_SUM})
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/standard.h)
+set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
