@@ -21,13 +21,12 @@ ExplosionPoolProvider* MakeExplosionPoolProvider(Scene& scene, IPrefabFactory& p
 ShipDeathPoolProvider* MakeShipDeathPoolProvider(Scene& scene, IPrefabFactory& prefabFactory);
 ProjectilePoolProvider* MakeProjectilePoolProvider(Scene& scene, IFactoryProvider& factoryProvider);
 
-// What the player may choose, and who of both cruisers listens to it.
-struct UserChosenTargets {
+// The target that a side's player has chosen, and what tells his cruiser of it.
+struct UserChosenTarget {
   IUserChosenTargetHelper& helper;
-  IRankedTargetTracker& playerTracker;
-  IRankedTargetTracker& opponentTracker;
+  IRankedTargetTracker& tracker;
 };
-UserChosenTargets MakeUserChosenTargets(IFactoryProvider& factoryProvider, ITargetIndicator* targetIndicator = nullptr);
+UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer, ITargetIndicator* targetIndicator = nullptr);
 
 // Turrets.
 ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);

@@ -8,6 +8,7 @@
 #include "battle/hulls/fog.h"
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
+#include "battle/player_commands.h"
 #include "battle/prefab_factory.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
@@ -43,8 +44,14 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
 
   ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent, *_factoryProvider) : scene.Make<DummyCameraFocuser>();
-  const UserChosenTargets chosen = MakeUserChosenTargets(*_factoryProvider, setup.targetIndicator);
-  _userChosenTargetHelper = &chosen.helper;
+  if (!_opponent->IsCruiser()) std::erase(_context->rules.Of(Faction::Blues).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
+
+  ISoundFactoryProvider& sound = _factoryProvider->Sound();
+  const UserChosenTarget playersTarget = MakeUserChosenTarget(scene, sound.PrioritisedSoundPlayer(), setup.targetIndicator);
+  const UserChosenTarget opponentsTarget = MakeUserChosenTarget(scene, sound.DummySoundPlayer());
+  _userChosenTargetHelper = &playersTarget.helper;
+  IPlayerCommands& playersCommands = scene.Make<PlayerCommands>(*_player, playersTarget.helper);
+  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(playersCommands);
   const bool isTutorial = setup.rules.mode == GameMode::Tutorial;
   ICruiserHelper& playerHelper = isTutorial ? static_cast<ICruiserHelper&>(scene.Make<TutorialPlayerCruiserHelper>(uiManager))
                                             : scene.Make<PlayerCruiserHelper>(uiManager, camera);
@@ -65,9 +72,9 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                     .RepairsHull = true,
                                     .FogStrength = FogStrength::Weak,
                                     .BuildProgressCalculator = speedOf(Faction::Blues),
-                                    .UserChosenTargetTracker = chosen.playerTracker,
-                                    .BuildingDoubleClickHandler = scene.Make<PlayerBuildingDoubleClickHandler>(),
-                                    .CruiserDoubleClickHandler = scene.Make<PlayerCruiserDoubleClickHandler>(),
+                                    .UserChosenTargetTracker = playersTarget.tracker,
+                                    .Commands = playersCommands,
+                                    .DoubleClickHandler = doubleClickHandler,
                                     .Helper = playerHelper});
   cruiserFactory.InitialiseCruiser(*_opponent, *_player,
                                    {.Faction = Faction::Reds,
@@ -75,9 +82,9 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
                                     .RepairsHull = false,
                                     .FogStrength = FogStrength::Strong,
                                     .BuildProgressCalculator = speedOf(Faction::Reds),
-                                    .UserChosenTargetTracker = chosen.opponentTracker,
-                                    .BuildingDoubleClickHandler = scene.Make<AIBuildingDoubleClickHandler>(chosen.helper),
-                                    .CruiserDoubleClickHandler = scene.Make<AICruiserDoubleClickHandler>(chosen.helper),
+                                    .UserChosenTargetTracker = opponentsTarget.tracker,
+                                    .Commands = scene.Make<PlayerCommands>(*_opponent, opponentsTarget.helper),
+                                    .DoubleClickHandler = doubleClickHandler,
                                     .Helper = opponentHelper});
   scene.Make<CruiserDeathManager>(*_player, *_opponent, setup.rules);
 }

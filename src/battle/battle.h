@@ -15,6 +15,7 @@ namespace warfleet::battle {
 
 class FactoryProvider;
 class IBuildSpeedController;
+class IUserChosenTargetHelper;
 class ITargetIndicator;
 
 struct BattleSetup {
@@ -43,6 +44,8 @@ class Battle final {
   Cruiser& Opponent() const { return *_opponent; }
   Cruiser& Of(Faction faction) const { return faction == Faction::Blues ? *_player : *_opponent; }
   IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds.at(faction); }  // only in the tutorial
+  // For all that a side's player orders: taps, the display, and what another device asks for.
+  IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
   IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }
 
  private:

@@ -8,6 +8,7 @@
 
 #include "battle/buildables/i_target.h"
 #include "core/game_kinds.h"
+#include "data/content/prefab_keys.h"
 
 namespace warfleet {
 class Clock;
@@ -31,6 +32,8 @@ class IBuildableWrapper;
 
 // Set up once for each side before the battle begins.
 struct SideRules {
+  std::vector<data::BuildingKey> buildings;  // what its player may order
+  std::vector<data::UnitKey> units;
   float buildSpeedMultiplier = 2;         // of the calculator that the side's cruiser builds with
   std::map<std::string, int> variants;    // which variant each building and unit gets, by template name
   int bodykit = -1;                       // -1: as drawn
@@ -79,8 +82,8 @@ struct BattleContext {
   IBattleScore& score;
 };
 
-// The one road from the player's interface into the battle. It checks every command: a known template, a free slot that
-// fits, enough drones, an object that still lives. False: nothing was done.
+// The one road from a side's player into the battle: for taps, the display, and another device. It checks every command: a
+// template that the side may build, a free slot that fits, enough drones, an object that still lives. False: nothing was done.
 class IPlayerCommands {
  public:
   virtual ~IPlayerCommands() = default;
@@ -94,7 +97,6 @@ class IPlayerCommands {
   virtual bool PauseUnit(IFactory& factory) = 0;
   virtual bool ResumeUnit(IFactory& factory) = 0;
   virtual bool ToggleChosenTarget(ITarget& target) = 0;
-  virtual void Leave() = 0;
 };
 
 }  // namespace warfleet::battle

@@ -13,6 +13,7 @@
 #include "battle/hulls/slots.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/i_ui_manager.h"
+#include "battle/player_commands.h"
 #include "battle/prefab_factory.h"
 #include "battle/updaters.h"
 #include "core/string_tables.h"
@@ -38,10 +39,9 @@ class NoScore final : public IBattleScore {
   void AddPlayedTime(TargetType, float) override {}
 };
 
-template <class TTarget>
-class NoDoubleClickHandler final : public IDoubleClickHandler<TTarget> {
+class NoDoubleClickHandler final : public IDoubleClickHandler {
  public:
-  void OnDoubleClick(TTarget&) override {}
+  void OnDoubleClick(ITarget&) override {}
 };
 
 class NoCruiserHelper final : public ICruiserHelper {
@@ -125,7 +125,7 @@ void Helper::InitialiseBuilding(Building& building, const BuildableInitialisatio
   auto& slot = _scene.AddObject("StubSlot").Add<Slot>();
   building.Activate({{args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories},
                      slot,
-                     _scene.Make<NoDoubleClickHandler<IBuilding>>()});
+                     _scene.Make<NoDoubleClickHandler>()});
   args.ParentCruiser.Add(building);
 }
 
@@ -168,8 +168,8 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .Helper = _scene.Make<NoCruiserHelper>(),
       .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
       .BuildProgressCalculator = *_buildProgressCalculator,
-      .BuildingDoubleClickHandler = _scene.Make<NoDoubleClickHandler<IBuilding>>(),
-      .CruiserDoubleClickHandler = _scene.Make<NoDoubleClickHandler<ICruiser>>(),
+      .Commands = _scene.Make<PlayerCommands>(cruiser, MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper),
+      .DoubleClickHandler = _scene.Make<NoDoubleClickHandler>(),
       .HasActiveDrones = _factoryProvider->DroneMonitor().PlayerCruiserHasActiveDrones(),
   });
 }

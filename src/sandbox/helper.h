@@ -96,6 +96,7 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::ISlotNumProvider& SlotNumProvider() const override { Refuse(); }
   battle::IRepairManager& RepairManager() const override { Refuse(); }
   battle::ICruiserSpecificFactories& CruiserSpecificFactories() const override { Refuse(); }
+  battle::IPlayerCommands& Commands() const override { Refuse(); }
   SceneObject& Fog() const override { Refuse(); }
   battle::IBuilding& ConstructBuilding(const battle::IBuildableWrapper<battle::IBuilding>&, battle::ISlot&) override { Refuse(); }
   battle::IBuilding& ConstructSelectedBuilding(battle::ISlot&) override { Refuse(); }

@@ -3,14 +3,15 @@
 #include "battle/battle.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
+#include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/build_menu.h"
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_camera.h"
-#include "battle/scene/player_commands.h"
 #include "battle/scene/ui_manager.h"
+#include "core/fetchers.h"
 #include "core/time.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
@@ -39,10 +40,12 @@ struct StillCamera final : IPlayerCruiserFocusHelper {
 class HudTest : public testing::Test {
  protected:
   HudTest() {
-    battle = std::make_unique<Battle>(scene, BattleSetup{.playerHull = data::StaticPrefabKeys::Hulls::Trident,
+    BattleRules rules;
+    rules.Of(Faction::Blues) = RulesOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
+    battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = data::StaticPrefabKeys::Hulls::Trident,
                                                          .opponentHull = data::StaticPrefabKeys::Hulls::Raptor, .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
-    hud->Initialise({*battle, manager, "Nobody", *staticData.InitialGameModel()->PlayerLoadout, staticData, camera, navigationManager, time, [this] { hasLeft = true; }});
+    hud->Initialise({*battle, manager, "Nobody", staticData, camera, navigationManager, time});
     scene.Run(0.1);
   }
 
@@ -66,13 +69,14 @@ class HudTest : public testing::Test {
   static void Click(ISlot& slot) { dynamic_cast<Component&>(slot).OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
   IFactory& BuildFactory(const IPrefabKey& key) {
     ISlot* const slot = battle->Player().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
-    EXPECT_TRUE(hud->Commands().Construct(*slot, Prefab(key)));
+    EXPECT_TRUE(battle->CommandsOf(Faction::Blues).Construct(*slot, Prefab(key)));
     IBuilding& building = *slot->Building().Value();
     for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
     return dynamic_cast<IFactory&>(building);
   }
 
   const data::StaticData staticData;
+  PrefabFetcher prefabFetcher;
   Scene scene{"Hud"};
   TimeWF time{scene.GetClock()};
   StillCamera camera;
@@ -81,7 +85,6 @@ class HudTest : public testing::Test {
   UIManager manager;
   std::unique_ptr<Battle> battle;
   Hud* hud = nullptr;
-  bool hasLeft = false;
 };
 
 TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
@@ -221,7 +224,7 @@ TEST_F(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
 }
 
 TEST_F(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
-  IPlayerCommands& commands = hud->Commands();
+  IPlayerCommands& commands = battle->CommandsOf(Faction::Blues);
   const IBuildableWrapper<IBuilding>& airFactory = Prefab(Buildings::AirFactory);
   ISlotAccessor& slots = battle->Player().SlotAccessor();
   ISlot& deck = *slots.GetFreeSlots(SlotType::Deck)[0];
@@ -239,8 +242,30 @@ TEST_F(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
   EXPECT_TRUE(commands.ToggleChosenTarget(battle->Opponent()));
   EXPECT_TRUE(commands.Demolish(factory));
   EXPECT_FALSE(commands.Demolish(factory));
-  commands.Leave();
-  EXPECT_TRUE(hasLeft);
+}
+
+// They are orders like all others: drones that were lost since the card was pressed are missed by the tap, too.
+TEST_F(HudTest, TapsAndDoubleClicksAreChecked) {
+  Cruiser& mine = battle->Player();
+  Card("AirFactory").TriggerClick();
+  ISlot& slot = *LitSlots()[0];
+  mine.DroneManager().SetNumOfDrones(1);
+  Click(slot);
+  EXPECT_TRUE(slot.IsFree());
+  mine.DroneManager().SetNumOfDrones(4);
+  Click(slot);
+  ASSERT_FALSE(slot.IsFree());
+
+  DoubleClickHandler handler(battle->CommandsOf(Faction::Blues));
+  IBuilding& building = *slot.Building().Value();
+  const int before = building.DroneConsumer()->NumOfDrones();
+  mine.DroneManager().SetNumOfDrones(8);
+  handler.OnDoubleClick(building);
+  EXPECT_NE(before, building.DroneConsumer()->NumOfDrones());
+  handler.OnDoubleClick(battle->Opponent());
+  EXPECT_EQ(&battle->Opponent(), battle->UserChosenTargetHelper().UserChosenTarget());
+  handler.OnDoubleClick(battle->Opponent());
+  EXPECT_EQ(nullptr, battle->UserChosenTargetHelper().UserChosenTarget());
 }
 
 TEST_F(HudTest, OneSpeedIsAlwaysSelected) {

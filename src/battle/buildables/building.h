@@ -43,7 +43,7 @@ class Building : public Buildable, public virtual IBuilding {
   SlotType slotType = SlotType::Deck;
   BuildingCategory category = BuildingCategory::Factory;
 
-  IDoubleClickHandler<IBuilding>* _doubleClickHandler = nullptr;
+  IDoubleClickHandler* _doubleClickHandler = nullptr;
   ISlot* _parentSlot = nullptr;
   SlotSpecification _slotSpecification;
   Vector2 _puzzleRootPoint;

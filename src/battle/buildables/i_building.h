@@ -11,18 +11,15 @@ struct StatVariant;
 
 namespace warfleet::battle {
 
-class IBuilding;
-
-template <class TClickTarget>
 class IDoubleClickHandler {
  public:
   virtual ~IDoubleClickHandler() = default;
-  virtual void OnDoubleClick(TClickTarget& target) = 0;
+  virtual void OnDoubleClick(ITarget& target) = 0;
 };
 
 struct BuildingActivationArgs : BuildableActivationArgs {
   ISlot& ParentSlot;
-  IDoubleClickHandler<IBuilding>& DoubleClickHandler;
+  IDoubleClickHandler& DoubleClickHandler;
 };
 
 class IBuilding : public virtual IBuildable {

@@ -169,11 +169,9 @@ ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& fa
                                                                                userChosenTargetTracker);
 }
 
-UserChosenTargets MakeUserChosenTargets(IFactoryProvider& factoryProvider, ITargetIndicator* targetIndicator) {
-  Scene& scene = factoryProvider.Context().scene;
+UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer, ITargetIndicator* targetIndicator) {
   auto& manager = scene.Make<UserChosenTargetManager>();
-  return {scene.Make<UserChosenTargetHelper>(manager, factoryProvider.Sound().PrioritisedSoundPlayer(), targetIndicator), manager,
-          scene.Make<DummyUserChosenTargetManager>()};
+  return {scene.Make<UserChosenTargetHelper>(manager, soundPlayer, targetIndicator), manager};
 }
 
 }  // namespace warfleet::battle

@@ -97,7 +97,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones);
   ApplyBodykit(rules.Of(args.Faction).bodykit);
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
-  Listen(_clickHandler->DoubleClick(), [this] { _args->CruiserDoubleClickHandler.OnDoubleClick(*this); });
+  Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
 }
 
 void Cruiser::ApplyBodykit(int index) {
@@ -132,7 +132,7 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
   const auto variant = variants.find(building.PrefabName());
   building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variant == variants.end() ? -1 : variant->second},
                      slot,
-                     _args->BuildingDoubleClickHandler});
+                     _args->DoubleClickHandler});
   slot.SetBuilding(&building);
   // A building is made anew for each place, so these subscriptions end with it.
   Listen(building.CompletedBuildable(), [this, &building] { _buildingCompleted.Raise({building}); });

@@ -51,8 +51,8 @@ struct CruiserArgs {
   ICruiserHelper& Helper;
   const ISlotFilter& HighlightableFilter;
   const IBuildProgressCalculator& BuildProgressCalculator;
-  IDoubleClickHandler<IBuilding>& BuildingDoubleClickHandler;
-  IDoubleClickHandler<ICruiser>& CruiserDoubleClickHandler;
+  IPlayerCommands& Commands;
+  IDoubleClickHandler& DoubleClickHandler;
   const ObservableValue<bool>& HasActiveDrones;
 };
 
@@ -102,6 +102,7 @@ class Cruiser : public Target, public virtual ICruiser {
   const IBuildProgressCalculator& BuildProgressCalculator() const override { return _args->BuildProgressCalculator; }
   IFactoryProvider& FactoryProvider() const override { return _args->FactoryProvider; }
   ICruiserSpecificFactories& CruiserSpecificFactories() const override { return _args->CruiserSpecificFactories; }
+  IPlayerCommands& Commands() const override { return _args->Commands; }
   bool IsPlayerCruiser() const override { return Position().x < 0; }
   IBuilding& ConstructSelectedBuilding(ISlot& slot) override;
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }

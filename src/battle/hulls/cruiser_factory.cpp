@@ -58,8 +58,8 @@ void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, 
       .Helper = setup.Helper,
       .HighlightableFilter = _highlightableFilter,
       .BuildProgressCalculator = setup.BuildProgressCalculator,
-      .BuildingDoubleClickHandler = setup.BuildingDoubleClickHandler,
-      .CruiserDoubleClickHandler = setup.CruiserDoubleClickHandler,
+      .Commands = setup.Commands,
+      .DoubleClickHandler = setup.DoubleClickHandler,
       .HasActiveDrones = isPlayer ? droneMonitor.PlayerCruiserHasActiveDrones() : droneMonitor.AICruiserHasActiveDrones(),
   });
 }
@@ -77,23 +77,10 @@ void TutorialPlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding&, ISlo
   _uiManager.HideCurrentlyShownMenu();
 }
 
-static void ToggleRepair(ICruiser& cruiser, const IRepairable& repairable) {
-  cruiser.DroneFocuser().ToggleDroneConsumerFocus(cruiser.RepairManager().GetDroneConsumer(repairable), true);
+void DoubleClickHandler::OnDoubleClick(ITarget& target) {
+  auto* const buildable = dynamic_cast<IBuildable*>(&target);
+  if (buildable && _mine.ToggleDroneFocus(*buildable)) return;
+  if (!_mine.ToggleRepairFocus(target)) _mine.ToggleChosenTarget(target);
 }
-
-void PlayerBuildingDoubleClickHandler::OnDoubleClick(IBuilding& building) {
-  if (building.ToggleDroneConsumerFocusCommand().CanExecute()) {
-    building.ToggleDroneConsumerFocusCommand().Execute();
-  } else if (building.RepairCommand().CanExecute()) {
-    ToggleRepair(building.ParentCruiser(), building);
-  }
-}
-
-void PlayerCruiserDoubleClickHandler::OnDoubleClick(ICruiser& cruiser) {
-  if (cruiser.RepairCommand().CanExecute()) ToggleRepair(cruiser, cruiser);
-}
-
-void AIBuildingDoubleClickHandler::OnDoubleClick(IBuilding& building) { _helper.ToggleChosenTarget(building); }
-void AICruiserDoubleClickHandler::OnDoubleClick(ICruiser& cruiser) { _helper.ToggleChosenTarget(cruiser); }
 
 }  // namespace warfleet::battle

@@ -11,19 +11,17 @@ class IPrefabKey;
 namespace warfleet::battle {
 
 class IRankedTargetTracker;
-class IUserChosenTargetHelper;
 
 // What differs between the two sides, as one record for each.
 struct SideSetup {
   battle::Faction Faction;
   Direction FacingDirection;
-  float X;                        // where its cruiser stands
   bool RepairsHull;
   battle::FogStrength FogStrength;
   const IBuildProgressCalculator& BuildProgressCalculator;
   IRankedTargetTracker& UserChosenTargetTracker;
-  IDoubleClickHandler<IBuilding>& BuildingDoubleClickHandler;
-  IDoubleClickHandler<ICruiser>& CruiserDoubleClickHandler;
+  IPlayerCommands& Commands;
+  IDoubleClickHandler& DoubleClickHandler;
   ICruiserHelper& Helper;
 };
 
@@ -82,29 +80,13 @@ class TutorialAICruiserHelper final : public ICruiserHelper {
 };
 
 // A double click on one's own sends drones to build or repair it; on an enemy's it names everybody's target.
-class PlayerBuildingDoubleClickHandler final : public IDoubleClickHandler<IBuilding> {
+class DoubleClickHandler final : public IDoubleClickHandler {
  public:
-  void OnDoubleClick(IBuilding& building) override;
-};
-class PlayerCruiserDoubleClickHandler final : public IDoubleClickHandler<ICruiser> {
- public:
-  void OnDoubleClick(ICruiser& cruiser) override;
-};
-class AIBuildingDoubleClickHandler final : public IDoubleClickHandler<IBuilding> {
- public:
-  explicit AIBuildingDoubleClickHandler(IUserChosenTargetHelper& helper) : _helper(helper) {}
-  void OnDoubleClick(IBuilding& building) override;
+  explicit DoubleClickHandler(IPlayerCommands& mine) : _mine(mine) {}
+  void OnDoubleClick(ITarget& target) override;
 
  private:
-  IUserChosenTargetHelper& _helper;
-};
-class AICruiserDoubleClickHandler final : public IDoubleClickHandler<ICruiser> {
- public:
-  explicit AICruiserDoubleClickHandler(IUserChosenTargetHelper& helper) : _helper(helper) {}
-  void OnDoubleClick(ICruiser& cruiser) override;
-
- private:
-  IUserChosenTargetHelper& _helper;
+  IPlayerCommands& _mine;
 };
 
 }  // namespace warfleet::battle

@@ -8,6 +8,7 @@
 namespace warfleet::battle {
 
 class CruiserDeathExplosion;
+class IPlayerCommands;
 
 // Where the sea begins.
 constexpr float WaterLine = -1.4f;
@@ -95,6 +96,7 @@ class ICruiser : public virtual ICruiserController,
   virtual const IBuildProgressCalculator& BuildProgressCalculator() const = 0;
   virtual IFactoryProvider& FactoryProvider() const = 0;
   virtual ICruiserSpecificFactories& CruiserSpecificFactories() const = 0;
+  virtual IPlayerCommands& Commands() const = 0;
   virtual bool IsPlayerCruiser() const = 0;  // the one on the left
   virtual IBuilding& ConstructSelectedBuilding(ISlot& slot) = 0;
   virtual void MakeInvincible() = 0;

@@ -97,7 +97,7 @@ void Slot::SetBuilding(IBuilding* building) {
 bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
   const bool isOffered = IsVisible();  // otherwise it is nothing but deck
-  if (isOffered && IsFree() && _parentCruiser->SelectedBuildingPrefab()) _parentCruiser->ConstructSelectedBuilding(*this);
+  if (isOffered) _parentCruiser->Commands().Construct(*this);
   _clicked.Raise();
   return isOffered;
 }

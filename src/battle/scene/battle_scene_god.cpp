@@ -107,12 +107,10 @@ Task<> BattleSceneGod::SetUp() {
   _hud->Initialise({.battle = *_battle,
                     .uiManager = uiManager,
                     .enemyName = place.enemyName,
-                    .playerLoadout = _helper->GetPlayerLoadout(),
                     .staticData = data.GetStaticData(),
                     .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(camera->MainCamera, camera->CameraFocuser, player, isTutorial),
                     .navigationPermitterManager = navigationManager,
-                    .time = time,
-                    .leave = [&completion] { completion.CompleteBattle(false, false); }});
+                    .time = time});
   ShowSky(place);
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time);
   scene.Make<PausableAudioListener>(pause);

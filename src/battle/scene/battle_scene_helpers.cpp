@@ -43,6 +43,24 @@ std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
   return data::TrashTalkProvider(_prefabFetcher, _storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume()->EnemyName;
 }
 
+SideRules RulesOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
+  const size_t mostOfACategory = 5;
+  const auto take = [mostOfACategory](auto& all, const auto& limits) {
+    for (const auto& [category, keys] : limits) all.insert(all.end(), keys.begin(), keys.begin() + std::min(keys.size(), mostOfACategory));
+  };
+  SideRules side;
+  take(side.buildings, loadout.GetBuildLimits());
+  take(side.units, loadout.GetUnitLimits());
+  side.bodykit = loadout.SelectedBodykit;
+  for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
+    side.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(prefabFetcher, key.PrefabName());
+  }
+  for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) {
+    side.variants[key.PrefabName()] = loadout.GetSelectedUnitVariantIndex(prefabFetcher, key.PrefabName());
+  }
+  return side;
+}
+
 BattleRules BattleSceneHelper::Rules() const {
   data::DataProvider& data = _appModel.GetDataProvider();
   const ISettingsManager& settings = data.GetSettingsManager();
@@ -53,16 +71,8 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.difficulty = FindDifficulty();
   rules.isRich = settings.RichMode();
   rules.isTurbo = settings.TurboMode();
-  const data::Loadout& loadout = GetPlayerLoadout();
-  SideRules& player = rules.Of(Faction::Blues);
-  player.buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed;
-  player.bodykit = loadout.SelectedBodykit;
-  for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
-    player.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(_prefabFetcher, key.PrefabName());
-  }
-  for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) {
-    player.variants[key.PrefabName()] = loadout.GetSelectedUnitVariantIndex(_prefabFetcher, key.PrefabName());
-  }
+  rules.Of(Faction::Blues) = RulesOf(GetPlayerLoadout(), _prefabFetcher);
+  rules.Of(Faction::Blues).buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed;
   SideRules& opponent = rules.Of(Faction::Reds);
   opponent.buildSpeedMultiplier = OpponentBuildSpeed();
   opponent.bodykit = data.GetGameModel().ID_Bodykit_AIbot;

@@ -32,6 +32,9 @@ struct BattlePlace {
   bool isSideQuestBackground = false;
 };
 
+// What a loadout brings into battle: the build menu with its variants, and the bodykit.
+SideRules RulesOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher);
+
 class BattleSceneHelper {
  public:
   BattleSceneHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings)

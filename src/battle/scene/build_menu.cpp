@@ -17,25 +17,13 @@ namespace warfleet::battle {
 
 static const RegisterComponents<BuildMenu> registered;
 
-constexpr size_t MostOfACategory = 5;
-
 Buildables PrefabOrganiser::GetBuildables() const {
   const BuildableSorterFactory sorterFactory(_staticData);
   Buildables all;
-  for (const auto& [category, keys] : _playerLoadout.GetBuildLimits()) {
-    auto& buildings = all.buildings[category];
-    for (const data::BuildingKey& key : keys) buildings.push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
-    if (buildings.size() > MostOfACategory) buildings.resize(MostOfACategory);
-    buildings = sorterFactory.CreateBuildingSorter().Sort(buildings);
-  }
-  for (const auto& [category, keys] : _playerLoadout.GetUnitLimits()) {
-    auto& units = all.units[category];
-    for (const data::UnitKey& key : keys) units.push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
-    if (units.size() > MostOfACategory) units.resize(MostOfACategory);
-    units = sorterFactory.CreateUnitSorter().Sort(units);
-  }
-  std::erase_if(all.buildings, [](const auto& entry) { return entry.second.empty(); });
-  std::erase_if(all.units, [](const auto& entry) { return entry.second.empty(); });
+  for (const data::BuildingKey& key : _side.buildings) all.buildings[key.GetBuildingCategory()].push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
+  for (const data::UnitKey& key : _side.units) all.units[key.GetUnitCategory()].push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
+  for (auto& [category, buildings] : all.buildings) buildings = sorterFactory.CreateBuildingSorter().Sort(buildings);
+  for (auto& [category, units] : all.units) units = sorterFactory.CreateUnitSorter().Sort(units);
   return all;
 }
 

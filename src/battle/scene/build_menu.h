@@ -12,7 +12,6 @@ class AudioClip;
 class IPrioritisedSoundPlayer;
 }  // namespace warfleet
 namespace warfleet::data {
-class Loadout;
 class StaticData;
 }  // namespace warfleet::data
 namespace warfleet::ui {
@@ -34,13 +33,13 @@ struct Buildables {
 
 class PrefabOrganiser {
  public:
-  PrefabOrganiser(const data::Loadout& playerLoadout, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
-      : _playerLoadout(playerLoadout), _prefabFactory(prefabFactory), _staticData(staticData) {}
-  // At most five of a category; those without any are left out.
+  PrefabOrganiser(const SideRules& side, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
+      : _side(side), _prefabFactory(prefabFactory), _staticData(staticData) {}
+  // Categories without any are left out.
   Buildables GetBuildables() const;
 
  private:
-  const data::Loadout& _playerLoadout;
+  const SideRules& _side;
   IPrefabFactory& _prefabFactory;
   const data::StaticData& _staticData;
 };

@@ -1,5 +1,6 @@
 #include "battle/scene/buildable_sorters.h"
 
+#include "battle/name_to_key.h"
 #include "data/content/static_data.h"
 
 namespace warfleet::battle {

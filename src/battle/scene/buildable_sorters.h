@@ -4,19 +4,12 @@
 #include <vector>
 
 #include "battle/buildables/i_unit.h"
-#include "data/content/prefab_keys.h"
 
 namespace warfleet::data {
 class StaticData;
 }
 
 namespace warfleet::battle {
-
-// Back from the buildable of a template to its key.
-struct BuildableKeyFactory {
-  static data::BuildingKey CreateBuildingKey(const IBuilding& building) { return {building.Category(), building.PrefabName()}; }
-  static data::UnitKey CreateUnitKey(const IUnit& unit) { return {unit.Category(), unit.PrefabName()}; }
-};
 
 template <class TBuildable>
 class IBuildableSorter {

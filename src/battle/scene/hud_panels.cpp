@@ -11,7 +11,6 @@
 #include "battle/scene/help_labels.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/item_details.h"
-#include "battle/scene/player_commands.h"
 #include "battle/scene/ui_manager.h"
 #include "core/string_tables.h"
 #include "engine/component_type.h"
@@ -118,13 +117,6 @@ UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownI
 
 // ---------------------------------------------------------------- the whole
 
-template <class TCategory, class TWrapper>
-static std::set<const TWrapper*> AllOf(const std::map<TCategory, std::vector<const TWrapper*>>& groups) {
-  std::set<const TWrapper*> all;
-  for (const auto& [category, group] : groups) all.insert(group.begin(), group.end());
-  return all;
-}
-
 Hud::Hud() = default;
 Hud::~Hud() = default;
 
@@ -151,21 +143,16 @@ void Hud::Initialise(const Args& args) {
   ISingleSoundPlayer& uiSoundPlayer = factories.Sound().UISoundPlayer();
   IPrioritisedSoundPlayer& eventSoundPlayer = factories.Sound().PrioritisedSoundPlayer();
 
-  Buildables buildables = PrefabOrganiser(args.playerLoadout, factories.PrefabFactory(), args.staticData).GetBuildables();
-  // Bosses are no targets for a nuke.
-  if (!opponent.IsCruiser()) {
-    std::erase_if(buildables.buildings[BuildingCategory::Ultra], [](const auto* building) { return building->Buildable().PrefabName() == "NukeLauncher"; });
-  }
+  IPlayerCommands& commands = args.battle.CommandsOf(player.GetFaction());
+  const Buildables buildables = PrefabOrganiser(rules.Of(player.GetFaction()), factories.PrefabFactory(), args.staticData).GetBuildables();
   _filters = std::make_unique<HudFilters>(player, isTutorial);
-  _commands = std::make_unique<PlayerCommands>(
-      PlayerCommands::Args{player, args.battle.UserChosenTargetHelper(), AllOf(buildables.buildings), AllOf(buildables.units), args.leave});
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
 
   playerCruiserHealth->Initialise(player, player.Name());
   aiCruiserHealth->Initialise(opponent, args.enemyName);
   drones->Initialise(player.DroneManager(), *_droneManagerMonitor);
   buildMenu->Initialise({.uiManager = args.uiManager,
-                         .commands = *_commands,
+                         .commands = commands,
                          .buildables = buildables,
                          .rules = rules.Of(player.GetFaction()),
                          .filters = _filters->All(),
@@ -173,7 +160,7 @@ void Hud::Initialise(const Args& args) {
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
                          .playerCruiser = player});
-  itemDetails->Initialise({args.uiManager, *_commands, args.battle.UserChosenTargetHelper(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
@@ -191,7 +178,7 @@ void Hud::Initialise(const Args& args) {
     ui::Rect::Of(explanation->GameObject()).SetOffset({0, isHelpShown.Value() ? heightOfLabel : 0});
   });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
-  args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, *_commands});
+  args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }
 
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {

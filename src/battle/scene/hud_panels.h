@@ -13,9 +13,8 @@ class ISingleSoundPlayer;
 class ITime;
 }  // namespace warfleet
 namespace warfleet::data {
-class Loadout;
 class StaticData;
-}  // namespace warfleet::data
+}
 namespace warfleet::ui {
 class Image;
 class Text;
@@ -33,7 +32,6 @@ class HudFilters;
 class IDroneManager;
 class IDroneManagerMonitor;
 class IExplanationPanel;
-class IPlayerCommands;
 class IUIManager;
 class ItemDetailsPanel;
 class NavigationPermitterManager;
@@ -110,12 +108,10 @@ class Hud final : public Component {
     Battle& battle;
     UIManager& uiManager;
     const std::string& enemyName;
-    const data::Loadout& playerLoadout;
     const data::StaticData& staticData;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     NavigationPermitterManager& navigationPermitterManager;
     ITime& time;
-    std::function<void()> leave;  // what the player's wish to leave does
   };
   Hud();
   ~Hud() override;
@@ -124,7 +120,6 @@ class Hud final : public Component {
   // For those who are new to it.
   void GiveHints(UIManager& uiManager, const Event<>& gameEnded);
 
-  IPlayerCommands& Commands() const { return *_commands; }
   HudFilters& Filters() const { return *_filters; }
   const IDroneManagerMonitor& DroneMonitor() const { return *_droneManagerMonitor; }
   IHighlightable& PlayerCruiserHealthBar() const;
@@ -147,7 +142,6 @@ class Hud final : public Component {
   HelpLabels* helpLabels = nullptr;
 
   std::unique_ptr<HudFilters> _filters;
-  std::unique_ptr<IPlayerCommands> _commands;
   std::unique_ptr<HelpLabelManager> _helpLabelManager;
   Battle* _battle = nullptr;
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;

@@ -1,8 +1,5 @@
-// Carries out what the player asks for, after looking whether it can be done.
+// Carries out what a side's player asks for, after looking whether it can be done.
 #pragma once
-
-#include <functional>
-#include <set>
 
 #include "battle/battle_context.h"
 
@@ -12,15 +9,8 @@ class IUserChosenTargetHelper;
 
 class PlayerCommands final : public IPlayerCommands {
  public:
-  struct Args {
-    ICruiser& cruiser;
-    IUserChosenTargetHelper& userChosenTargetHelper;
-    // All that may be built.
-    std::set<const IBuildableWrapper<IBuilding>*> buildings;
-    std::set<const IBuildableWrapper<IUnit>*> units;
-    std::function<void()> leave;
-  };
-  explicit PlayerCommands(Args args) : _args(std::move(args)) {}
+  PlayerCommands(ICruiser& cruiser, IUserChosenTargetHelper& userChosenTargetHelper)
+      : _cruiser(cruiser), _userChosenTargetHelper(userChosenTargetHelper) {}
 
   bool SelectBuilding(const IBuildableWrapper<IBuilding>& building) override;
   bool Construct(ISlot& slot) override;
@@ -32,12 +22,14 @@ class PlayerCommands final : public IPlayerCommands {
   bool PauseUnit(IFactory& factory) override;
   bool ResumeUnit(IFactory& factory) override;
   bool ToggleChosenTarget(ITarget& target) override;
-  void Leave() override { _args.leave(); }
 
  private:
   bool IsMine(const ITarget& target) const;
-  bool CanBuild(const IBuildable& buildable) const;
-  const Args _args;
+  bool HasDronesFor(const IBuildable& buildable) const;
+  const BattleRules& Rules() const;
+  const SideRules& Side() const;
+  ICruiser& _cruiser;
+  IUserChosenTargetHelper& _userChosenTargetHelper;
 };
 
 }  // namespace warfleet::battle

@@ -1,39 +1,49 @@
-#include "battle/scene/player_commands.h"
+#include "battle/player_commands.h"
 
 #include "battle/buildables/target.h"
 #include "battle/buildables/variants.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/name_to_key.h"
 #include "core/commands.h"
 
 namespace warfleet::battle {
 
 bool PlayerCommands::IsMine(const ITarget& target) const {
-  return _args.cruiser.IsAlive() && !target.IsDestroyed() && target.IsInScene() && target.GetFaction() == _args.cruiser.GetFaction();
+  return _cruiser.IsAlive() && !target.IsDestroyed() && target.IsInScene() && target.GetFaction() == _cruiser.GetFaction();
 }
 
-bool PlayerCommands::CanBuild(const IBuildable& buildable) const {
-  const Variant* const variant = ChosenVariant(_args.cruiser.FactoryProvider().Context().rules.Of(_args.cruiser.GetFaction()), buildable);
+const BattleRules& PlayerCommands::Rules() const { return _cruiser.FactoryProvider().Context().rules; }
+const SideRules& PlayerCommands::Side() const { return Rules().Of(_cruiser.GetFaction()); }
+
+bool PlayerCommands::HasDronesFor(const IBuildable& buildable) const {
+  const Variant* const variant = ChosenVariant(Side(), buildable);
   const int drones = buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0);
-  return _args.cruiser.IsAlive() && _args.cruiser.DroneManager().CanSupportDroneConsumer(drones);
+  return _cruiser.IsAlive() && _cruiser.DroneManager().CanSupportDroneConsumer(drones);
+}
+
+template <class TKey>
+static bool IsAmong(const std::vector<TKey>& keys, const TKey& key) {
+  return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
 bool PlayerCommands::SelectBuilding(const IBuildableWrapper<IBuilding>& building) {
-  if (!_args.buildings.contains(&building) || !CanBuild(building.Buildable())) return false;
-  _args.cruiser.SetSelectedBuildingPrefab(&building);
+  const data::BuildingKey key = BuildableKeyFactory::CreateBuildingKey(building.Buildable());
+  if (!IsAmong(Side().buildings, key) || !HasDronesFor(building.Buildable())) return false;
+  _cruiser.SetSelectedBuildingPrefab(&building);
   return true;
 }
 
 bool PlayerCommands::Construct(ISlot& slot) {
-  const IBuildableWrapper<IBuilding>* const selected = _args.cruiser.SelectedBuildingPrefab();
+  const IBuildableWrapper<IBuilding>* const selected = _cruiser.SelectedBuildingPrefab();
   return selected && Construct(slot, *selected);
 }
 
 bool PlayerCommands::Construct(ISlot& slot, const IBuildableWrapper<IBuilding>& building) {
-  const std::vector<ISlot*>& slots = _args.cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
+  const std::vector<ISlot*>& slots = _cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   if (!slot.IsFree() || std::find(slots.begin(), slots.end(), &slot) == slots.end() || !SelectBuilding(building)) return false;
-  _args.cruiser.ConstructSelectedBuilding(slot);
+  _cruiser.ConstructSelectedBuilding(slot);
   return true;
 }
 
@@ -52,13 +62,14 @@ bool PlayerCommands::ToggleDroneFocus(IBuildable& buildable) {
 bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
   const ITarget* const target = dynamic_cast<const ITarget*>(&repairable);
   if (!target || !IsMine(*target) || !repairable.RepairCommand().CanExecute()) return false;
-  _args.cruiser.DroneFocuser().ToggleDroneConsumerFocus(_args.cruiser.RepairManager().GetDroneConsumer(repairable), true);
+  _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable), true);
   return true;
 }
 
 bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>& unit) {
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
-  if (!_args.units.contains(&unit) || unit.Buildable().Category() != factory.GetUnitCategory() || !CanBuild(unit.Buildable())) return false;
+  const data::UnitKey key = BuildableKeyFactory::CreateUnitKey(unit.Buildable());
+  if (!IsAmong(Side().units, key) || key.GetUnitCategory() != factory.GetUnitCategory() || !HasDronesFor(unit.Buildable())) return false;
   factory.StartBuildingUnit(unit);
   return true;
 }
@@ -76,9 +87,10 @@ bool PlayerCommands::ResumeUnit(IFactory& factory) {
 }
 
 bool PlayerCommands::ToggleChosenTarget(ITarget& target) {
-  const bool isEnemy = target.GetFaction() != _args.cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
+  if (Rules().mode == GameMode::Tutorial) return false;
+  const bool isEnemy = target.GetFaction() != _cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
   if (!isEnemy || (target.GetTargetType() != TargetType::Buildings && target.GetTargetType() != TargetType::Cruiser)) return false;
-  _args.userChosenTargetHelper.ToggleChosenTarget(target);
+  _userChosenTargetHelper.ToggleChosenTarget(target);
   return true;
 }
 
