@@ -35,9 +35,10 @@ struct Barrage {
   Barrage() {
     BattleRules rules;
     rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = 500;
+    rules.Of(Faction::Blues).hull = data::StaticPrefabKeys::Hulls::Trident;
+    rules.Of(Faction::Reds).hull = data::StaticPrefabKeys::Hulls::Rockjaw;
     for (int i = 0; i < 3; ++i) {
-      battles.push_back(std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = data::StaticPrefabKeys::Hulls::Trident,
-                                                                    .opponentHull = data::StaticPrefabKeys::Hulls::Rockjaw}));
+      battles.push_back(std::make_unique<Battle>(scene, BattleSetup{.rules = rules}));
       for (const Faction faction : {Faction::Blues, Faction::Reds}) Arm(*battles.back(), battles.back()->Of(faction));
     }
     scene.Run(60);  // the pools are warm

@@ -5,7 +5,6 @@
 #include "battle/combat/i_targeting.h"
 #include "battle/factory_provider.h"
 #include "battle/hulls/cruiser_deaths.h"
-#include "battle/hulls/fog.h"
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
 #include "battle/player_commands.h"
@@ -21,7 +20,7 @@ namespace {
 
 class NoScore final : public IBattleScore {
  public:
-  void AddDeadBuildable(TargetType, int) override {}
+  void AddDeadBuildable(Faction, TargetType, int) override {}
   void AddPlayedTime(TargetType, float) override {}
 };
 
@@ -31,7 +30,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();
-  _context.reset(new BattleContext{scene, setup.rules, LocalSide(Faction::Blues), *_random, score});
+  _context.reset(new BattleContext{scene, setup.rules, LocalSide(setup.localSide), *_random, score});
 
   const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
@@ -39,57 +38,54 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
 
+  constexpr Faction both[] = {Faction::Blues, Faction::Reds};
+  BattleRules& rules = _context->rules;
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
-  _player = &cruiserFactory.CreateCruiser(setup.playerHull, Faction::Blues);
-  _opponent = &cruiserFactory.CreateCruiser(setup.opponentHull, Faction::Reds);
+  for (const Faction side : both) _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
+  for (const Faction side : both) {
+    if (!Of(Opposite(side)).IsCruiser()) std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
+  }
+  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
 
-  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(*_player, *_opponent, *_factoryProvider) : scene.Make<DummyCameraFocuser>();
-  if (!_opponent->IsCruiser()) std::erase(_context->rules.Of(Faction::Blues).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
-
-  ISoundFactoryProvider& sound = _factoryProvider->Sound();
-  const UserChosenTarget playersTarget = MakeUserChosenTarget(scene, sound.PrioritisedSoundPlayer(), setup.targetIndicator);
-  const UserChosenTarget opponentsTarget = MakeUserChosenTarget(scene, sound.DummySoundPlayer());
-  _userChosenTargetHelper = &playersTarget.helper;
-  IPlayerCommands& playersCommands = scene.Make<PlayerCommands>(*_player, playersTarget.helper);
-  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(playersCommands);
-  const bool isTutorial = setup.rules.mode == GameMode::Tutorial;
-  ICruiserHelper& playerHelper = isTutorial ? static_cast<ICruiserHelper&>(scene.Make<TutorialPlayerCruiserHelper>(uiManager))
-                                            : scene.Make<PlayerCruiserHelper>(uiManager, camera);
-  ICruiserHelper& opponentHelper = isTutorial ? static_cast<ICruiserHelper&>(scene.Make<TutorialAICruiserHelper>()) : scene.Make<AICruiserHelper>(camera);
-  const auto speedOf = [&](Faction faction) -> const IBuildProgressCalculator& {
-    if (isTutorial) {
-      constexpr float normal = 3, fast = 50;
-      auto& speeds = scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), scene.Make<LinearCalculator>(normal), scene.Make<LinearCalculator>(fast));
-      _buildSpeeds[faction] = &speeds;
-      return speeds;
-    }
-    const float speed = setup.rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : setup.rules.Of(faction).buildSpeedMultiplier;
-    return scene.Make<LinearCalculator>(speed);
+  struct Orders {
+    UserChosenTarget target;
+    IPlayerCommands& commands;
   };
-  cruiserFactory.InitialiseCruiser(*_player, *_opponent,
-                                   {.Faction = Faction::Blues,
-                                    .FacingDirection = Direction::Right,
-                                    .RepairsHull = true,
-                                    .FogStrength = FogStrength::Weak,
-                                    .BuildProgressCalculator = speedOf(Faction::Blues),
-                                    .UserChosenTargetTracker = playersTarget.tracker,
-                                    .Commands = playersCommands,
-                                    .DoubleClickHandler = doubleClickHandler,
-                                    .Helper = playerHelper});
-  cruiserFactory.InitialiseCruiser(*_opponent, *_player,
-                                   {.Faction = Faction::Reds,
-                                    .FacingDirection = Direction::Left,
-                                    .RepairsHull = false,
-                                    .FogStrength = FogStrength::Strong,
-                                    .BuildProgressCalculator = speedOf(Faction::Reds),
-                                    .UserChosenTargetTracker = opponentsTarget.tracker,
-                                    .Commands = scene.Make<PlayerCommands>(*_opponent, opponentsTarget.helper),
-                                    .DoubleClickHandler = doubleClickHandler,
-                                    .Helper = opponentHelper});
-  scene.Make<CruiserDeathManager>(*_player, *_opponent, setup.rules);
+  const auto makeOrders = [&](Faction side) -> Orders {
+    const bool isMine = _context->localSide.IsMine(side);
+    ISoundFactoryProvider& sound = _factoryProvider->Sound();
+    const UserChosenTarget target = MakeUserChosenTarget(scene, isMine ? sound.PrioritisedSoundPlayer() : sound.DummySoundPlayer(),
+                                                         isMine ? setup.targetIndicator : nullptr);
+    return {target, isMine && setup.commands ? *setup.commands : scene.Make<PlayerCommands>(Of(side), target.helper)};
+  };
+  const Orders orders[] = {makeOrders(Faction::Blues), makeOrders(Faction::Reds)};
+  const Orders& mine = orders[static_cast<int>(setup.localSide)];
+  _userChosenTargetHelper = &mine.target.helper;
+  IDoubleClickHandler& doubleClickHandler = scene.Make<DoubleClickHandler>(mine.commands);
+  for (const Faction side : both) {
+    const Orders& own = orders[static_cast<int>(side)];
+    cruiserFactory.InitialiseCruiser(Of(side), Of(Opposite(side)), side,
+                                     {.BuildProgressCalculator = MakeBuildSpeed(side),
+                                      .UserChosenTargetTracker = own.target.tracker,
+                                      .Commands = own.commands,
+                                      .DoubleClickHandler = doubleClickHandler,
+                                      .Helper = cruiserFactory.MakeHelper(side, camera)});
+  }
+  scene.Make<CruiserDeathManager>(Of(Faction::Blues), Of(Faction::Reds), rules);
+}
+
+const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
+  Scene& scene = _context->scene;
+  const BattleRules& rules = _context->rules;
+  if (rules.mode != GameMode::Tutorial) {
+    return scene.Make<LinearCalculator>(rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier);
+  }
+  constexpr float normal = 3, fast = 50;
+  auto& speeds = scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), scene.Make<LinearCalculator>(normal), scene.Make<LinearCalculator>(fast));
+  _buildSpeeds[static_cast<int>(side)] = &speeds;
+  return speeds;
 }
 
 Battle::~Battle() = default;
-IFactoryProvider& Battle::Factories() const { return *_factoryProvider; }
 
 }  // namespace warfleet::battle

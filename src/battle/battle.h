@@ -7,26 +7,24 @@
 
 namespace warfleet {
 class ILocTable;
-class IPrefabKey;
 class ISettingsManager;
 }  // namespace warfleet
 
 namespace warfleet::battle {
 
-class FactoryProvider;
 class IBuildSpeedController;
 class IUserChosenTargetHelper;
 class ITargetIndicator;
 
 struct BattleSetup {
-  BattleRules rules;
-  const IPrefabKey& playerHull;
-  const IPrefabKey& opponentHull;
+  BattleRules rules;                    // with a setup for each side
+  Faction localSide = Faction::Blues;   // whose player holds this device
   uint64_t seed = 1;
   bool readsAllBefore = false;  // nothing is read from files while the battle runs
   // Nobody: the battle runs by itself.
   IUIManager* uiManager = nullptr;
-  std::function<ICameraFocuser&(ICruiser& player, ICruiser& opponent, IFactoryProvider&)> makeCamera;  // called when both cruisers stand
+  IPlayerCommands* commands = nullptr;  // of this device's player, where another device carries them out
+  std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)> makeCamera;  // called when both cruisers stand
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
   ISettingsManager* settingsManager = nullptr;
@@ -39,23 +37,25 @@ class Battle final {
   ~Battle();
 
   BattleContext& Context() { return *_context; }
-  IFactoryProvider& Factories() const;
-  Cruiser& Player() const { return *_player; }
-  Cruiser& Opponent() const { return *_opponent; }
-  Cruiser& Of(Faction faction) const { return faction == Faction::Blues ? *_player : *_opponent; }
-  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds.at(faction); }  // only in the tutorial
+  IFactoryProvider& Factories() const { return *_factoryProvider; }
+  Cruiser& Of(Faction faction) const { return *_cruisers[static_cast<int>(faction)]; }
+  // Of whoever holds this device, and against whom: for the display, the camera and sounds.
+  Cruiser& Mine() const { return Of(_context->localSide.GetFaction()); }
+  Cruiser& Theirs() const { return Of(Opposite(_context->localSide.GetFaction())); }
   // For all that a side's player orders: taps, the display, and what another device asks for.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
-  IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }
+  IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }  // of this device's player
+  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }  // only in the tutorial
 
  private:
+  const IBuildProgressCalculator& MakeBuildSpeed(Faction faction);
+
   std::unique_ptr<Random> _random;
   std::unique_ptr<BattleContext> _context;
-  FactoryProvider* _factoryProvider = nullptr;
-  Cruiser* _player = nullptr;
-  Cruiser* _opponent = nullptr;
+  IFactoryProvider* _factoryProvider = nullptr;
+  Cruiser* _cruisers[2] = {};
   IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
-  std::map<Faction, IBuildSpeedController*> _buildSpeeds;
+  IBuildSpeedController* _buildSpeeds[2] = {};
 };
 
 }  // namespace warfleet::battle

@@ -25,18 +25,21 @@ class IBuildable;
 class ICruiser;
 class IFactory;
 class IFactoryProvider;
-class ISlot;
+class Slot;
+using ISlot = Slot;
 class IUnit;
 template <class TBuildable>
 class IBuildableWrapper;
 
-// Set up once for each side before the battle begins.
-struct SideRules {
-  std::vector<data::BuildingKey> buildings;  // what its player may order
+// What one side brings into a battle. Both devices of a match know it of both sides.
+struct SideSetup {
+  bool isPerson = false;                     // otherwise nobody repairs the hull, and some levels make it stronger
+  data::HullKey hull;
+  std::vector<data::BuildingKey> buildings;  // what a person may order
   std::vector<data::UnitKey> units;
-  float buildSpeedMultiplier = 2;         // of the calculator that the side's cruiser builds with
-  std::map<std::string, int> variants;    // which variant each building and unit gets, by template name
-  int bodykit = -1;                       // -1: as drawn
+  std::map<std::string, int> variants;       // which variant each building and unit gets, by template name
+  int bodykit = -1;                          // -1: as drawn
+  float buildSpeedMultiplier = 2;            // of the calculator that its cruiser builds with
 };
 
 struct BattleRules {
@@ -48,17 +51,18 @@ struct BattleRules {
   bool isTurbo = false;   // builds ten times as fast
   float scoreMultiplier = 1;
   float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision to build until it does
-  SideRules sides[2];     // by faction
+  SideSetup sides[2] = {{.isPerson = true}, {}};  // by faction: one player against the computer, unless said otherwise
 
-  SideRules& Of(Faction faction) { return sides[static_cast<int>(faction)]; }
-  const SideRules& Of(Faction faction) const { return sides[static_cast<int>(faction)]; }
+  SideSetup& Of(Faction faction) { return sides[static_cast<int>(faction)]; }
+  const SideSetup& Of(Faction faction) const { return sides[static_cast<int>(faction)]; }
+  bool IsMatch() const { return sides[0].isPerson && sides[1].isPerson; }
 };
 
-// Counts what was destroyed, for the score at the end.
+// Counts what each side lost, for the score at the end.
 class IBattleScore {
  public:
   virtual ~IBattleScore() = default;
-  virtual void AddDeadBuildable(TargetType type, int value) = 0;
+  virtual void AddDeadBuildable(Faction side, TargetType type, int value) = 0;
   virtual void AddPlayedTime(TargetType type, float seconds) = 0;
 };
 

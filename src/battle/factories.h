@@ -65,42 +65,75 @@ class IPrefabFactory {
 
 class IPoolProviders {
  public:
-  virtual ~IPoolProviders() = default;
-  virtual battle::ExplosionPoolProvider& ExplosionPoolProvider() const = 0;
-  virtual battle::ShipDeathPoolProvider& ShipDeathPoolProvider() const = 0;
-  virtual battle::ProjectilePoolProvider& ProjectilePoolProvider() const = 0;
-  virtual battle::UnitPoolProvider& UnitPoolProvider() const = 0;
-  virtual Pool<DroneController, DroneActivationArgs>& DronePool() const = 0;
+  battle::ExplosionPoolProvider& ExplosionPoolProvider() const { return *_explosionPoolProvider; }
+  battle::ShipDeathPoolProvider& ShipDeathPoolProvider() const { return *_shipDeathPoolProvider; }
+  battle::ProjectilePoolProvider& ProjectilePoolProvider() const { return *_projectilePoolProvider; }
+  battle::UnitPoolProvider& UnitPoolProvider() const { return *_unitPoolProvider; }
+  Pool<DroneController, DroneActivationArgs>& DronePool() const { return *_dronePool; }
+
+ private:
+  friend class IFactoryProvider;
+  battle::ExplosionPoolProvider* _explosionPoolProvider = nullptr;
+  battle::ShipDeathPoolProvider* _shipDeathPoolProvider = nullptr;
+  battle::ProjectilePoolProvider* _projectilePoolProvider = nullptr;
+  battle::UnitPoolProvider* _unitPoolProvider = nullptr;
+  Pool<DroneController, DroneActivationArgs>* _dronePool = nullptr;
 };
 
 class ISoundFactoryProvider {
  public:
-  virtual ~ISoundFactoryProvider() = default;
-  virtual ISoundFetcher& SoundFetcher() const = 0;
-  virtual ISoundPlayer& SoundPlayer() const = 0;
-  virtual IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const = 0;
-  virtual IPrioritisedSoundPlayer& DummySoundPlayer() const = 0;
-  virtual ISingleSoundPlayer& UISoundPlayer() const = 0;
+  ISoundFetcher& SoundFetcher() const { return *_soundFetcher; }
+  ISoundPlayer& SoundPlayer() const { return *_soundPlayer; }
+  IPrioritisedSoundPlayer& PrioritisedSoundPlayer() const { return *_prioritisedSoundPlayer; }
+  IPrioritisedSoundPlayer& DummySoundPlayer() const { return *_dummySoundPlayer; }
+  ISingleSoundPlayer& UISoundPlayer() const { return *_uiSoundPlayer; }
+
+ private:
+  friend class IFactoryProvider;
+  ISoundFetcher* _soundFetcher = nullptr;
+  ISoundPlayer* _soundPlayer = nullptr;
+  IPrioritisedSoundPlayer* _prioritisedSoundPlayer = nullptr;
+  IPrioritisedSoundPlayer* _dummySoundPlayer = nullptr;
+  ISingleSoundPlayer* _uiSoundPlayer = nullptr;
 };
 
 // One for the whole battle; both cruisers see the same.
-class IFactoryProvider {
+class IFactoryProvider final {
  public:
-  virtual ~IFactoryProvider() = default;
-  virtual BattleContext& Context() const = 0;
-  virtual IBoostFactory& BoostFactory() const = 0;
-  virtual IDeferrerProvider& DeferrerProvider() const = 0;
-  virtual IDroneMonitor& DroneMonitor() const = 0;
-  virtual IFlightPointsProviderFactory& FlightPointsProviderFactory() const = 0;
-  virtual IMovementControllerFactory& MovementControllerFactory() const = 0;
-  virtual IPoolProviders& PoolProviders() const = 0;
-  virtual IPrefabFactory& PrefabFactory() const = 0;
-  virtual ISoundFactoryProvider& Sound() const = 0;
-  virtual ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const = 0;
-  virtual ITargetFactoriesProvider& Targets() const = 0;
-  virtual IUpdaterProvider& UpdaterProvider() const = 0;
-  virtual ISettingsManager& SettingsManager() const = 0;
+  IFactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager = nullptr);
+  // The pools of units need the interface; nothing else is asked for before.
+  void Initialise(IUIManager& uiManager);
+
+  BattleContext& Context() const { return _context; }
+  IBoostFactory& BoostFactory() const { return *_boostFactory; }
+  IDeferrerProvider& DeferrerProvider() const { return *_deferrerProvider; }
+  IDroneMonitor& DroneMonitor() const { return *_droneMonitor; }
+  IFlightPointsProviderFactory& FlightPointsProviderFactory() const { return *_flightPointsProviderFactory; }
+  IMovementControllerFactory& MovementControllerFactory() const { return *_movementControllerFactory; }
+  IPoolProviders& PoolProviders() const { return _pools; }
+  IPrefabFactory& PrefabFactory() const { return _prefabFactory; }
+  ISoundFactoryProvider& Sound() const { return _sound; }
+  ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const { return *_targetPositionPredictorFactory; }
+  ITargetFactoriesProvider& Targets() const { return *_targets; }
+  IUpdaterProvider& UpdaterProvider() const { return *_updaterProvider; }
+  ISettingsManager& SettingsManager() const { return *_settingsManager; }
+
+ private:
+  BattleContext& _context;
+  IPrefabFactory& _prefabFactory;
+  ISettingsManager* _settingsManager;
+  ITargetFactoriesProvider* _targets;
+  ITargetPositionPredictorFactory* _targetPositionPredictorFactory;
+  IMovementControllerFactory* _movementControllerFactory;
+  IFlightPointsProviderFactory* _flightPointsProviderFactory;
+  IBoostFactory* _boostFactory;
+  IDeferrerProvider* _deferrerProvider;
+  IUpdaterProvider* _updaterProvider;
+  IDroneMonitor* _droneMonitor = nullptr;
+  mutable IPoolProviders _pools;
+  mutable ISoundFactoryProvider _sound;
 };
+using FactoryProvider = IFactoryProvider;
 
 // One for each cruiser, handed to all that it builds.
 class ICruiserSpecificFactories {

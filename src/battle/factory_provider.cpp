@@ -13,7 +13,7 @@
 
 namespace warfleet::battle {
 
-FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager)
+IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager)
     : _context(context), _prefabFactory(prefabFactory), _settingsManager(settingsManager) {
   Scene& scene = context.scene;
   SceneObject& services = scene.AddObject("BattleServices");
@@ -26,16 +26,18 @@ FactoryProvider::FactoryProvider(BattleContext& context, IPrefabFactory& prefabF
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
 }
 
-void FactoryProvider::Initialise(IUIManager& uiManager) {
+void IFactoryProvider::Initialise(IUIManager& uiManager) {
   Scene& scene = _context.scene;
   auto& droneFactory = scene.Make<DroneFactory>(_prefabFactory);
   _droneMonitor = &scene.Make<battle::DroneMonitor>(droneFactory);
-  _explosionPoolProvider = MakeExplosionPoolProvider(scene, _prefabFactory);
-  _shipDeathPoolProvider = MakeShipDeathPoolProvider(scene, _prefabFactory);
-  _projectilePoolProvider = MakeProjectilePoolProvider(scene, *this);
-  _unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, *this);
-  _dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
+  _pools._explosionPoolProvider = MakeExplosionPoolProvider(scene, _prefabFactory);
+  _pools._shipDeathPoolProvider = MakeShipDeathPoolProvider(scene, _prefabFactory);
+  _pools._projectilePoolProvider = MakeProjectilePoolProvider(scene, *this);
+  _pools._unitPoolProvider = MakeUnitPoolProvider(scene, uiManager, *this);
+  _pools._dronePool = &scene.Make<Pool<DroneController, DroneActivationArgs>>(droneFactory);
 
+  auto& soundFetcher = scene.Make<warfleet::SoundFetcher>();
+  _sound._soundFetcher = &soundFetcher;
   const auto makeSource = [&scene](const char* name, SoundKind kind) -> IAudioSource& {
     AudioSource& source = scene.AddObject(name).Add<AudioSource>();
     source.kind = kind;
@@ -45,11 +47,11 @@ void FactoryProvider::Initialise(IUIManager& uiManager) {
     AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
     return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
   });
-  _soundPlayer = &scene.Make<warfleet::SoundPlayer>(_soundFetcher, audioSourcePool);
-  _uiSoundPlayer = &scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
-  _dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
-  _prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
-      scene.Make<SingleSoundPlayer>(_soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource", SoundKind::Alert)));
+  _sound._soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool);
+  _sound._uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
+  _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
+  _sound._prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
+      scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource", SoundKind::Alert)));
 }
 
 CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
@@ -58,7 +60,7 @@ CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProv
           parentCruiser.Position(), enemyCruiser.Position(), factoryProvider.Context().random,
           factoryProvider.Context().rules.mode == GameMode::Tutorial)),
       _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(), _globalBoostProviders)),
-      _buildableEffectsSoundPlayer(faction == Faction::Blues ? factoryProvider.Sound().PrioritisedSoundPlayer()
+      _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction) ? factoryProvider.Sound().PrioritisedSoundPlayer()
                                                              : factoryProvider.Sound().DummySoundPlayer()),
       _targets(MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
       _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(

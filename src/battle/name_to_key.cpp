@@ -4,6 +4,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "core/captain_exo.h"
+#include "core/fetchers.h"
+#include "engine/templates.h"
 
 namespace warfleet::battle {
 
@@ -25,11 +27,8 @@ BuildingNameToKey::BuildingNameToKey(const std::vector<data::BuildingKey>& keys,
 
 UnitNameToKey::UnitNameToKey(const std::vector<data::UnitKey>& keys, IPrefabFactory& prefabFactory) {
   for (const data::UnitKey& key : keys) {
-    try {
-      _unitNameToKey.emplace(prefabFactory.GetUnitWrapperPrefab(key).Buildable().Name(), key);
-    } catch (const std::exception&) {
-      // A unit without a template is not offered.
-    }
+    if (!Templates::Exists(PrefabFetcher::AddressOf(key))) continue;  // not offered
+    _unitNameToKey.emplace(prefabFactory.GetUnitWrapperPrefab(key).Buildable().Name(), key);
   }
 }
 

@@ -15,7 +15,7 @@ bool PlayerCommands::IsMine(const ITarget& target) const {
 }
 
 const BattleRules& PlayerCommands::Rules() const { return _cruiser.FactoryProvider().Context().rules; }
-const SideRules& PlayerCommands::Side() const { return Rules().Of(_cruiser.GetFaction()); }
+const SideSetup& PlayerCommands::Side() const { return Rules().Of(_cruiser.GetFaction()); }
 
 bool PlayerCommands::HasDronesFor(const IBuildable& buildable) const {
   const Variant* const variant = ChosenVariant(Side(), buildable);

@@ -27,7 +27,7 @@ class PlayerCommands final : public IPlayerCommands {
   bool IsMine(const ITarget& target) const;
   bool HasDronesFor(const IBuildable& buildable) const;
   const BattleRules& Rules() const;
-  const SideRules& Side() const;
+  const SideSetup& Side() const;
   ICruiser& _cruiser;
   IUserChosenTargetHelper& _userChosenTargetHelper;
 };

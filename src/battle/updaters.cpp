@@ -13,7 +13,7 @@ void UpdaterProvider::SimulateStep(float deltaTime) {
   _verySlowUpdater.Tick(deltaTime);
 }
 
-void UpdaterProvider::SimulateFrame(float deltaTime) {
+void UpdaterProvider::ShowFrame(float deltaTime) {
   _perFrameUpdater.Tick(deltaTime);
   _switchableUpdater.Tick(deltaTime);
 }

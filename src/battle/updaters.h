@@ -22,9 +22,11 @@ class ISwitchableUpdater : public virtual IUpdater {
 class IUpdaterProvider {
  public:
   virtual ~IUpdaterProvider() = default;
+  // For what is seen: these run also where a battle is only shown.
   virtual IUpdater& PerFrameUpdater() const = 0;
-  virtual IUpdater& PhysicsUpdater() const = 0;
   virtual ISwitchableUpdater& SwitchableUpdater() const = 0;
+  // For what is decided.
+  virtual IUpdater& PhysicsUpdater() const = 0;
   virtual IUpdater& SlowUpdater() const = 0;      // every 0.1 s of game time
   virtual IUpdater& VerySlowUpdater() const = 0;  // every 0.2 s
   virtual IUpdater& BarrelControllerUpdater() const = 0;
@@ -74,7 +76,7 @@ class UpdaterProvider final : public Component, public IUpdaterProvider {
   static constexpr float VERY_SLOW_UPDATER_INTERVAL_IN_S = 0.2f;
 
   void SimulateStep(float deltaTime) override;
-  void SimulateFrame(float deltaTime) override;
+  void ShowFrame(float deltaTime) override;
 
   IUpdater& PerFrameUpdater() const override { return _perFrameUpdater; }
   IUpdater& PhysicsUpdater() const override { return _physicsUpdater; }

@@ -5,53 +5,36 @@
 
 namespace warfleet {
 
-class ICamera {
+class ICamera final {
  public:
-  virtual ~ICamera() = default;
+  explicit ICamera(Camera& camera) : _camera(camera) {}
+
   // Each time that they are set, also to the same value.
-  virtual const Event<>& OrthographicSizeChanged() const = 0;
-  virtual const Event<>& PositionChanged() const = 0;
-  virtual float OrthographicSize() const = 0;  // half the height of the view, in metres
-  virtual void SetOrthographicSize(float size) = 0;
-  virtual float Aspect() const = 0;  // width to height
-  virtual float PixelWidth() const = 0;
-  virtual float PixelHeight() const = 0;
-  virtual Vector2 Position() const = 0;
-  virtual void SetPosition(Vector2 position) = 0;
-  virtual Vector2 GetSize() const = 0;  // of the view, in metres
-  virtual Vector2 WorldToViewportPoint(Vector2 worldPoint) const = 0;
-  virtual Vector2 WorldToScreenPoint(Vector2 worldPoint) const = 0;
-  virtual Vector2 ScreenToWorldPoint(Vector2 screenPoint) const = 0;
-};
-
-class CameraWF final : public ICamera {
- public:
-  explicit CameraWF(Camera& camera) : _camera(camera) {}
-
-  const Event<>& OrthographicSizeChanged() const override { return _orthographicSizeChanged; }
-  const Event<>& PositionChanged() const override { return _positionChanged; }
-  float OrthographicSize() const override { return _camera.orthographicSize; }
-  void SetOrthographicSize(float size) override {
+  const Event<>& OrthographicSizeChanged() const { return _orthographicSizeChanged; }
+  const Event<>& PositionChanged() const { return _positionChanged; }
+  float OrthographicSize() const { return _camera.orthographicSize; }  // half the height of the view, in metres
+  void SetOrthographicSize(float size) {
     _camera.orthographicSize = size;
     _orthographicSizeChanged.Raise();
   }
-  float Aspect() const override { return _camera.Aspect(); }
-  float PixelWidth() const override { return static_cast<float>(_camera.PixelWidth()); }
-  float PixelHeight() const override { return static_cast<float>(_camera.PixelHeight()); }
-  Vector2 Position() const override { return _camera.GameObject().WorldPosition(); }
-  void SetPosition(Vector2 position) override {
+  float Aspect() const { return _camera.Aspect(); }  // width to height
+  float PixelWidth() const { return static_cast<float>(_camera.PixelWidth()); }
+  float PixelHeight() const { return static_cast<float>(_camera.PixelHeight()); }
+  Vector2 Position() const { return _camera.GameObject().WorldPosition(); }
+  void SetPosition(Vector2 position) {
     _camera.GameObject().SetWorldPosition(position);
     _positionChanged.Raise();
   }
-  Vector2 GetSize() const override { return Vector2{Aspect(), 1} * (2 * OrthographicSize()); }
-  Vector2 WorldToViewportPoint(Vector2 worldPoint) const override { return _camera.WorldToViewport(worldPoint); }
-  Vector2 WorldToScreenPoint(Vector2 worldPoint) const override { return _camera.WorldToScreen(worldPoint); }
-  Vector2 ScreenToWorldPoint(Vector2 screenPoint) const override { return _camera.ScreenToWorld(screenPoint); }
+  Vector2 GetSize() const { return Vector2{Aspect(), 1} * (2 * OrthographicSize()); }  // of the view, in metres
+  Vector2 WorldToViewportPoint(Vector2 worldPoint) const { return _camera.WorldToViewport(worldPoint); }
+  Vector2 WorldToScreenPoint(Vector2 worldPoint) const { return _camera.WorldToScreen(worldPoint); }
+  Vector2 ScreenToWorldPoint(Vector2 screenPoint) const { return _camera.ScreenToWorld(screenPoint); }
 
  private:
   Camera& _camera;
   Event<> _orthographicSizeChanged;
   Event<> _positionChanged;
 };
+using CameraWF = ICamera;
 
 }  // namespace warfleet

@@ -34,11 +34,6 @@ struct LevelStages {
 struct Helper {
   // Of 7: 3, or 4 when rounded up; of -7: -3 or -4.
   static constexpr int Half(int number, bool roundUp) { return number / 2 + (roundUp ? number % 2 : 0); }
-
-  // The opponent's side is mirrored, so it looks towards smaller x.
-  static constexpr bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
-    return isSourceMirrored ? target.x < source.x : target.x > source.x;
-  }
 };
 
 }  // namespace warfleet

@@ -25,7 +25,7 @@ std::string keys::NameOf(KeyCode key) {
   return std::to_string(key);
 }
 
-std::span<const KeyCode> InputWF::ValidHotkeys() {
+std::span<const KeyCode> IInput::ValidHotkeys() {
   static const std::vector<KeyCode> hotkeys = [] {
     using namespace keys;
     static constexpr std::pair<KeyCode, KeyCode> runs[] = {
@@ -41,15 +41,15 @@ std::span<const KeyCode> InputWF::ValidHotkeys() {
   return hotkeys;
 }
 
-KeyCode InputWF::GetFirstKeyDown() const {
+KeyCode IInput::GetFirstKeyDown() const {
   for (const KeyCode key : ValidHotkeys()) {
     if (_input.WentDown(key)) return key;
   }
   return keys::None;
 }
 
-IInput& InputWF::Instance() {
-  static InputWF instance;
+IInput& IInput::Instance() {
+  static IInput instance;
   return instance;
 }
 

@@ -24,28 +24,17 @@ enum : KeyCode {
 std::string NameOf(KeyCode key);
 }  // namespace keys
 
-class IInput {
+class IInput final {
  public:
-  virtual ~IInput() = default;
+  explicit IInput(const Input& input = Input::Current()) : _input(input) {}
+
   // Pixels from the lower left.
-  virtual Vector2 MousePosition() const = 0;
-  virtual Vector2 MouseScrollDelta() const = 0;
-  virtual int TouchCount() const = 0;
-  virtual Vector2 GetTouchPosition(int touchIndex) const = 0;
-  virtual bool GetKeyUp(KeyCode key) const = 0;  // in the frame of its release only
-  virtual KeyCode GetFirstKeyDown() const = 0;   // that went down in this frame and can be bound; 0 for none
-};
-
-class InputWF final : public IInput {
- public:
-  explicit InputWF(const Input& input = Input::Current()) : _input(input) {}
-
-  Vector2 MousePosition() const override { return _input.pointerPosition; }
-  Vector2 MouseScrollDelta() const override { return _input.wheel; }
-  int TouchCount() const override { return static_cast<int>(_input.touches.size()); }
-  Vector2 GetTouchPosition(int touchIndex) const override { return _input.touches[touchIndex].position; }
-  bool GetKeyUp(KeyCode key) const override { return _input.WasReleased(key); }
-  KeyCode GetFirstKeyDown() const override;
+  Vector2 MousePosition() const { return _input.pointerPosition; }
+  Vector2 MouseScrollDelta() const { return _input.wheel; }
+  int TouchCount() const { return static_cast<int>(_input.touches.size()); }
+  Vector2 GetTouchPosition(int touchIndex) const { return _input.touches[touchIndex].position; }
+  bool GetKeyUp(KeyCode key) const { return _input.WasReleased(key); }  // in the frame of its release only
+  KeyCode GetFirstKeyDown() const;  // that went down in this frame and can be bound; 0 for none
 
   // All that a player may bind. When several go down together, the first in this list counts.
   static std::span<const KeyCode> ValidHotkeys();
@@ -54,6 +43,7 @@ class InputWF final : public IInput {
  private:
   const Input& _input;
 };
+using InputWF = IInput;
 
 class ISystemInfo {
  public:

@@ -21,6 +21,15 @@ class SingleSoundPlayer final : public ISingleSoundPlayer {
   IAudioSource& _audioSource;
 };
 
+// For whatever belongs to no game.
+class SilentSoundPlayer final : public ISingleSoundPlayer {
+ public:
+  bool IsPlayingSound() const override { return false; }
+  void PlaySound(const SoundKey&, bool) override {}
+  void PlaySound(const AudioClip&, bool) override {}
+  void Stop() override {}
+};
+
 class PrioritisedSoundPlayer final : public IPrioritisedSoundPlayer {
  public:
   explicit PrioritisedSoundPlayer(ISingleSoundPlayer& soundPlayer) : _soundPlayer(soundPlayer) {}

@@ -4,8 +4,8 @@
 
 namespace warfleet {
 
-ITime& TimeWF::Instance() {
-  static TimeWF instance(Scenes::Current().GetClock());
+ITime& ITime::Instance() {
+  static ITime instance(Scenes::Current().GetClock());
   return instance;
 }
 

@@ -5,11 +5,7 @@
 
 namespace warfleet {
 
-class IDeltaTimeProvider {
- public:
-  virtual ~IDeltaTimeProvider() = default;
-  virtual float DeltaTime() const = 0;  // game seconds of this frame; 0 while time stands still
-};
+class ITime;
 
 // The clock of whoever compares points in time. Which one is handed out decides whether a pause counts.
 class ITimeSinceGameStartProvider {
@@ -18,22 +14,10 @@ class ITimeSinceGameStartProvider {
   virtual float TimeSinceGameStartInS() const = 0;
 };
 
-class ITime : public virtual IDeltaTimeProvider {
- public:
-  // 1 is normal speed, 0 a pause. The physics step grows and shrinks with it, so that fast forward costs no more steps.
-  virtual float TimeScale() const = 0;
-  virtual void SetTimeScale(float timeScale) = 0;
-  virtual float TimeSinceGameStartInS() const = 0;
-  virtual float UnscaledTimeSinceGameStartInS() const = 0;
-  virtual float UnscaledDeltaTime() const = 0;
-  virtual const ITimeSinceGameStartProvider& TimeSinceGameStartProvider() const = 0;
-  virtual const ITimeSinceGameStartProvider& RealTimeSinceGameStartProvider() const = 0;
-};
-
 class TimeSinceGameStartProvider final : public ITimeSinceGameStartProvider {
  public:
   explicit TimeSinceGameStartProvider(const ITime& time) : _time(time) {}
-  float TimeSinceGameStartInS() const override { return _time.TimeSinceGameStartInS(); }
+  float TimeSinceGameStartInS() const override;
 
  private:
   const ITime& _time;
@@ -42,28 +26,30 @@ class TimeSinceGameStartProvider final : public ITimeSinceGameStartProvider {
 class RealTimeSinceGameStartProvider final : public ITimeSinceGameStartProvider {
  public:
   explicit RealTimeSinceGameStartProvider(const ITime& time) : _time(time) {}
-  float TimeSinceGameStartInS() const override { return _time.UnscaledTimeSinceGameStartInS(); }
+  float TimeSinceGameStartInS() const override;
 
  private:
   const ITime& _time;
 };
 
 // Reads a scene's clock. Make it while the clock runs at normal speed: it takes the usual physics step from there.
-class TimeWF final : public ITime {
+class ITime final {
  public:
-  explicit TimeWF(Clock& clock) : _clock(clock), _defaultStepLength(clock.StepLength()) {}
+  explicit ITime(Clock& clock) : _clock(clock), _defaultStepLength(clock.StepLength()) {}
+  ITime(const ITime&) = delete;
 
-  float DeltaTime() const override { return _clock.DeltaTime(); }
-  float TimeScale() const override { return _clock.TimeScale(); }
-  void SetTimeScale(float timeScale) override {
+  float DeltaTime() const { return _clock.DeltaTime(); }  // game seconds of this frame; 0 while time stands still
+  // 1 is normal speed, 0 a pause. The physics step grows and shrinks with it, so that fast forward costs no more steps.
+  float TimeScale() const { return _clock.TimeScale(); }
+  void SetTimeScale(float timeScale) {
     _clock.SetTimeScale(timeScale);
     _clock.SetStepLength(_defaultStepLength * _clock.TimeScale());
   }
-  float TimeSinceGameStartInS() const override { return static_cast<float>(_clock.Time()); }
-  float UnscaledTimeSinceGameStartInS() const override { return static_cast<float>(_clock.UnscaledTime()); }
-  float UnscaledDeltaTime() const override { return _clock.UnscaledDeltaTime(); }
-  const ITimeSinceGameStartProvider& TimeSinceGameStartProvider() const override { return _gameTime; }
-  const ITimeSinceGameStartProvider& RealTimeSinceGameStartProvider() const override { return _realTime; }
+  float TimeSinceGameStartInS() const { return static_cast<float>(_clock.Time()); }
+  float UnscaledTimeSinceGameStartInS() const { return static_cast<float>(_clock.UnscaledTime()); }
+  float UnscaledDeltaTime() const { return _clock.UnscaledDeltaTime(); }
+  const ITimeSinceGameStartProvider& TimeSinceGameStartProvider() const { return _gameTime; }
+  const ITimeSinceGameStartProvider& RealTimeSinceGameStartProvider() const { return _realTime; }
 
   // The clock by which all scenes of the game run.
   static ITime& Instance();
@@ -74,5 +60,9 @@ class TimeWF final : public ITime {
   const warfleet::TimeSinceGameStartProvider _gameTime{*this};
   const warfleet::RealTimeSinceGameStartProvider _realTime{*this};
 };
+using TimeWF = ITime;
+
+inline float TimeSinceGameStartProvider::TimeSinceGameStartInS() const { return _time.TimeSinceGameStartInS(); }
+inline float RealTimeSinceGameStartProvider::TimeSinceGameStartInS() const { return _time.UnscaledTimeSinceGameStartInS(); }
 
 }  // namespace warfleet

@@ -186,26 +186,26 @@ class CruiserDeathCameraTestGod final : public NavigationTestGod {
   void AddFields(Fields& fields) override {
     NavigationTestGod::AddFields(fields);
     fields.Add("playerCruiser", playerCruiser);
-    fields.Add("aiCruiser", aiCruiser);
+    fields.Add("enemyCruiser", enemyCruiser);
     fields.Operation("PlayerNuke", [this] { ShowNuke(*playerCruiser); });
-    fields.Operation("AINuke", [this] { ShowNuke(*aiCruiser); });
+    fields.Operation("EnemyNuke", [this] { ShowNuke(*enemyCruiser); });
     fields.Operation("PlayerCruiser", [this] { _cameraFocuser->FocusOnPlayerCruiserDeath(); });
     fields.Operation("PlayerCruiserNuke", [this] { _cameraFocuser->FocusOnPlayerCruiserNuke(); });
-    fields.Operation("AICruiser", [this] { _cameraFocuser->FocusOnAICruiserDeath(); });
-    fields.Operation("AICruiserNuke", [this] { _cameraFocuser->FocusOnAICruiserNuke(); });
+    fields.Operation("EnemyCruiser", [this] { _cameraFocuser->FocusOnEnemyCruiserDeath(); });
+    fields.Operation("EnemyCruiserNuke", [this] { _cameraFocuser->FocusOnEnemyCruiserNuke(); });
   }
 
  protected:
   void Setup(Helper& helper) override {
     helper.SetupCruiser(*playerCruiser, Faction::Blues);
-    helper.SetupCruiser(*aiCruiser, Faction::Reds);
-    _cameraFocuser = &InitialiseCamera(helper, *playerCruiser, *aiCruiser).CameraFocuser;
+    helper.SetupCruiser(*enemyCruiser, Faction::Reds);
+    _cameraFocuser = &InitialiseCamera(helper, *playerCruiser, *enemyCruiser).CameraFocuser;
     _explosions = &helper.FactoryProvider().PoolProviders().ExplosionPoolProvider();
   }
 
  private:
   void ShowNuke(const Cruiser& cruiser) { _explosions->GetPool(ExplosionKind::Huge).GetItem(cruiser.Position()); }
-  Cruiser *playerCruiser = nullptr, *aiCruiser = nullptr;
+  Cruiser *playerCruiser = nullptr, *enemyCruiser = nullptr;
   ICameraFocuser* _cameraFocuser = nullptr;
   ExplosionPoolProvider* _explosions = nullptr;
 };
@@ -228,20 +228,20 @@ class CruiserDeathManagerTestGod final : public TestGodBase {
   void AddFields(Fields& fields) override {
     TestGodBase::AddFields(fields);
     fields.Add("playerCruiser", playerCruiser);
-    fields.Add("aiCruiser", aiCruiser);
+    fields.Add("enemyCruiser", enemyCruiser);
   }
 
  protected:
   void Setup(Helper& helper) override {
     helper.SetupCruiser(*playerCruiser, Faction::Blues);
-    helper.SetupCruiser(*aiCruiser, Faction::Reds);
-    GetScene().Make<CruiserDeathManager>(*playerCruiser, *aiCruiser, helper.Context().rules);
+    helper.SetupCruiser(*enemyCruiser, Faction::Reds);
+    GetScene().Make<CruiserDeathManager>(*playerCruiser, *enemyCruiser, helper.Context().rules);
     playerCruiser->Destroy();
-    aiCruiser->Destroy();
+    enemyCruiser->Destroy();
   }
 
  private:
-  Cruiser *playerCruiser = nullptr, *aiCruiser = nullptr;
+  Cruiser *playerCruiser = nullptr, *enemyCruiser = nullptr;
 };
 
 // Many dying cruisers at once, and buttons that stop and restart half of their particles: to see what they cost.

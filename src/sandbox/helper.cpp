@@ -35,7 +35,7 @@ class NoTargetFinder final : public TargetFinder {
 
 class NoScore final : public IBattleScore {
  public:
-  void AddDeadBuildable(TargetType, int) override {}
+  void AddDeadBuildable(Faction, TargetType, int) override {}
   void AddPlayedTime(TargetType, float) override {}
 };
 
@@ -70,7 +70,7 @@ void StubCruiser::Initialise(const Services& services, battle::Faction faction, 
   SetFaction(faction);
   Scene& scene = GetScene();
   _droneManager = &scene.Make<battle::DroneManager>();
-  _droneFocuser = &scene.Make<AICruiserDroneFocuser>(*_droneManager);
+  _droneFocuser = &scene.Make<SilentDroneFocuser>(*_droneManager);
   _buildingMonitor = &scene.Make<CruiserBuildingMonitor>(*this);
   _unitMonitor = &scene.Make<CruiserUnitMonitor>(*_buildingMonitor);
   _populationLimitMonitor = &scene.Make<battle::PopulationLimitMonitor>(*_unitMonitor);
@@ -158,7 +158,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .EnemyCruiser = enemy,
       .UiManager = _uiManager,
       .DroneManager = droneManager,
-      .DroneFocuser = _scene.Make<AICruiserDroneFocuser>(droneManager),
+      .DroneFocuser = _scene.Make<SilentDroneFocuser>(droneManager),
       .DroneConsumerProvider = drones,
       .FactoryProvider = *_factoryProvider,
       .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction),
@@ -170,7 +170,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .BuildProgressCalculator = *_buildProgressCalculator,
       .Commands = _scene.Make<PlayerCommands>(cruiser, MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper),
       .DoubleClickHandler = _scene.Make<NoDoubleClickHandler>(),
-      .HasActiveDrones = _factoryProvider->DroneMonitor().PlayerCruiserHasActiveDrones(),
+      .HasActiveDrones = _factoryProvider->DroneMonitor().HasActiveDrones(faction),
   });
 }
 

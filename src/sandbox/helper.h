@@ -65,7 +65,6 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::Direction GetDirection() const override {
     return GetFaction() == battle::Faction::Blues ? battle::Direction::Right : battle::Direction::Left;
   }
-  bool IsPlayerCruiser() const override { return GetFaction() == battle::Faction::Blues; }
   bool IsCruiser() const override { return true; }
   int NumOfDrones() const override { return 0; }
   float YAdjustmentInM() const override { return 0; }

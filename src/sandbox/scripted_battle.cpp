@@ -59,9 +59,9 @@ void ScriptedBattle::OnStart() {
   BattleRules rules;
   rules.isRich = isRich;
   rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
-  const data::HullKey player(playerHull), opponent(opponentHull);
-  _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .playerHull = player, .opponentHull = opponent,
-                                                             .seed = static_cast<uint64_t>(seed)});
+  rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
+  rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
+  _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(seed)});
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();
@@ -100,7 +100,7 @@ std::unique_ptr<data::GameModel> MakeGameModelAtLevel(int level) {
 void ScriptedBattle::AddAI(Faction faction, int level) {
   _gameModels.push_back(MakeGameModelAtLevel(level));
   const data::DefaultStrategyFactory strategies(Content().Strategies(), Content().SideQuestStrategies(), level, false);
-  const auto& levelInfo = GetScene().Make<LevelInfo>(_battle->Of(faction), _battle->Of(faction == Faction::Blues ? Faction::Reds : Faction::Blues),
+  const auto& levelInfo = GetScene().Make<LevelInfo>(_battle->Of(faction), _battle->Of(Opposite(faction)),
                                                      *_gameModels.back(), _battle->Factories().PrefabFactory());
   AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
   Cruiser& cruiser = _battle->Of(faction);

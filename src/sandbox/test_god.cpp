@@ -93,9 +93,9 @@ void NavigationTestGod::Setup(Helper& helper) {
   InitialiseCamera(helper, helper.ArgsOf(Faction::Blues).ParentCruiser, helper.ArgsOf(Faction::Reds).ParentCruiser);
 }
 
-CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICruiser& playerCruiser, const ICruiser& aiCruiser) {
+CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
   Scene& scene = helper.GetScene();
-  return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, aiCruiser, scene.Make<NavigationPermitters>(),
+  return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, enemyCruiser, scene.Make<NavigationPermitters>(),
                                                         helper.FactoryProvider().UpdaterProvider());
 }
 

@@ -64,7 +64,7 @@ class BothSidesTestGod : public TestGodBase {
 class NavigationTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override;
-  static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser, const battle::ICruiser& aiCruiser);
+  static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser, const battle::ICruiser& enemyCruiser);
 };
 
 // One copy of what a scene shows several times, with a camera of its own.

@@ -177,10 +177,9 @@ void DestructionSceneGod::PopulateScreen() {
     return CalculateRewards();
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  LandingSceneGod* const landing = LandingSceneGod::Instance();
-  if (landing && landing->coinBattleLevelNum == -2) {
+  if (application.CoinBattleLevelNum == -2) {
     application.Mode = GameMode::CoinBattle;
-    landing->coinBattleLevelNum = -1;
+    application.CoinBattleLevelNum = -1;
   }
   if (PaysRewards(application)) CalculateRewards();
   if (application.Mode != GameMode::Skirmish) PayRewards();

@@ -42,8 +42,6 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
 
   battle::MusicPlayer& Music() const { return *_music; }  // of the menus
 
-  int coinBattleLevelNum = -1;  // -1: none, -2: one was fought
-
  private:
   Task<> Start();
   Task<> ChangeScene(std::string sceneName);

@@ -74,8 +74,7 @@ void ScreensSceneGod::OpenFirstScreen() {
     return GoToScreen(postBattleScreen, false);
   }
   if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
-    const LandingSceneGod* const landing = LandingSceneGod::Instance();
-    if (application.Mode == GameMode::CoinBattle && landing && landing->coinBattleLevelNum != -1) return GoToTrashScreen(landing->coinBattleLevelNum);
+    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum != -1) return GoToTrashScreen(application.CoinBattleLevelNum);
     return GotoHubScreen();
   }
   if (s_levelToShowCutscene != 0) return GoToTrashScreen(s_levelToShowCutscene);

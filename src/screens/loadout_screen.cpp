@@ -3,13 +3,13 @@
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/prefab_factory.h"
+#include "battle/scene/item_facts.h"
 #include "data/model/data_provider.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
-#include "ui/item_details.h"
 
 namespace warfleet::screens {
 
@@ -300,7 +300,7 @@ void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
   ShowChoice();
 }
 
-void InfiniteLoadoutScreenController::ShowIn(ui::ItemDetails& view, const Key& key, int option) const {
+void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Key& key, int option) const {
   const battle::Variant* const variant = battle::FindVariant(option);
   std::visit(Cases{[&](const HullKey& hull) {
                      const battle::Bodykit* const bodykit = battle::FindBodykit(option);

@@ -10,6 +10,7 @@
 #include "ui/buttons.h"
 
 namespace warfleet::battle {
+class ItemDetails;
 class PrefabFactory;
 }
 namespace warfleet::data {
@@ -17,7 +18,6 @@ class Loadout;
 }
 namespace warfleet::ui {
 class Image;
-class ItemDetails;
 class ObjectView;
 class Tabs;
 class Text;
@@ -71,7 +71,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowItems(ItemType type);
   void ShowDetails(size_t item);
   void ShowItemDetails();
-  void ShowIn(ui::ItemDetails& view, const Key& key, int option) const;
+  void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
   void ShowComparison();
   void ShowChoice();
   void UpdateCard(const Item& item);
@@ -88,7 +88,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   SceneObject* list = nullptr;
   Template<LoadoutCard> card;
-  ui::ItemDetails *details = nullptr, *comparedDetails = nullptr;
+  battle::ItemDetails *details = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
   SceneObject* heckleDetails = nullptr;
   ui::Text* heckleText = nullptr;

@@ -2,6 +2,7 @@
 
 #include "battle/hulls/cruiser.h"
 #include "battle/prefab_factory.h"
+#include "battle/scene/item_facts.h"
 #include "battle/scene/music.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/content/trash_talk.h"
@@ -13,7 +14,6 @@
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "screens/loot.h"
-#include "ui/item_details.h"
 #include "ui/panels.h"
 
 namespace warfleet::screens {
@@ -210,7 +210,7 @@ void PostBattleScreenController::ShowLoot() {
     void ShowItemDetails(const data::UnitKey& unit) override { view->ShowItemDetails(factory.GetUnitWrapperPrefab(unit).Buildable()); }
     void ShowItemDetails(const data::BuildingKey& building) override { view->ShowItemDetails(factory.GetBuildingWrapperPrefab(building).Buildable()); }
     battle::PrefabFactory factory;
-    ui::ItemDetails* view = nullptr;
+    battle::ItemDetails* view = nullptr;
   } shower(GetScene(), Services());
   const auto& items = _unlockedLoot->Items();
   for (size_t i = 0; i < itemDetails.size(); ++i) {

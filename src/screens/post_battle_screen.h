@@ -10,12 +10,14 @@
 namespace warfleet {
 class Picture;
 }
+namespace warfleet::battle {
+class ItemDetails;
+}
 namespace warfleet::data {
 class TrashTalkData;
 }
 namespace warfleet::ui {
 class Image;
-class ItemDetails;
 class SlidingPanel;
 class Text;
 }  // namespace warfleet::ui
@@ -68,7 +70,7 @@ class PostBattleScreenController final : public ScreenController {
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
   ui::SlidingPanel* unlockedItemSection = nullptr;
-  std::vector<ui::ItemDetails*> itemDetails;
+  std::vector<battle::ItemDetails*> itemDetails;
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr, *nextButton = nullptr,
               *clockedGameButton = nullptr;
   PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;

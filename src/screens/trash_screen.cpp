@@ -1,6 +1,7 @@
 #include "screens/trash_screen.h"
 
 #include "battle/hulls/bodykits.h"
+#include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
 #include "data/content/static_prefab_keys.h"
@@ -14,7 +15,6 @@
 #include "engine/templates.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
-#include "scenes/landing_scene.h"
 
 namespace warfleet::screens {
 
@@ -85,7 +85,7 @@ void TrashScreenController::LoadBattle() {
 }
 
 void TrashScreenController::Cancel() {
-  if (scenes::LandingSceneGod* const landing = scenes::LandingSceneGod::Instance()) landing->coinBattleLevelNum = -1;
+  Services().application.CoinBattleLevelNum = -1;
   if (Services().data.GetGameModel().FirstNonTutorialBattle() || Services().application.Mode == GameMode::CoinBattle) {
     God().GotoHubScreen();
   } else {

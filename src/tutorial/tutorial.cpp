@@ -60,7 +60,7 @@ Task<> Tutorial::Play() {
   data.SaveGame();
   _strings = co_await LocTableFactory::Instance().LoadTutorialTableAsync();
   _panel = &_parts->hud.Explanation();
-  Cruiser& player = _parts->battle.Player();
+  Cruiser& player = _parts->battle.Mine();
   constexpr int helpers = 4;
   player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + helpers);
   Listen(player.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
@@ -68,8 +68,8 @@ Task<> Tutorial::Play() {
   co_await LookAround();
   co_await ConstructDroneStation();
   const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true}, antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
-  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip, &ICameraFocuser::FocusOnAINavalFactory, false});
-  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir, &ICameraFocuser::FocusOnAICruiser, true});
+  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip, &ICameraFocuser::FocusOnEnemyNavalFactory, false});
+  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir, &ICameraFocuser::FocusOnEnemyCruiser, true});
   co_await FocusDrones();
   co_await ChangeSpeed();
   co_await Win();
@@ -82,7 +82,7 @@ Task<> Tutorial::LookAround() {
   const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
   navigation.NavigationFilter.SetIsMatch(false);
   co_await Next(_parts->camera.CameraAdjuster.CompletedAdjustment());
-  co_await Explain("Steps/YourCruiser", On(_parts->battle.Player()));
+  co_await Explain("Steps/YourCruiser", On(_parts->battle.Mine()));
 
   Say("Steps/MainMenu");
   _highlighted = On(_parts->menu.OpenButton());
@@ -106,8 +106,8 @@ Task<> Tutorial::LookAround() {
   co_await Explain(isHandheld ? "Steps/PinchZoom" : "Steps/MousePan", nullptr, Dismiss::Done);
   allow(false, false);
 
-  co_await LookAt(&ICameraFocuser::FocusOnAICruiser);
-  co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Opponent()));
+  co_await LookAt(&ICameraFocuser::FocusOnEnemyCruiser);
+  co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   const std::string protagonist = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString("Names/Protagonist");
   co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok, {protagonist});
@@ -126,7 +126,7 @@ static std::string WithArticle(const std::string& name) { return (IndefiniteyArt
 
 // The enemy sends one unit, and the player is ready for it.
 Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
-  Cruiser& opponent = _parts->battle.Opponent();
+  Cruiser& opponent = _parts->battle.Theirs();
   IBuildSpeedController& speed = _parts->battle.BuildSpeedOf(Faction::Reds);
   IPrefabFactory& prefabs = _parts->battle.Factories().PrefabFactory();
 
@@ -203,12 +203,12 @@ Task<> Tutorial::Win() {
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   Say("Steps/Endgame/WaitForArtillery", {artillery});
   co_await WaitUntilCompleted(*_lastStarted);
-  GlobalBoostProviders& boosts = _parts->battle.Player().CruiserSpecificFactories().GlobalBoostProviders();
+  GlobalBoostProviders& boosts = _parts->battle.Mine().CruiserSpecificFactories().GlobalBoostProviders();
   boosts.TurretAccuracyBoostProviders.Add(&GetScene().Make<BoostProvider>(accuracy));
   boosts.OffenseFireRateBoostProviders.Add(&GetScene().Make<BoostProvider>(fireRate));
   co_await LookAt(&ICameraFocuser::FocusOnOverview);
   Say("Steps/Endgame/WaitForVictory", {artillery});
-  if (!_parts->battle.Opponent().IsDestroyed()) co_await Next(_parts->battle.Opponent().Destroyed());
+  if (!_parts->battle.Theirs().IsDestroyed()) co_await Next(_parts->battle.Theirs().Destroyed());
 }
 
 // ---------------------------------------------------------------- what it is made of
@@ -265,7 +265,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
   while (menu.SelectorPanel().State().Value() != ui::PanelState::Shown) co_await GetScene().NextFrame(*this);
 
   filters.TutorialBuilding()->SetPermittedBuilding(&key);
-  ISlot& place = *_parts->battle.Player().SlotAccessor().GetFreeSlot(slot);
+  ISlot& place = *_parts->battle.Mine().SlotAccessor().GetFreeSlot(slot);
   _parts->slotPermitter.SetPermittedSlot(&place);
   const std::string name = NameOf(key);
   for (IBuildableButton* card : menu.GetBuildingButtons(category)) {

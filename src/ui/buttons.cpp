@@ -1,6 +1,5 @@
 #include "ui/buttons.h"
 
-#include "battle/updaters.h"
 #include "core/commands.h"
 #include "core/i_sound_players.h"
 #include "core/time.h"
@@ -179,12 +178,12 @@ void FilterToggler::Toggle() {
   for (ITogglable* togglable : _togglables) togglable->SetEnabled(_shouldBeEnabledFilter.IsMatch());
 }
 
-LongPressIdentifier::LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, battle::IUpdater& updater, float intervalLengthS)
+LongPressIdentifier::LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, const Event<>& frames, float intervalLengthS)
     : _time(time), _intervalLengthS(intervalLengthS) {
-  Listen(button.PointerDown(), [this, &updater] {
+  Listen(button.PointerDown(), [this, &frames] {
     _longPressDurationS = 0;
     _intervalNumber = 0;
-    _updated = updater.Updated().Subscribe([this] { Tick(); });
+    _updated = frames.Subscribe([this] { Tick(); });
     _longPressStart.Raise();
   });
   Listen(button.PointerUp(), [this] {

@@ -22,9 +22,6 @@ class ISingleSoundPlayer;
 class ITime;
 class SoundKey;
 }  // namespace warfleet
-namespace warfleet::battle {
-class IUpdater;
-}
 
 namespace warfleet::ui {
 
@@ -199,7 +196,7 @@ class ILongPressIdentifier {
 // Counts in real time how long a button is held.
 class LongPressIdentifier final : public ILongPressIdentifier, public Listener {
  public:
-  LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, battle::IUpdater& updater, float intervalLengthS);
+  LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, const Event<>& frames, float intervalLengthS);
   int IntervalNumber() const override { return _intervalNumber; }
   void SetIntervalNumber(int intervalNumber) { _intervalNumber = intervalNumber; }
   const Event<>& LongPressStart() const override { return _longPressStart; }

@@ -66,7 +66,7 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_LT(camera.at.x, 0);
 
   const auto isAnyPlaceLit = [] {
-    const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Player().GameObject().FindAllBelow<Slot>();
+    const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine().GameObject().FindAllBelow<Slot>();
     return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); });
   };
   Press("Q");

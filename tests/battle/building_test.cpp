@@ -59,8 +59,7 @@ TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
   const auto& deck = battle.player->SlotAccessor().GetSlots({SlotType::Deck});
   ASSERT_GE(deck.size(), 3u);
   for (size_t i = 1; i < deck.size(); ++i) EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "from the bow";
-  EXPECT_TRUE(battle.player->IsPlayerCruiser());
-  EXPECT_FALSE(battle.opponent->IsPlayerCruiser());
+  EXPECT_LT(battle.player->Position().x, battle.opponent->Position().x);
   IBuilding& station = battle.Start(Buildings::DroneStation, Faction::Reds);
   EXPECT_TRUE(station.GameObject().IsMirrored());
   EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().x, station.Position().x, 0.001f);

@@ -97,7 +97,7 @@ class HandheldCameraTest : public CameraTest {
 
 TEST_F(CameraTest, GoesFromOneCruiserToTheOtherByWayOfTheOverview) {
   EXPECT_LT(X(), -25);
-  parts->CameraFocuser.FocusOnAICruiser();
+  parts->CameraFocuser.FocusOnEnemyCruiser();
   const Subscription moved = View().PositionChanged().Subscribe([&, largest = 0.0f]() mutable {
     largest = std::max(largest, View().OrthographicSize());
     if (X() > 5) EXPECT_GT(largest, 24);

@@ -36,14 +36,14 @@ struct StillCamera final : IPlayerCruiserFocusHelper {
   std::string moves;
 };
 
-// A new player's first battle, with its display.
-class HudTest : public testing::Test {
+// A new player's first battle, with its display: from the left side, and from the right one as in half of all matches.
+class HudTest : public testing::TestWithParam<Faction> {
  protected:
   HudTest() {
     BattleRules rules;
-    rules.Of(Faction::Blues) = RulesOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
-    battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .playerHull = data::StaticPrefabKeys::Hulls::Trident,
-                                                         .opponentHull = data::StaticPrefabKeys::Hulls::Raptor, .uiManager = &manager});
+    rules.Of(GetParam()) = SetupOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
+    rules.Of(Opposite(GetParam())) = {.hull = data::StaticPrefabKeys::Hulls::Raptor};
+    battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .localSide = GetParam(), .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
     hud->Initialise({*battle, manager, "Nobody", staticData, camera, navigationManager, time});
     scene.Run(0.1);
@@ -61,15 +61,15 @@ class HudTest : public testing::Test {
   const IBuildableWrapper<IUnit>& UnitPrefab(const IPrefabKey& key) { return battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key); }
   std::vector<ISlot*> LitSlots() {
     std::vector<ISlot*> lit;
-    for (Slot* slot : battle->Player().GameObject().FindAllBelow<Slot>()) {
+    for (Slot* slot : battle->Mine().GameObject().FindAllBelow<Slot>()) {
       if (slot->IsVisible()) lit.push_back(slot);
     }
     return lit;
   }
   static void Click(ISlot& slot) { dynamic_cast<Component&>(slot).OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
   IFactory& BuildFactory(const IPrefabKey& key) {
-    ISlot* const slot = battle->Player().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
-    EXPECT_TRUE(battle->CommandsOf(Faction::Blues).Construct(*slot, Prefab(key)));
+    ISlot* const slot = battle->Mine().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
+    EXPECT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, Prefab(key)));
     IBuilding& building = *slot->Building().Value();
     for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
     return dynamic_cast<IFactory&>(building);
@@ -87,7 +87,7 @@ class HudTest : public testing::Test {
   Hud* hud = nullptr;
 };
 
-TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
+TEST_P(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
   IBuildMenu& menu = hud->GetBuildMenu();
   menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();
   EXPECT_EQ(ui::PanelState::Shown, menu.SelectorPanel().TargetState());
@@ -106,7 +106,7 @@ TEST_F(HudTest, ACategoryACardAndALitPlaceMakeABuilding) {
 }
 
 // The finger hides the place, so it counts when the picture above the finger is there.
-TEST_F(HudTest, ACardIsDraggedOntoALitPlace) {
+TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";
   const Camera& eye = view.Add<Camera>();
@@ -132,8 +132,8 @@ TEST_F(HudTest, ACardIsDraggedOntoALitPlace) {
   EXPECT_EQ(places.size() - 2, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
 }
 
-TEST_F(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
-  IDroneManager& drones = battle->Player().DroneManager();
+TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
+  IDroneManager& drones = battle->Mine().DroneManager();
   Card("AirFactory").TriggerClick();
   EXPECT_FALSE(LitSlots().empty());
   drones.SetNumOfDrones(3);
@@ -146,7 +146,7 @@ TEST_F(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
   EXPECT_FALSE(IsPale(Card("AirFactory")));
 }
 
-TEST_F(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
+TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   EXPECT_TRUE(IsPale(Card("AttackBoat")));  // of no factory yet
   manager.ShowFactoryUnits(factory);
@@ -163,7 +163,7 @@ TEST_F(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
 }
 
-TEST_F(HudTest, ABuildingIsTakenDownByALongPressOnly) {
+TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   IBuilding& building = BuildFactory(Buildings::NavalFactory);
   manager.SelectBuilding(building);
   scene.Run(0.1);
@@ -180,15 +180,15 @@ TEST_F(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
 }
 
-TEST_F(HudTest, DetailsOfferWhatCanBeDone) {
+TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
   const auto isOffered = [&](const char* button) { return hud->GameObject().Child(std::string("Details/Buttons/") + button).IsActiveInScene(); };
-  manager.ShowCruiserDetails(battle->Opponent());
+  manager.ShowCruiserDetails(battle->Theirs());
   EXPECT_TRUE(isOffered("ChooseTarget"));
   EXPECT_FALSE(isOffered("Repair"));
   hud->GameObject().Child("Details/Buttons/ChooseTarget").Get<ui::CanvasGroupButton>().TriggerClick();
-  EXPECT_EQ(&battle->Opponent(), battle->UserChosenTargetHelper().UserChosenTarget());
+  EXPECT_EQ(&battle->Theirs(), battle->UserChosenTargetHelper().UserChosenTarget());
 
-  Cruiser& player = battle->Player();
+  Cruiser& player = battle->Mine();
   manager.ShowCruiserDetails(player);
   EXPECT_FALSE(isOffered("ChooseTarget"));
   EXPECT_FALSE(isOffered("Repair"));
@@ -197,7 +197,7 @@ TEST_F(HudTest, DetailsOfferWhatCanBeDone) {
   EXPECT_TRUE(isOffered("Repair"));
 }
 
-TEST_F(HudTest, OneMenuIsOpenAtATime) {
+TEST_P(HudTest, OneMenuIsOpenAtATime) {
   IBuildMenu& menu = hud->GetBuildMenu();
   manager.SelectBuildingGroup(BuildingCategory::Factory);
   manager.SelectBuildingGroup(BuildingCategory::Defence);
@@ -211,27 +211,27 @@ TEST_F(HudTest, OneMenuIsOpenAtATime) {
   EXPECT_EQ(ui::PanelState::Hidden, menu.SelectorPanel().TargetState());
 }
 
-TEST_F(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
+TEST_P(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
   const ObservableValue<ITarget*>& shown = hud->ItemDetails().SelectedItem();
-  manager.ShowCruiserDetails(battle->Opponent());
+  manager.ShowCruiserDetails(battle->Theirs());
   Component& card = dynamic_cast<Component&>(Card("AirFactory"));
   card.OnPointer({Kind::Enter, {}, {}, 0, 0, nullptr});
-  EXPECT_NE(&battle->Opponent(), shown.Value());
+  EXPECT_NE(&battle->Theirs(), shown.Value());
   card.OnPointer({Kind::Exit, {}, {}, 0, 0, nullptr});
-  EXPECT_EQ(&battle->Opponent(), shown.Value());
-  battle->Opponent().Destroy();
+  EXPECT_EQ(&battle->Theirs(), shown.Value());
+  battle->Theirs().Destroy();
   EXPECT_EQ(nullptr, shown.Value());
 }
 
-TEST_F(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
-  IPlayerCommands& commands = battle->CommandsOf(Faction::Blues);
+TEST_P(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
+  IPlayerCommands& commands = battle->CommandsOf(GetParam());
   const IBuildableWrapper<IBuilding>& airFactory = Prefab(Buildings::AirFactory);
-  ISlotAccessor& slots = battle->Player().SlotAccessor();
+  ISlotAccessor& slots = battle->Mine().SlotAccessor();
   ISlot& deck = *slots.GetFreeSlots(SlotType::Deck)[0];
   EXPECT_FALSE(commands.Construct(deck));                                                       // nothing is selected
   EXPECT_FALSE(commands.Construct(deck, Prefab(Buildings::NukeLauncher)));                      // not in the loadout
   EXPECT_FALSE(commands.Construct(*slots.GetFreeSlots(SlotType::Bow)[0], airFactory));          // does not fit
-  EXPECT_FALSE(commands.Construct(*battle->Opponent().SlotAccessor().GetFreeSlots(SlotType::Deck)[0], airFactory));
+  EXPECT_FALSE(commands.Construct(*battle->Theirs().SlotAccessor().GetFreeSlots(SlotType::Deck)[0], airFactory));
   EXPECT_TRUE(commands.Construct(deck, airFactory));
   EXPECT_FALSE(commands.Construct(deck, airFactory));                                           // taken
 
@@ -239,14 +239,14 @@ TEST_F(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
   EXPECT_FALSE(commands.StartUnit(factory, UnitPrefab(Units::Bomber)));  // it is not finished
   EXPECT_FALSE(commands.ResumeUnit(factory));
   EXPECT_FALSE(commands.ToggleChosenTarget(factory));
-  EXPECT_TRUE(commands.ToggleChosenTarget(battle->Opponent()));
+  EXPECT_TRUE(commands.ToggleChosenTarget(battle->Theirs()));
   EXPECT_TRUE(commands.Demolish(factory));
   EXPECT_FALSE(commands.Demolish(factory));
 }
 
 // They are orders like all others: drones that were lost since the card was pressed are missed by the tap, too.
-TEST_F(HudTest, TapsAndDoubleClicksAreChecked) {
-  Cruiser& mine = battle->Player();
+TEST_P(HudTest, TapsAndDoubleClicksAreChecked) {
+  Cruiser& mine = battle->Mine();
   Card("AirFactory").TriggerClick();
   ISlot& slot = *LitSlots()[0];
   mine.DroneManager().SetNumOfDrones(1);
@@ -256,19 +256,19 @@ TEST_F(HudTest, TapsAndDoubleClicksAreChecked) {
   Click(slot);
   ASSERT_FALSE(slot.IsFree());
 
-  DoubleClickHandler handler(battle->CommandsOf(Faction::Blues));
+  DoubleClickHandler handler(battle->CommandsOf(GetParam()));
   IBuilding& building = *slot.Building().Value();
   const int before = building.DroneConsumer()->NumOfDrones();
   mine.DroneManager().SetNumOfDrones(8);
   handler.OnDoubleClick(building);
   EXPECT_NE(before, building.DroneConsumer()->NumOfDrones());
-  handler.OnDoubleClick(battle->Opponent());
-  EXPECT_EQ(&battle->Opponent(), battle->UserChosenTargetHelper().UserChosenTarget());
-  handler.OnDoubleClick(battle->Opponent());
+  handler.OnDoubleClick(battle->Theirs());
+  EXPECT_EQ(&battle->Theirs(), battle->UserChosenTargetHelper().UserChosenTarget());
+  handler.OnDoubleClick(battle->Theirs());
   EXPECT_EQ(nullptr, battle->UserChosenTargetHelper().UserChosenTarget());
 }
 
-TEST_F(HudTest, OneSpeedIsAlwaysSelected) {
+TEST_P(HudTest, OneSpeedIsAlwaysSelected) {
   ISpeedComponents& speeds = hud->Speeds();
   speeds.FastForwardButton().TriggerClick();
   EXPECT_GT(time.TimeScale(), 1);
@@ -280,7 +280,7 @@ TEST_F(HudTest, OneSpeedIsAlwaysSelected) {
   EXPECT_EQ(1, time.TimeScale());
 }
 
-TEST_F(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
+TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);
   const IExplanationPanel& panel = hud->Explanation();
@@ -288,23 +288,23 @@ TEST_F(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
     const IBuildableWrapper<IBuilding>& building = Prefab(key);
     cruiser.ConstructBuilding(building, *cruiser.SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
   };
-  start(battle->Opponent(), Buildings::AirFactory);
+  start(battle->Theirs(), Buildings::AirFactory);
   EXPECT_TRUE(panel.IsVisible());
   const std::string hint = panel.Text();
-  start(battle->Player(), Buildings::AntiShipTurret);  // no answer to aircraft
+  start(battle->Mine(), Buildings::AntiShipTurret);  // no answer to aircraft
   EXPECT_TRUE(panel.IsVisible());
-  start(battle->Player(), Buildings::AntiAirTurret);
+  start(battle->Mine(), Buildings::AntiAirTurret);
   EXPECT_FALSE(panel.IsVisible());
-  start(battle->Opponent(), Buildings::AirFactory);
+  start(battle->Theirs(), Buildings::AirFactory);
   EXPECT_FALSE(panel.IsVisible());
-  battle->Player().TakeDamage(1, nullptr);
+  battle->Mine().TakeDamage(1, nullptr);
   EXPECT_TRUE(panel.IsVisible());
   EXPECT_NE(hint, panel.Text());
   gameEnded.Raise();
   EXPECT_FALSE(panel.IsVisible());
 }
 
-TEST_F(HudTest, HelpHoldsTheViewUntilItIsClosed) {
+TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   ui::CanvasGroupButton& help = hud->GameObject().Child("Buttons/Help").Get<ui::CanvasGroupButton>();
   navigation.SwipeFilter.SetIsMatch(false);
   help.TriggerClick();
@@ -313,6 +313,8 @@ TEST_F(HudTest, HelpHoldsTheViewUntilItIsClosed) {
   EXPECT_TRUE(navigation.NavigationFilter.IsMatch());
   EXPECT_FALSE(navigation.SwipeFilter.IsMatch());  // as it was
 }
+
+INSTANTIATE_TEST_SUITE_P(OnBothSides, HudTest, testing::Values(Faction::Blues, Faction::Reds));
 
 // The tutorial allows the keys while everything else is held.
 TEST(NavigationPermitterManagerTest, AlsoHoldsWhatIsAllowedAlone) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "battle/name_to_key.h"
 #include "battle/test_battle.h"
 #include "data/content/static_data.h"
 

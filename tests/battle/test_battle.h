@@ -10,12 +10,15 @@ namespace warfleet::battle {
 
 class TestBattle {
  public:
-  explicit TestBattle(BattleRules rules = {}, const IPrefabKey& playerHull = data::StaticPrefabKeys::Hulls::Trident,
-                      const IPrefabKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor, uint64_t seed = 1)
-      : scene(std::make_unique<Scene>("TestBattle")),
-        battle(std::make_unique<Battle>(*scene, BattleSetup{.rules = rules, .playerHull = playerHull, .opponentHull = opponentHull, .seed = seed})),
-        player(&battle->Player()),
-        opponent(&battle->Opponent()) {}
+  explicit TestBattle(BattleRules rules = {}, const data::HullKey& playerHull = data::StaticPrefabKeys::Hulls::Trident,
+                      const data::HullKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor, uint64_t seed = 1)
+      : scene(std::make_unique<Scene>("TestBattle")) {
+    rules.Of(Faction::Blues).hull = playerHull;
+    rules.Of(Faction::Reds).hull = opponentHull;
+    battle = std::make_unique<Battle>(*scene, BattleSetup{.rules = rules, .seed = seed});
+    player = &battle->Of(Faction::Blues);
+    opponent = &battle->Of(Faction::Reds);
+  }
 
   const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) {
     return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
@@ -36,8 +39,8 @@ class TestBattle {
   // The scene goes last: all that the battle made is in it.
   std::unique_ptr<Scene> scene;
   std::unique_ptr<Battle> battle;
-  Cruiser* player;
-  Cruiser* opponent;
+  Cruiser* player = nullptr;
+  Cruiser* opponent = nullptr;
 };
 
 }  // namespace warfleet::battle

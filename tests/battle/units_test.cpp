@@ -62,6 +62,26 @@ TEST(FactoryTest, LaunchesShipsThatSailAndComeBackFromTheirPool) {
   EXPECT_LT(first.Velocity().x, 0);
 }
 
+TEST(FactoryTest, InAMatchAPlayersVariantServesNobodyElse) {
+  BattleRules rules = Fleet::Rich();
+  rules.sides[0] = {.isPerson = true, .variants = {{"AttackBoat", 50}}};  // robust
+  rules.sides[1] = {.isPerson = true};
+  Fleet fleet(rules);
+  const auto launch = [&](Faction side) -> IUnit& {
+    IFactory& factory = fleet.BuildFactory(side);
+    factory.StartBuildingUnit(fleet.Prefab(Units::AttackBoat));
+    IUnit& boat = fleet.Next(factory);
+    factory.StopBuildingUnit();
+    return boat;
+  };
+  IUnit& robust = launch(Faction::Blues);
+  const float usual = fleet.Prefab(Units::AttackBoat).Buildable().MaxHealth();
+  EXPECT_GT(robust.MaxHealth(), usual);
+  robust.Destroy();
+  fleet.battle.Run(20);  // it has sunk and lies in its pool
+  EXPECT_EQ(usual, launch(Faction::Reds).MaxHealth());
+}
+
 TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();

@@ -80,7 +80,6 @@ TEST(HelperTest, HalvesAndStages) {
   EXPECT_EQ(2, Helper::Half(4, true));
   EXPECT_TRUE(LevelStages::IsFirstOfStage(27));
   EXPECT_FALSE(LevelStages::IsFirstOfStage(28));
-  EXPECT_FALSE(Helper::IsFacingTarget({1, 0}, {1, 0}, true));
 }
 
 TEST(StarsTest, EachThresholdReachedEarnsOne) {

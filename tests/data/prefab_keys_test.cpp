@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "data/content/prefab_key_names.h"
+#include "data/content/static_prefab_keys.h"
 
 namespace warfleet::data {
 
@@ -61,14 +61,6 @@ TEST(StaticPrefabKeysTest, FamiliesAreCompleteAndInOrder) {
   EXPECT_EQ("002", Ranks::AllRanks()[2].RankNumber);
   EXPECT_EQ("Rank33SupremeCommander", Ranks::AllRanks()[33].RankImage);
   EXPECT_EQ(279, HeckleItems().at("HECKLE279"));
-}
-
-TEST(PrefabKeyNameTest, NamesAKeyOfTheKindAskedFor) {
-  using namespace StaticPrefabKeyHelper;
-  EXPECT_EQ(Buildings::DroneStation6, GetPrefabKey<BuildingKey>(static_cast<PrefabKeyName>(105)));
-  EXPECT_EQ(Units::Zedovavudo, GetPrefabKey<UnitKey>(PrefabKeyName::Unit_Broadsword));
-  EXPECT_THROW(GetPrefabKey<UnitKey>(PrefabKeyName::Hull_Trident), std::bad_cast);
-  EXPECT_THROW(GetPrefabKey(static_cast<PrefabKeyName>(99)), std::invalid_argument);
 }
 
 }  // namespace warfleet::data

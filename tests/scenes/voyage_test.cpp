@@ -61,7 +61,7 @@ TEST_F(VoyageTest, LeadsIntoABattleAndHomeWithTheSpoils) {
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
   PlayFor(2);
-  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
+  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs().TakeDamage(1e6f, nullptr);
   ASSERT_TRUE(Reach("DestructionScene"));
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
   EXPECT_EQ((data::BattleResult{2, true}), Game().LastBattleResult);
@@ -73,7 +73,7 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
   PlayFor(2);
-  const auto opponent = []() -> battle::Cruiser& { return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent(); };
+  const auto opponent = []() -> battle::Cruiser& { return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs(); };
   opponent().TakeDamage(100, nullptr);
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));
@@ -100,7 +100,7 @@ TEST_F(FirstVoyageTest, LeadsThroughTheTutorialToTheCampaign) {
   ASSERT_TRUE(Reach("BattleScene"));
   ASSERT_TRUE(Press("Explanation/Ok"));
   EXPECT_EQ("Steps/MainMenu", Scenes::Current().FindFirst<tutorial::Tutorial>()->CurrentStep());
-  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Opponent().TakeDamage(1e6f, nullptr);
+  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs().TakeDamage(1e6f, nullptr);
   ASSERT_TRUE(Reach("DestructionScene"));
   PlayFor(1);
   PlayFor(0.5, InputScript("0.1 key Space"));

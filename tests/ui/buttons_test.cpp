@@ -86,7 +86,7 @@ TEST_F(ButtonsTest, ALongPressIsCountedInIntervals) {
   CanvasGroupButton& button = Make<CanvasGroupButton>();
   battle::Updater updater;
   TimeWF time(scene.GetClock());
-  LongPressIdentifier press(button, time, updater, 0.5f);
+  LongPressIdentifier press(button, time, updater.Updated(), 0.5f);
   std::string heard;
   const Subscription start = press.LongPressStart().Subscribe([&] { heard += "start "; });
   const Subscription interval = press.LongPressInterval().Subscribe([&] { heard += std::to_string(press.IntervalNumber()) + " "; });

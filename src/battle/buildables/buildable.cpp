@@ -215,9 +215,7 @@ void Buildable::OnDestroyed() {
   CleanUpDroneConsumer();
   if (_localBoosterBoostableGroup) _localBoosterBoostableGroup->CleanUp();
   if (_buildRateBoostableGroup) _buildRateBoostableGroup->CleanUp();
-  if (GetFaction() == Faction::Reds) {
-    _factoryProvider->Context().score.AddDeadBuildable(GetTargetType(), static_cast<int>(_cumulativeBuildProgressInDroneS));
-  }
+  _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(), static_cast<int>(_cumulativeBuildProgressInDroneS));
 }
 
 void Buildable::ShowDestroyed() {

@@ -8,6 +8,7 @@
 #include "engine/maths.h"
 
 namespace warfleet {
+class Collider;
 class SceneObject;
 class SpriteRenderer;
 }  // namespace warfleet
@@ -17,7 +18,7 @@ namespace warfleet::battle {
 class ITarget;
 class IRepairCommand;
 
-enum class Faction { Blues, Reds };  // the player's side stands on the left, the opponent's on the right
+enum class Faction { Blues, Reds };  // on the left, on the right; LocalSide says whose player holds the device
 enum class Direction { Left, Right, Up, Down };
 enum class TargetType { Aircraft, Ships, Cruiser, Buildings, Rocket, Satellite, PaddleMine, PlayedTime };
 enum class TargetValue { Low, Medium, High };
@@ -86,6 +87,12 @@ class ITargetProxy {
  public:
   virtual ~ITargetProxy() = default;
   virtual ITarget* GetTarget() const = 0;
+};
+ITarget* TargetOf(const Collider& collider);  // none for what is no target
+
+// What colliders are.
+struct Layer {
+  enum { Buildings = 15, Cruisers, Ships, Aircraft, Shields, Rockets, Projectiles, Zones };
 };
 
 // What a side decides for a target is told to the other device fact by fact.

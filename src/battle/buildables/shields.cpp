@@ -119,8 +119,7 @@ void Shield::MakeCoveredBuildingsImmune(bool areImmune) const {
   std::vector<Collider*> covered;
   FindCoveredBuildings(covered);
   for (const Collider* collider : covered) {
-    const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
-    ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+    ITarget* const target = TargetOf(*collider);
     if (target && target->GetFaction() == GetFaction()) target->SetBuildingImmunity(areImmune);
   }
 }
@@ -164,7 +163,7 @@ void ShieldController::PutUp() {
 void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
   constexpr float reachInM = 5;  // of every bubble, however large
   const Vector2 centre = Position();
-  GetScene().GetPhysics().FindInCircle(centre, reachInM, MaskOf(15), covered);
+  GetScene().GetPhysics().FindInCircle(centre, reachInM, MaskOf(Layer::Buildings), covered);
   std::erase_if(covered, [&](const Collider* c) { return Distance(c->WorldBounds().Centre(), centre) > reachInM; });
 }
 
@@ -174,7 +173,7 @@ void SectorShieldController::Initialise(Faction faction, ISoundPlayer& soundPlay
 }
 
 void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
-  GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(15), covered);
+  GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(Layer::Buildings), covered);
 }
 
 void GrapheneSectorShieldController::OnTakeDamage() {

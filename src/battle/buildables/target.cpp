@@ -9,6 +9,11 @@ namespace warfleet::battle {
 
 static const RegisterComponents<TargetProxy> registered;
 
+ITarget* TargetOf(const Collider& collider) {
+  const ITargetProxy* const proxy = collider.GameObject().Find<ITargetProxy>();
+  return proxy ? proxy->GetTarget() : nullptr;
+}
+
 void HealthTracker::SetHealth(float health) {
   if (health >= _maxHealth) {
     _health = _maxHealth;

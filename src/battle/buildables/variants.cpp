@@ -70,10 +70,12 @@ const Variant* FindVariant(int index) {
   return prefab ? &prefab->variant : nullptr;
 }
 
-const Variant* ChosenVariant(const SideRules& side, const IBuildable& buildable) {
+int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable) {
   const auto variant = side.variants.find(buildable.PrefabName());
-  return variant == side.variants.end() ? nullptr : FindVariant(variant->second);
+  return variant == side.variants.end() ? -1 : variant->second;
 }
+
+const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable) { return FindVariant(ChosenVariantIndex(side, buildable)); }
 
 std::vector<int> FindVariantsOf(std::string_view prefabName) {
   const int count = static_cast<int>(data::StaticPrefabKeys::Variants::AllKeys().size());

@@ -18,7 +18,7 @@ class IBuildable;
 class IBuilding;
 class IPrefabFactory;
 class IUnit;
-struct SideRules;
+struct SideSetup;
 
 struct Variant {
   StatVariant stats;
@@ -62,8 +62,9 @@ class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
 
 // None for an index that does not exist.
 const Variant* FindVariant(int index);
-// What a side gets when it builds this; none where it is as in the template.
-const Variant* ChosenVariant(const SideRules& side, const IBuildable& buildable);
+// What a side gets when it builds this; -1 or none where it is as in the template.
+int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable);
+const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable);
 // The indexes of all that belong to a building or unit, by the name of its template.
 std::vector<int> FindVariantsOf(std::string_view prefabName);
 

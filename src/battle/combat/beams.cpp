@@ -34,8 +34,7 @@ void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
   _hits.clear();
   GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask, _hits);
   for (const RayHit& hit : _hits) {
-    const ITargetProxy* const proxy = hit.collider->GameObject().Find<ITargetProxy>();
-    ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+    ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
     HandleCollision({*target, hit.point});
     return;

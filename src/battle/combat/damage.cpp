@@ -26,8 +26,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
     own.colliders.clear();
     if (radius > 0) physics.FindInCircle(collisionPoint, radius, mask, own.colliders);
     for (const Collider* collider : own.colliders) {
-      const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
-      ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+      ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
       if (std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
     }

@@ -8,16 +8,14 @@ namespace warfleet::battle {
 static const RegisterComponents<TargetDetectorController, CircleTargetDetectorController> registered;
 
 void TargetDetectorController::OnTriggerEnter(Collider& other) {
-  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
-  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  ITarget* const target = TargetOf(other);
   if (!target) return;
   _inside.push_back({target, target->Destroyed().Subscribe([this, target] { Exit(*target); })});
   _targetEntered.Raise({*target});
 }
 
 void TargetDetectorController::OnTriggerExit(Collider& other) {
-  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
-  if (ITarget* const target = proxy ? proxy->GetTarget() : nullptr) Exit(*target);
+  if (ITarget* const target = TargetOf(other)) Exit(*target);
 }
 
 // Once for each that entered: a destroyed target leaves before its collider does.

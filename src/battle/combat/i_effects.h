@@ -29,11 +29,4 @@ class IAnimation {
   virtual void Play() = 0;
 };
 
-// An object's own component that makes its recoil, or a stand-in that moves nothing.
-class IAnimationInitialiser {
- public:
-  virtual ~IAnimationInitialiser() = default;
-  virtual IAnimation& CreateAnimation() = 0;
-};
-
 }  // namespace warfleet::battle

@@ -57,8 +57,7 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 
 void ProjectileController::OnTriggerEnter(Collider& other) {
   if (!_isFlying || _targetToDamage) return;
-  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
-  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  ITarget* const target = TargetOf(other);
   if (target && !target->IsDestroyed() && _args.TargetFilter->IsMatch(*target)) _targetToDamage = target;
 }
 

@@ -1,5 +1,6 @@
 #include "battle/hulls/cruiser.h"
 
+#include "battle/buildables/variants.h"
 #include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/bodykits.h"
@@ -115,7 +116,7 @@ void Cruiser::OnSingleClick() {
   static const SoundKey enemy{SoundType::UI, "EnemyCruiserSelected"};
   _args->UiManager.ShowCruiserDetails(*this);
   _args->Helper.FocusCameraOnCruiser();
-  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(IsPlayerCruiser() ? friendly : enemy);
+  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(_args->FactoryProvider.Context().localSide.IsMine(*this) ? friendly : enemy);
   _clicked.Raise();
 }
 
@@ -128,9 +129,8 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
   IFactoryProvider& factoryProvider = _args->FactoryProvider;
   IBuilding& building =
       factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
-  const std::map<std::string, int>& variants = factoryProvider.Context().rules.Of(GetFaction()).variants;
-  const auto variant = variants.find(building.PrefabName());
-  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variant == variants.end() ? -1 : variant->second},
+  const int variant = ChosenVariantIndex(factoryProvider.Context().rules.Of(GetFaction()), building);
+  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variant},
                      slot,
                      _args->DoubleClickHandler});
   slot.SetBuilding(&building);
@@ -147,15 +147,13 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
 void Cruiser::SimulateStep(float deltaTime) {
   if (!_args) return;
   _args->RepairManager.Repair(deltaTime);
-  if (IsPlayerCruiser() && _args->EnemyCruiser.IsAlive()) {
-    _args->FactoryProvider.Context().score.AddPlayedTime(TargetType::PlayedTime, deltaTime);
-  }
+  const BattleContext& context = _args->FactoryProvider.Context();
+  if (context.localSide.IsMine(*this) && _args->EnemyCruiser.IsAlive()) context.score.AddPlayedTime(TargetType::PlayedTime, deltaTime);
 }
 
 void Cruiser::OnDestroyed() {
   Target::OnDestroyed();
-  if (GetFaction() != Faction::Reds || !_args) return;
-  _args->FactoryProvider.Context().score.AddDeadBuildable(TargetType::Cruiser, static_cast<int>(MaxHealth()));
+  if (_args) _args->FactoryProvider.Context().score.AddDeadBuildable(GetFaction(), TargetType::Cruiser, static_cast<int>(MaxHealth()));
 }
 
 void Cruiser::ShowDestroyed() {

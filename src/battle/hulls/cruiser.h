@@ -103,7 +103,6 @@ class Cruiser : public Target, public virtual ICruiser {
   IFactoryProvider& FactoryProvider() const override { return _args->FactoryProvider; }
   ICruiserSpecificFactories& CruiserSpecificFactories() const override { return _args->CruiserSpecificFactories; }
   IPlayerCommands& Commands() const override { return _args->Commands; }
-  bool IsPlayerCruiser() const override { return Position().x < 0; }
   IBuilding& ConstructSelectedBuilding(ISlot& slot) override;
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }
   void MakeDamagable() { Tracker().SetState(HealthTrackerState::Mutable); }

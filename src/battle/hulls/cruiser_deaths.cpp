@@ -12,13 +12,13 @@ namespace warfleet::battle {
 
 static const RegisterComponents<CruiserDeathExplosion> registered;
 
-CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& aiCruiser) {
+CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& enemyCruiser) {
   const auto report = [this](bool wasPlayerVictory) {
     StopListening();
     _cruiserDestroyed.Raise({wasPlayerVictory});
   };
   Listen(playerCruiser.Destroyed(), [report] { report(false); });
-  Listen(aiCruiser.Destroyed(), [report] { report(true); });
+  Listen(enemyCruiser.Destroyed(), [report] { report(true); });
 }
 
 void CruiserDeathExplosion::AddFields(Fields& fields) {
@@ -50,9 +50,9 @@ void CruiserDeathExplosion::ApplyBodykitWreck(int index) {
   for (SpriteRenderer* wreck : wreckRenders) wreck->paint.look = bodykit->look;
 }
 
-CruiserDeathManager::CruiserDeathManager(Cruiser& playerCruiser, Cruiser& aiCruiser, const BattleRules& rules) {
+CruiserDeathManager::CruiserDeathManager(Cruiser& playerCruiser, Cruiser& enemyCruiser, const BattleRules& rules) {
   PrepareDeath(playerCruiser, Faction::Blues, rules);
-  PrepareDeath(aiCruiser, Faction::Reds, rules);
+  PrepareDeath(enemyCruiser, Faction::Reds, rules);
 }
 
 void CruiserDeathManager::PrepareDeath(Cruiser& cruiser, Faction faction, const BattleRules& rules) {

@@ -22,7 +22,7 @@ class ICruiserDestroyedMonitor {
 // Tells who has won, once: what happens to the victor afterwards does not count.
 class CruiserDestroyedMonitor final : public ICruiserDestroyedMonitor, public Listener {
  public:
-  CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& aiCruiser);
+  CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruiser& enemyCruiser);
   const Event<CruiserDestroyedEventArgs>& CruiserDestroyed() const override { return _cruiserDestroyed; }
 
  private:
@@ -44,7 +44,7 @@ class CruiserDeathExplosion final : public ExplosionController {
 
 class CruiserDeathManager final : public Listener {
  public:
-  CruiserDeathManager(Cruiser& playerCruiser, Cruiser& aiCruiser, const BattleRules& rules);
+  CruiserDeathManager(Cruiser& playerCruiser, Cruiser& enemyCruiser, const BattleRules& rules);
 
  private:
   void PrepareDeath(Cruiser& cruiser, Faction faction, const BattleRules& rules);

@@ -26,25 +26,25 @@ Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction factio
   return cruiser;
 }
 
-void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, const SideSetup& setup) {
+void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction, const CruiserParts& parts) {
   Scene& scene = cruiser.GetScene();
-  const bool isPlayer = setup.Faction == Faction::Blues;
-  auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser, setup.UserChosenTargetTracker, setup.Faction);
+  const BattleContext& context = _factoryProvider.Context();
+  const bool isMine = context.localSide.IsMine(faction);
+  auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser, parts.UserChosenTargetTracker, faction);
   auto& droneManager = scene.Make<DroneManager>();
   IDroneFocuser* droneFocuser = nullptr;
-  if (isPlayer) {
+  if (isMine) {
     droneFocuser = &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
   } else {
-    droneFocuser = &scene.Make<AICruiserDroneFocuser>(droneManager);
+    droneFocuser = &scene.Make<SilentDroneFocuser>(droneManager);
   }
   auto& consumerProvider = scene.Make<DroneConsumerProvider>(droneManager, scene);
   scene.Make<FogOfWarManager>(cruiser.Fog(), cruiser.BuildingMonitor(), enemyCruiser.BuildingMonitor(), enemyCruiser.UnitMonitor());
   auto& repairManager = scene.Make<RepairManager>(factories.DroneFeedbackFactory(), consumerProvider, cruiser);
-  if (!setup.RepairsHull) repairManager.RemoveCruiser();
+  if (!context.rules.Of(faction).isPerson) repairManager.RemoveCruiser();
 
-  IDroneMonitor& droneMonitor = _factoryProvider.DroneMonitor();
   cruiser.Initialise({
-      .Faction = setup.Faction,
+      .Faction = faction,
       .EnemyCruiser = enemyCruiser,
       .UiManager = _uiManager,
       .DroneManager = droneManager,
@@ -52,16 +52,27 @@ void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, 
       .DroneConsumerProvider = consumerProvider,
       .FactoryProvider = _factoryProvider,
       .CruiserSpecificFactories = factories,
-      .FacingDirection = setup.FacingDirection,
+      .FacingDirection = faction == Faction::Blues ? Direction::Right : Direction::Left,
       .RepairManager = repairManager,
-      .FogStrength = setup.FogStrength,
-      .Helper = setup.Helper,
+      .FogStrength = isMine ? FogStrength::Weak : FogStrength::Strong,
+      .Helper = parts.Helper,
       .HighlightableFilter = _highlightableFilter,
-      .BuildProgressCalculator = setup.BuildProgressCalculator,
-      .Commands = setup.Commands,
-      .DoubleClickHandler = setup.DoubleClickHandler,
-      .HasActiveDrones = isPlayer ? droneMonitor.PlayerCruiserHasActiveDrones() : droneMonitor.AICruiserHasActiveDrones(),
+      .BuildProgressCalculator = parts.BuildProgressCalculator,
+      .Commands = parts.Commands,
+      .DoubleClickHandler = parts.DoubleClickHandler,
+      .HasActiveDrones = _factoryProvider.DroneMonitor().HasActiveDrones(faction),
   });
+}
+
+ICruiserHelper& CruiserFactory::MakeHelper(Faction faction, ICameraFocuser& cameraFocuser) {
+  Scene& scene = _factoryProvider.Context().scene;
+  const bool isTutorial = _factoryProvider.Context().rules.mode == GameMode::Tutorial;
+  if (_factoryProvider.Context().localSide.IsMine(faction)) {
+    if (isTutorial) return scene.Make<TutorialPlayerCruiserHelper>(_uiManager);
+    return scene.Make<PlayerCruiserHelper>(_uiManager, cameraFocuser);
+  }
+  if (isTutorial) return scene.Make<TutorialEnemyCruiserHelper>();
+  return scene.Make<EnemyCruiserHelper>(cameraFocuser);
 }
 
 void PlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor,

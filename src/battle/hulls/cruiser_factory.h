@@ -12,12 +12,8 @@ namespace warfleet::battle {
 
 class IRankedTargetTracker;
 
-// What differs between the two sides, as one record for each.
-struct SideSetup {
-  battle::Faction Faction;
-  Direction FacingDirection;
-  bool RepairsHull;
-  battle::FogStrength FogStrength;
+// What a cruiser is given beside its side's setup.
+struct CruiserParts {
   const IBuildProgressCalculator& BuildProgressCalculator;
   IRankedTargetTracker& UserChosenTargetTracker;
   IPlayerCommands& Commands;
@@ -32,7 +28,8 @@ class CruiserFactory {
 
   // Both must exist before either is initialised: each side's fog listens to the other's monitors.
   Cruiser& CreateCruiser(const IPrefabKey& hullKey, Faction faction);
-  void InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, const SideSetup& setup);
+  void InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction, const CruiserParts& parts);
+  ICruiserHelper& MakeHelper(Faction faction, ICameraFocuser& cameraFocuser);
 
  private:
   IFactoryProvider& _factoryProvider;
@@ -52,10 +49,10 @@ class PlayerCruiserHelper final : public ICruiserHelper {
   ICameraFocuser& _cameraFocuser;
 };
 
-class AICruiserHelper final : public ICruiserHelper {
+class EnemyCruiserHelper final : public ICruiserHelper {
  public:
-  explicit AICruiserHelper(ICameraFocuser& cameraFocuser) : _cameraFocuser(cameraFocuser) {}
-  void FocusCameraOnCruiser() override { _cameraFocuser.FocusOnAICruiser(); }
+  explicit EnemyCruiserHelper(ICameraFocuser& cameraFocuser) : _cameraFocuser(cameraFocuser) {}
+  void FocusCameraOnCruiser() override { _cameraFocuser.FocusOnEnemyCruiser(); }
   void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}
 
  private:
@@ -73,7 +70,7 @@ class TutorialPlayerCruiserHelper final : public ICruiserHelper {
   IUIManager& _uiManager;
 };
 
-class TutorialAICruiserHelper final : public ICruiserHelper {
+class TutorialEnemyCruiserHelper final : public ICruiserHelper {
  public:
   void FocusCameraOnCruiser() override {}
   void OnBuildingConstructionStarted(IBuilding&, ISlotAccessor&, ISlotHighlighter&) override {}

@@ -19,10 +19,8 @@ void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
   _droneNumChanged.Raise({numOfDrones});
-  const DroneConsumerState state = FindState();
-  if (state == _state) return;
-  _droneStateChanged.Raise({_state, state});
-  _state = state;
+  const DroneConsumerState before = std::exchange(_state, FindState());
+  if (before != _state) _droneStateChanged.Raise({before, _state});
 }
 
 DroneConsumerState DroneConsumer::FindState() const {

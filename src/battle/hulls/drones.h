@@ -94,9 +94,9 @@ class PlayerCruiserDroneFocuser final : public IDroneFocuser {
   Event<> _playerTriggeredRepair;
 };
 
-class AICruiserDroneFocuser final : public IDroneFocuser {
+class SilentDroneFocuser final : public IDroneFocuser {
  public:
-  explicit AICruiserDroneFocuser(IDroneManager& droneManager) : _droneManager(droneManager) {}
+  explicit SilentDroneFocuser(IDroneManager& droneManager) : _droneManager(droneManager) {}
   const Event<>& PlayerTriggeredRepair() const override { return _never; }
   void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool) override { _droneManager.ToggleDroneConsumerFocus(consumer); }
 

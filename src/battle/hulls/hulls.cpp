@@ -24,7 +24,7 @@ void PerkHull::Initialise(const CruiserArgs& args) {
   AdjustPerks(args);
   const std::vector<int>& ultraLevels = _kind.ultraLevels;
   const int level = args.FactoryProvider.Context().rules.level;
-  if (args.Faction == Faction::Reds && std::find(ultraLevels.begin(), ultraLevels.end(), level) != ultraLevels.end()) {
+  if (!args.FactoryProvider.Context().rules.Of(args.Faction).isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), level) != ultraLevels.end()) {
     Tracker().SetMaxHealth(UltraCruiserHealthModifier * maxHealth);
     for (size_t i = 0; i < _kind.perks.size(); ++i) {
       if (_kind.perks[i].isScaledOnUltra) _values[i] *= UltraCruiserUtilityModifier;
@@ -90,7 +90,8 @@ HULL(Yeti, {{},
 
 // The second level teaches shields; its opponent has no advantage there.
 void Bullshark::AdjustPerks(const CruiserArgs& args) {
-  if (args.Faction == Faction::Reds && args.FactoryProvider.Context().rules.level == 2) SetPerk("shieldBuildRateBoost", 1);
+  const BattleRules& rules = args.FactoryProvider.Context().rules;
+  if (!rules.Of(args.Faction).isPerson && rules.level == 2) SetPerk("shieldBuildRateBoost", 1);
 }
 
 }  // namespace warfleet::battle

@@ -97,7 +97,6 @@ class ICruiser : public virtual ICruiserController,
   virtual IFactoryProvider& FactoryProvider() const = 0;
   virtual ICruiserSpecificFactories& CruiserSpecificFactories() const = 0;
   virtual IPlayerCommands& Commands() const = 0;
-  virtual bool IsPlayerCruiser() const = 0;  // the one on the left
   virtual IBuilding& ConstructSelectedBuilding(ISlot& slot) = 0;
   virtual void MakeInvincible() = 0;
   virtual void AdjustStatsByDifficulty(Difficulty difficulty) = 0;

@@ -5,11 +5,17 @@
 
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_buildable.h"
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class ParticleSystem;
+}
 
 namespace warfleet::battle {
 
 class IBuilding;
 class ICruiser;
+class IExplosion;
 
 enum class SlotType { Utility = 1, Mast, Bow, Platform, Deck };
 inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"; }
@@ -25,27 +31,53 @@ struct SlotSpecification {
   bool operator==(const SlotSpecification&) const = default;
 };
 
-class ISlot : public virtual IClickableEmitter {
+class Slot final : public Component, public virtual IClickableEmitter {
  public:
-  virtual bool IsFree() const = 0;
-  virtual SlotType Type() const = 0;
-  virtual BuildingFunction BuildingFunctionAffinity() const = 0;
-  virtual Direction GetDirection() const = 0;
-  virtual const ObservableValue<IBuilding*>& Building() const = 0;
-  virtual battle::BoostProviders& BoostProviders() = 0;  // of the local boosters next to it
-  virtual bool IsVisible() const = 0;
-  virtual void SetIsVisible(bool isVisible) = 0;
-  virtual Vector2 Position() const = 0;
-  virtual Vector2 Size() const = 0;
-  virtual SceneObject& GameObject() const = 0;
-  virtual Vector2 BuildingPlacementPoint() const = 0;
-  virtual float Index() const = 0;  // from the bow
-  virtual const std::vector<ISlot*>& NeighbouringSlots() const = 0;
-  virtual void SetBuilding(IBuilding* building) = 0;
-  virtual void ControlBuildingPlacementFeedback(bool isActive) = 0;
-  virtual void StopBuildingPlacementFeedback() = 0;
-  virtual void ShowPlacementBeacon(bool isShown) = 0;  // while a building is held over it
+  void AddFields(Fields& fields) override;
+  void Initialise(ICruiser& parentCruiser, std::vector<Slot*> neighbouringSlots);
+  bool OnPointer(const PointerEvent& event) override;
+
+  bool IsFree() const { return !_building.Value(); }
+  SlotType Type() const { return type; }
+  BuildingFunction BuildingFunctionAffinity() const { return buildingFunctionAffinity; }
+  Direction GetDirection() const { return direction; }
+  const ObservableValue<IBuilding*>& Building() const { return _building; }
+  battle::BoostProviders& BoostProviders() { return _boostProviders; }  // of the local boosters next to it
+  bool IsVisible() const { return _slotImage->IsActive(); }
+  void SetIsVisible(bool isVisible) { _slotImage->SetActive(isVisible); }
+  Vector2 Position() const { return GameObject().WorldPosition(); }
+  Vector2 Size() const;
+  Vector2 BuildingPlacementPoint() const { return _placementPoint->WorldPosition(); }
+  float Index() const { return index; }  // from the bow
+  const std::vector<Slot*>& NeighbouringSlots() const { return _neighbouringSlots; }
+  void SetBuilding(IBuilding* building);
+  void ControlBuildingPlacementFeedback(bool isActive);
+  void StopBuildingPlacementFeedback();
+  void ShowPlacementBeacon(bool isShown);  // while a building is held over it
+  const Event<>& Clicked() const override { return _clicked; }
+
+  // "Deck-2-AntiAir": type, place from the bow, what suits it best. Throws for what does not exist.
+  void SetKind(std::string_view kind);
+
+ private:
+  SlotType type = SlotType::Deck;
+  BuildingFunction buildingFunctionAffinity = BuildingFunction::Generic;
+  Direction direction = Direction::Right;
+  float index = 0;
+  SceneObject* _slotImage = nullptr;
+  SceneObject* _placementPoint = nullptr;
+  ParticleSystem* _placementFeedback = nullptr;
+  SceneObject* _placementBeacon = nullptr;
+  IExplosion* _explosion = nullptr;
+
+  ICruiser* _parentCruiser = nullptr;
+  std::vector<Slot*> _neighbouringSlots;
+  ObservableValue<IBuilding*> _building;
+  Subscription _buildingDestroyed;
+  battle::BoostProviders _boostProviders;
+  Event<> _clicked;
 };
+using ISlot = Slot;
 
 class ISlotNumProvider {
  public:

@@ -1,5 +1,6 @@
 #include "battle/hulls/monitors.h"
 
+#include "battle/factories.h"
 #include "core/deferrers.h"
 #include "core/i_sound_players.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -101,7 +102,7 @@ void UnitReadySignalInitialiser::AddFields(Fields& fields) {
 }
 
 void UnitReadySignalInitialiser::Initialise(ICruiser& parentCruiser) {
-  if (!parentCruiser.IsPlayerCruiser()) return;
+  if (!parentCruiser.FactoryProvider().Context().localSide.IsMine(parentCruiser)) return;
   Listen(parentCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
     const TargetType type = args.CompletedUnit.GetTargetType();
     if (type == TargetType::Ships) _navalAudioSource->Play();

@@ -57,16 +57,14 @@ class IDroneMonitor {
  public:
   virtual ~IDroneMonitor() = default;
   virtual int NumOfActiveDrones(Faction faction) const = 0;
-  virtual const ObservableValue<bool>& PlayerCruiserHasActiveDrones() const = 0;
-  virtual const ObservableValue<bool>& AICruiserHasActiveDrones() const = 0;
+  virtual const ObservableValue<bool>& HasActiveDrones(Faction faction) const = 0;
 };
 
 class DroneMonitor final : public IDroneMonitor, public Listener {
  public:
   explicit DroneMonitor(DroneFactory& droneFactory);
   int NumOfActiveDrones(Faction faction) const override { return _numOfActiveDrones[static_cast<int>(faction)]; }
-  const ObservableValue<bool>& PlayerCruiserHasActiveDrones() const override { return _hasActiveDrones[0]; }
-  const ObservableValue<bool>& AICruiserHasActiveDrones() const override { return _hasActiveDrones[1]; }
+  const ObservableValue<bool>& HasActiveDrones(Faction faction) const override { return _hasActiveDrones[static_cast<int>(faction)]; }
 
  private:
   void Count(Faction faction, int change);

@@ -24,8 +24,8 @@ constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // of rea
 
 AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
     : _playerHealthMonitor(args.playerCruiser, cruiserInDanger),
-      _aiHealthMonitor(args.aiCruiser, cruiserInDanger),
-      _dangerMonitor(args.deferrer, args.playerCruiser, args.aiCruiser, _playerHealthMonitor, _aiHealthMonitor),
+      _enemyHealthMonitor(args.enemyCruiser, cruiserInDanger),
+      _dangerMonitor(args.deferrer, args.playerCruiser, args.enemyCruiser, _playerHealthMonitor, _enemyHealthMonitor),
       _levelMusicPlayer(args.musicPlayer, _dangerMonitor, args.battleCompletionHandler),
       _idleDronesDebouncer(args.time.RealTimeSinceGameStartProvider(), idleDronesPeriodInS),
       _damageDebouncer(args.time.RealTimeSinceGameStartProvider(), announcementPeriodInS),
@@ -34,7 +34,7 @@ AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
       _droneEventSoundPlayer(args.droneMonitor, args.droneAnnouncer, _idleDronesDebouncer),
       _damageMonitor(args.playerCruiser),
       _cruiserEventMonitor(_playerHealthMonitor, _damageMonitor, args.announcer, _damageDebouncer),
-      _ultrasConstructionMonitor(args.aiCruiser, args.announcer, _ultrasDebouncer),
+      _ultrasConstructionMonitor(args.enemyCruiser, args.announcer, _ultrasDebouncer),
       _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer, &args.popLimitReachedFeedback) {}
 
 }  // namespace warfleet::battle

@@ -30,7 +30,7 @@ class WindManager final : public IWindManager, public Listener {
 struct BattleAudioArgs {
   LayeredMusicPlayer& musicPlayer;
   ICruiser& playerCruiser;
-  ICruiser& aiCruiser;
+  ICruiser& enemyCruiser;
   IDeferrer& deferrer;  // of game time
   ITime& time;
   const IBattleCompletionHandler& battleCompletionHandler;
@@ -46,7 +46,7 @@ class AudioInitialiser final {
   explicit AudioInitialiser(const BattleAudioArgs& args);
 
  private:
-  HealthThresholdMonitor _playerHealthMonitor, _aiHealthMonitor;
+  HealthThresholdMonitor _playerHealthMonitor, _enemyHealthMonitor;
   DangerMonitor _dangerMonitor;
   LevelMusicPlayer _levelMusicPlayer;
   Debouncer _idleDronesDebouncer, _damageDebouncer, _ultrasDebouncer, _populationDebouncer;

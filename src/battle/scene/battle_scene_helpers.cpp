@@ -24,7 +24,7 @@ bool BattleSceneHelper::ShowInGameHints() const {
 
 data::HullKey BattleSceneHelper::PlayerCruiser() const { return _appModel.GetDataProvider().GetGameModel().PlayerLoadout->Hull; }
 
-data::HullKey BattleSceneHelper::GetAiCruiserKey() const { return _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel()).Hull; }
+data::HullKey BattleSceneHelper::EnemyCruiser() const { return _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel()).Hull; }
 
 BattlePlace BattleSceneHelper::GetPlace() const {
   const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel());
@@ -35,7 +35,7 @@ data::Loadout& BattleSceneHelper::GetPlayerLoadout() const { return *_appModel.G
 
 Difficulty BattleSceneHelper::FindDifficulty() const { return _appModel.GetDataProvider().GetSettingsManager().AIDifficulty(); }
 
-float BattleSceneHelper::OpponentBuildSpeed() const {
+float BattleSceneHelper::EnemyBuildSpeed() const {
   return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedLevel(), false);
 }
 
@@ -43,15 +43,14 @@ std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
   return data::TrashTalkProvider(_prefabFetcher, _storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume()->EnemyName;
 }
 
-SideRules RulesOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
+SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
   const size_t mostOfACategory = 5;
   const auto take = [mostOfACategory](auto& all, const auto& limits) {
     for (const auto& [category, keys] : limits) all.insert(all.end(), keys.begin(), keys.begin() + std::min(keys.size(), mostOfACategory));
   };
-  SideRules side;
+  SideSetup side{.isPerson = true, .hull = loadout.Hull, .bodykit = loadout.SelectedBodykit, .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
   take(side.buildings, loadout.GetBuildLimits());
   take(side.units, loadout.GetUnitLimits());
-  side.bodykit = loadout.SelectedBodykit;
   for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
     side.variants[key.PrefabName()] = loadout.GetSelectedBuildingVariantIndex(prefabFetcher, key.PrefabName());
   }
@@ -71,11 +70,9 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.difficulty = FindDifficulty();
   rules.isRich = settings.RichMode();
   rules.isTurbo = settings.TurboMode();
-  rules.Of(Faction::Blues) = RulesOf(GetPlayerLoadout(), _prefabFetcher);
-  rules.Of(Faction::Blues).buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed;
-  SideRules& opponent = rules.Of(Faction::Reds);
-  opponent.buildSpeedMultiplier = OpponentBuildSpeed();
-  opponent.bodykit = data.GetGameModel().ID_Bodykit_AIbot;
+  rules.Of(Faction::Blues) = SetupOf(GetPlayerLoadout(), _prefabFetcher);
+  rules.Of(Faction::Blues).hull = PlayerCruiser();
+  rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = data.GetGameModel().ID_Bodykit_AIbot, .buildSpeedMultiplier = EnemyBuildSpeed()};
   return rules;
 }
 
@@ -83,7 +80,7 @@ IArtificialIntelligence& BattleSceneHelper::CreateAI(Battle& battle) const {
   const data::DataProvider& data = _appModel.GetDataProvider();
   IFactoryProvider& factories = battle.Factories();
   const auto& levelInfo =
-      battle.Context().scene.Make<LevelInfo>(battle.Opponent(), battle.Player(), data.GetGameModel(), factories.PrefabFactory());
+      battle.Context().scene.Make<LevelInfo>(battle.Theirs(), battle.Mine(), data.GetGameModel(), factories.PrefabFactory());
   return AIManager(factories, data.GetStaticData(), *CreateStrategyFactory()).CreateAI(levelInfo, FindDifficulty());
 }
 
@@ -99,9 +96,9 @@ static const data::SkirmishModel& Skirmish(const data::ApplicationModel& appMode
 }
 
 data::HullKey SkirmishHelper::PlayerCruiser() const { return Skirmish(_appModel).PlayerCruiser; }
-data::HullKey SkirmishHelper::GetAiCruiserKey() const { return Skirmish(_appModel).AICruiser; }
+data::HullKey SkirmishHelper::EnemyCruiser() const { return Skirmish(_appModel).AICruiser; }
 Difficulty SkirmishHelper::FindDifficulty() const { return Skirmish(_appModel).Difficulty; }
-float SkirmishHelper::OpponentBuildSpeed() const { return BuildSpeedCalculator::FindAIBuildSpeed(FindDifficulty()); }
+float SkirmishHelper::EnemyBuildSpeed() const { return BuildSpeedCalculator::FindAIBuildSpeed(FindDifficulty()); }
 
 std::unique_ptr<data::IStrategyFactory> SkirmishHelper::CreateStrategyFactory() const {
   const bool canUseUltras = !_appModel.GetDataProvider().GetGameModel().GetUnlockedBuildings(BuildingCategory::Ultra).empty();
@@ -116,7 +113,7 @@ BattlePlace SkirmishHelper::GetPlace() const {
 
 // ---------------------------------------------------------------- side quests and tutorial
 
-data::HullKey SideQuestHelper::GetAiCruiserKey() const {
+data::HullKey SideQuestHelper::EnemyCruiser() const {
   return _appModel.GetDataProvider().GetSideQuest(_appModel.SelectedSideQuestID()).Hull;
 }
 
@@ -126,7 +123,7 @@ BattlePlace SideQuestHelper::GetPlace() const {
   return {id, quest.MusicBackgroundKey, quest.SkyMaterial, quest.EnemyCaptainExo, EnemyName(quest.SideLevelNum, true), id, true};
 }
 
-float SideQuestHelper::OpponentBuildSpeed() const {
+float SideQuestHelper::EnemyBuildSpeed() const {
   return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedSideQuestID(), true);
 }
 

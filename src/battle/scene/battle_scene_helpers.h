@@ -32,8 +32,8 @@ struct BattlePlace {
   bool isSideQuestBackground = false;
 };
 
-// What a loadout brings into battle: the build menu with its variants, and the bodykit.
-SideRules RulesOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher);
+// What a player brings into battle: the hull, the build menu with its variants, and the bodykit.
+SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher);
 
 class BattleSceneHelper {
  public:
@@ -43,11 +43,11 @@ class BattleSceneHelper {
 
   virtual bool ShowInGameHints() const;
   virtual data::HullKey PlayerCruiser() const;
-  virtual data::HullKey GetAiCruiserKey() const;
+  virtual data::HullKey EnemyCruiser() const;
   virtual BattlePlace GetPlace() const;
   virtual data::Loadout& GetPlayerLoadout() const;
   virtual Difficulty FindDifficulty() const;
-  virtual float OpponentBuildSpeed() const;
+  virtual float EnemyBuildSpeed() const;
 
   BattleRules Rules() const;
   // Whoever plays the opponent's cruiser, from now on. The tutorial's only lies there.
@@ -76,10 +76,10 @@ class SkirmishHelper final : public NormalHelper {
   using NormalHelper::NormalHelper;
   bool ShowInGameHints() const override { return false; }
   data::HullKey PlayerCruiser() const override;
-  data::HullKey GetAiCruiserKey() const override;
+  data::HullKey EnemyCruiser() const override;
   BattlePlace GetPlace() const override;
   Difficulty FindDifficulty() const override;
-  float OpponentBuildSpeed() const override;
+  float EnemyBuildSpeed() const override;
 
  protected:
   std::unique_ptr<data::IStrategyFactory> CreateStrategyFactory() const override;
@@ -88,9 +88,9 @@ class SkirmishHelper final : public NormalHelper {
 class SideQuestHelper final : public BattleSceneHelper {
  public:
   using BattleSceneHelper::BattleSceneHelper;
-  data::HullKey GetAiCruiserKey() const override;
+  data::HullKey EnemyCruiser() const override;
   BattlePlace GetPlace() const override;
-  float OpponentBuildSpeed() const override;
+  float EnemyBuildSpeed() const override;
 
  protected:
   std::unique_ptr<data::IStrategyFactory> CreateStrategyFactory() const override;
@@ -101,7 +101,7 @@ class TutorialHelper final : public BattleSceneHelper {
   using BattleSceneHelper::BattleSceneHelper;
   bool ShowInGameHints() const override { return false; }
   data::Loadout& GetPlayerLoadout() const override;
-  float OpponentBuildSpeed() const override { return 3; }
+  float EnemyBuildSpeed() const override { return 3; }
   IArtificialIntelligence& CreateAI(Battle& battle) const override;
 };
 

@@ -43,7 +43,7 @@ void BuildMenu::AddFields(Fields& fields) {
 
 template <class TButton, class TBuildable, class TInitialise>
 void BuildMenu::Fill(Menu& filled, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
-                     const std::string& name, const SideRules& rules, TInitialise initialise) {
+                     const std::string& name, const SideSetup& rules, TInitialise initialise) {
   filled.object = &Templates::Clone(*menu.root, *menus);
   filled.object->name = name;
   for (const IBuildableWrapper<TBuildable>* buildable : buildables) {

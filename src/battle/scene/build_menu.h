@@ -23,7 +23,7 @@ namespace warfleet::battle {
 class ICruiser;
 class IPlayerCommands;
 class IPrefabFactory;
-struct SideRules;
+struct SideSetup;
 
 // What the player may build, in the order in which it is offered.
 struct Buildables {
@@ -33,13 +33,13 @@ struct Buildables {
 
 class PrefabOrganiser {
  public:
-  PrefabOrganiser(const SideRules& side, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
+  PrefabOrganiser(const SideSetup& side, IPrefabFactory& prefabFactory, const data::StaticData& staticData)
       : _side(side), _prefabFactory(prefabFactory), _staticData(staticData) {}
   // Categories without any are left out.
   Buildables GetBuildables() const;
 
  private:
-  const SideRules& _side;
+  const SideSetup& _side;
   IPrefabFactory& _prefabFactory;
   const data::StaticData& _staticData;
 };
@@ -50,7 +50,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
     IUIManager& uiManager;
     IPlayerCommands& commands;
     const Buildables& buildables;
-    const SideRules& rules;  // with the player's variants
+    const SideSetup& rules;  // with the player's variants
     const ButtonVisibilityFilters& filters;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     IPrioritisedSoundPlayer& eventSoundPlayer;
@@ -79,7 +79,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   };
   template <class TButton, class TBuildable, class TInitialise>
   void Fill(Menu& menu, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
-            const std::string& name, const SideRules& rules, TInitialise initialise);
+            const std::string& name, const SideSetup& rules, TInitialise initialise);
   void ShowMenu(Menu& menu, IFactory* factory);
   static void SetFactory(const Menu& menu, IFactory* factory);
 

@@ -1,6 +1,7 @@
 #include "battle/scene/camera.h"
 
 #include "battle/buildables/launchers.h"
+#include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
 #include "core/camera.h"
@@ -46,7 +47,7 @@ bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
 // ---------------------------------------------------------------- the places of a battle
 
 CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser,
-                             const ICruiser& aiCruiser) {
+                             const ICruiser& enemyCruiser) {
   constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 15, NUKE_ORTHOGRAPHIC_SIZE = 30, sizeAroundCruiser = 0.75f,
                   NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;  // up to the top of its crane, below the health bars
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
@@ -54,17 +55,21 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
     const float size = calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser;
     return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
   };
-  const float playerX = playerCruiser.Position().x, aiX = aiCruiser.Position().x;
+  const float playerX = playerCruiser.Position().x, enemyX = enemyCruiser.Position().x;
   const Range<float>& sizes = settings.ValidOrthographicSizes();
+  const auto bowOf = [&](const ICruiser& cruiser) {
+    const float x = cruiser.Position().x, towardsMiddle = x < 0 ? 1 : -1;
+    return at(x + towardsMiddle * cruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
+  };
 
   PlayerCruiserTarget = whole(playerCruiser);
   PlayerCruiserDeathTarget = at(playerX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
   PlayerCruiserNukedTarget = at(playerX, NUKE_ORTHOGRAPHIC_SIZE);
-  PlayerNavalFactoryTarget = at(playerX + playerCruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
-  AICruiserTarget = whole(aiCruiser);
-  AICruiserDeathTarget = at(aiX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
-  AICruiserNukedTarget = at(aiX, NUKE_ORTHOGRAPHIC_SIZE);
-  AINavalFactoryTarget = at(aiX - aiCruiser.Size().x / 2, std::max(sizes.Min, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE));
+  PlayerNavalFactoryTarget = bowOf(playerCruiser);
+  EnemyCruiserTarget = whole(enemyCruiser);
+  EnemyCruiserDeathTarget = at(enemyX, CRUISER_DEATH_ORTHOGRAPHIC_SIZE);
+  EnemyCruiserNukedTarget = at(enemyX, NUKE_ORTHOGRAPHIC_SIZE);
+  EnemyNavalFactoryTarget = bowOf(enemyCruiser);
   MidLeftTarget = at(calculator.FindValidCameraXPositions(MID_ORTHOGRAPHIC_SIZE).Min, MID_ORTHOGRAPHIC_SIZE);
   OverviewTarget = at(0, sizes.Max);
 }
@@ -79,15 +84,21 @@ void CameraFocuser::ShowTheEnd(const CameraTarget& target) {
   _trump.SetTarget(target);
 }
 
-IndirectCameraFocuser::IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargetTracker& overviewTargetTracker)
-    : _coreFocuser(coreFocuser), _camera(camera) {
+IndirectCameraFocuser::IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargets& targets,
+                                             const CameraTargetTracker& overviewTargetTracker)
+    : _coreFocuser(coreFocuser), _camera(camera), _targets(targets) {
   Listen(overviewTargetTracker.IsOnTarget().ValueChanged(), [this, &overviewTargetTracker] {
     if (overviewTargetTracker.IsOnTarget().Value()) GoOn();
   });
 }
 
+bool IndirectCameraFocuser::IsBeyondTheMiddle(const CameraTarget& target) const {
+  const float x = _camera.Position().x;
+  return target.Position.x < 0 ? x >= INDIRECTION_BUFFER_IN_M : x <= -INDIRECTION_BUFFER_IN_M;
+}
+
 void IndirectCameraFocuser::FocusOnPlayerCruiser() {
-  if (_camera.Position().x < INDIRECTION_BUFFER_IN_M) {
+  if (!IsBeyondTheMiddle(_targets.PlayerCruiserTarget)) {
     Directly().FocusOnPlayerCruiser();
   } else {
     _indirectFocusTarget = IndirectFocusTarget::PlayerCruiser;
@@ -95,11 +106,11 @@ void IndirectCameraFocuser::FocusOnPlayerCruiser() {
   }
 }
 
-void IndirectCameraFocuser::FocusOnAICruiser() {
-  if (_camera.Position().x > -INDIRECTION_BUFFER_IN_M) {
-    Directly().FocusOnAICruiser();
+void IndirectCameraFocuser::FocusOnEnemyCruiser() {
+  if (!IsBeyondTheMiddle(_targets.EnemyCruiserTarget)) {
+    Directly().FocusOnEnemyCruiser();
   } else {
-    _indirectFocusTarget = IndirectFocusTarget::AICruiser;
+    _indirectFocusTarget = IndirectFocusTarget::EnemyCruiser;
     _coreFocuser.FocusOnOverview();
   }
 }
@@ -108,16 +119,16 @@ void IndirectCameraFocuser::GoOn() {
   switch (std::exchange(_indirectFocusTarget, IndirectFocusTarget::None)) {
     case IndirectFocusTarget::None: break;
     case IndirectFocusTarget::PlayerCruiser: _coreFocuser.FocusOnPlayerCruiser(); break;
-    case IndirectFocusTarget::AICruiser: _coreFocuser.FocusOnAICruiser(); break;
+    case IndirectFocusTarget::EnemyCruiser: _coreFocuser.FocusOnEnemyCruiser(); break;
   }
 }
 
 void CruiserDeathCameraFocuser::FocusOnLosingCruiser(const ICruiser& losingCruiser) {
   const bool isNuked = dynamic_cast<const NukeLauncherController*>(losingCruiser.LastDamagedSource()) != nullptr;
-  if (losingCruiser.IsPlayerCruiser()) {
+  if (losingCruiser.FactoryProvider().Context().localSide.IsMine(losingCruiser)) {
     isNuked ? _cameraFocuser.FocusOnPlayerCruiserNuke() : _cameraFocuser.FocusOnPlayerCruiserDeath();
   } else {
-    isNuked ? _cameraFocuser.FocusOnAICruiserNuke() : _cameraFocuser.FocusOnAICruiserDeath();
+    isNuked ? _cameraFocuser.FocusOnEnemyCruiserNuke() : _cameraFocuser.FocusOnEnemyCruiserDeath();
   }
 }
 
@@ -174,18 +185,18 @@ static float ZoomScale(bool isHandheld) { return isHandheld ? 60 : 1200; }
 
 // Each builds on those above it.
 struct CameraInitialiser::Parts final : Listener {
-  Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
+  Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
         const NavigationPermitters& permitters, IUpdaterProvider& updaters);
 
   const ICruiser& playerCruiser;
-  const ICruiser& aiCruiser;
+  const ICruiser& enemyCruiser;
   const bool isHandheld = SystemInfoWF::Instance().IsHandheld();
   Scene& scene;
   TimeWF time{scene.GetClock()};
   CameraWF camera;
   CameraCalculatorSettings settings{camera.Aspect()};
   CameraCalculator calculator{camera, settings};
-  CameraTargets targets{calculator, settings, playerCruiser, aiCruiser};
+  CameraTargets targets{calculator, settings, playerCruiser, enemyCruiser};
 
   DirectionalZoom directionalZoom{camera, calculator, settings};
   ZoomCalculator zoomCalculator;
@@ -199,7 +210,7 @@ struct CameraInitialiser::Parts final : Listener {
 
   CameraFocuser coreFocuser{targets, trumpTargetProvider, defaultTargetProvider, speedManager};
   CameraTargetTracker overviewTracker;
-  IndirectCameraFocuser focuser{coreFocuser, camera, overviewTracker};
+  IndirectCameraFocuser focuser{coreFocuser, camera, targets, overviewTracker};
   CruiserDeathCameraFocuser deathFocuser{focuser};
 
  private:
@@ -208,9 +219,9 @@ struct CameraInitialiser::Parts final : Listener {
 };
 
 CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
-                                const ICruiser& aiCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters)
+                                const ICruiser& enemyCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters)
     : playerCruiser(playerCruiser),
-      aiCruiser(aiCruiser),
+      enemyCruiser(enemyCruiser),
       scene(initialiser.GetScene()),
       camera(*initialiser.mainCamera),
       zoomCalculator(camera, time, settings, settingsManager, ZoomScale(isHandheld)),
@@ -250,13 +261,13 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
 void CameraInitialiser::Parts::FitToScreen() {
   if (camera.Aspect() == settings.AspectRatio()) return;
   settings.FitTo(camera.Aspect());
-  targets = CameraTargets(calculator, settings, playerCruiser, aiCruiser);
+  targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
   defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(0));
 }
 
-CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
+CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
                                                const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider) {
-  Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, aiCruiser, navigationPermitters, updaterProvider);
+  Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters, updaterProvider);
   dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
   return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings};
 }

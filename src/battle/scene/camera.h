@@ -50,10 +50,10 @@ class SmoothCameraAdjuster final : public ICameraAdjuster {
 
 // The places of a battle that have a name.
 struct CameraTargets {
-  CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser, const ICruiser& aiCruiser);
+  CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser, const ICruiser& enemyCruiser);
 
   CameraTarget PlayerCruiserTarget, PlayerCruiserDeathTarget, PlayerCruiserNukedTarget, PlayerNavalFactoryTarget;
-  CameraTarget AICruiserTarget, AICruiserDeathTarget, AICruiserNukedTarget, AINavalFactoryTarget;
+  CameraTarget EnemyCruiserTarget, EnemyCruiserDeathTarget, EnemyCruiserNukedTarget, EnemyNavalFactoryTarget;
   CameraTarget MidLeftTarget, OverviewTarget;
 };
 
@@ -68,10 +68,10 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusOnPlayerCruiserDeath() override { ShowTheEnd(_targets.PlayerCruiserDeathTarget); }
   void FocusOnPlayerCruiserNuke() override { ShowTheEnd(_targets.PlayerCruiserNukedTarget); }
   void FocusOnPlayerNavalFactory() override { Show(_targets.PlayerNavalFactoryTarget); }
-  void FocusOnAICruiser() override { Show(_targets.AICruiserTarget); }
-  void FocusOnAICruiserDeath() override { ShowTheEnd(_targets.AICruiserDeathTarget); }
-  void FocusOnAICruiserNuke() override { ShowTheEnd(_targets.AICruiserNukedTarget); }
-  void FocusOnAINavalFactory() override { Show(_targets.AINavalFactoryTarget); }
+  void FocusOnEnemyCruiser() override { Show(_targets.EnemyCruiserTarget); }
+  void FocusOnEnemyCruiserDeath() override { ShowTheEnd(_targets.EnemyCruiserDeathTarget); }
+  void FocusOnEnemyCruiserNuke() override { ShowTheEnd(_targets.EnemyCruiserNukedTarget); }
+  void FocusOnEnemyNavalFactory() override { Show(_targets.EnemyNavalFactoryTarget); }
   void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
 
@@ -88,28 +88,30 @@ class CameraFocuser final : public ICameraFocuser {
 class IndirectCameraFocuser final : public ICameraFocuser, public Listener {
  public:
   static constexpr float INDIRECTION_BUFFER_IN_M = 10;
-  IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargetTracker& overviewTargetTracker);
+  IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargets& targets, const CameraTargetTracker& overviewTargetTracker);
 
   void FocusOnPlayerCruiser() override;
   void FocusOnPlayerCruiserDeath() override { Directly().FocusOnPlayerCruiserDeath(); }
   void FocusOnPlayerCruiserNuke() override { Directly().FocusOnPlayerCruiserNuke(); }
   void FocusOnPlayerNavalFactory() override { Directly().FocusOnPlayerNavalFactory(); }
-  void FocusOnAICruiser() override;
-  void FocusOnAICruiserDeath() override { Directly().FocusOnAICruiserDeath(); }
-  void FocusOnAICruiserNuke() override { Directly().FocusOnAICruiserNuke(); }
-  void FocusOnAINavalFactory() override { Directly().FocusOnAINavalFactory(); }
+  void FocusOnEnemyCruiser() override;
+  void FocusOnEnemyCruiserDeath() override { Directly().FocusOnEnemyCruiserDeath(); }
+  void FocusOnEnemyCruiserNuke() override { Directly().FocusOnEnemyCruiserNuke(); }
+  void FocusOnEnemyNavalFactory() override { Directly().FocusOnEnemyNavalFactory(); }
   void FocusMidLeft() override { Directly().FocusMidLeft(); }
   void FocusOnOverview() override { Directly().FocusOnOverview(); }
 
  private:
-  enum class IndirectFocusTarget { None, PlayerCruiser, AICruiser };
+  enum class IndirectFocusTarget { None, PlayerCruiser, EnemyCruiser };
   ICameraFocuser& Directly() {
     _indirectFocusTarget = IndirectFocusTarget::None;
     return _coreFocuser;
   }
+  bool IsBeyondTheMiddle(const CameraTarget& target) const;
   void GoOn();
   ICameraFocuser& _coreFocuser;
   const ICamera& _camera;
+  const CameraTargets& _targets;
   IndirectFocusTarget _indirectFocusTarget = IndirectFocusTarget::None;
 };
 
@@ -140,7 +142,7 @@ class CameraInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
   // Both cruisers must stand where they will fight.
-  CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& aiCruiser,
+  CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
                               const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider);
 
   Camera* mainCamera = nullptr;

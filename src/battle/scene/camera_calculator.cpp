@@ -23,7 +23,7 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {
   const float towardsMiddle = cruiser.Size().x * _settings.CruiserCameraPositionAdjustmentMultiplier;
-  return {cruiser.Position().x + (cruiser.IsPlayerCruiser() ? towardsMiddle : -towardsMiddle), FindCameraYPosition(orthographicSize)};
+  return {cruiser.Position().x + (cruiser.Position().x < 0 ? towardsMiddle : -towardsMiddle), FindCameraYPosition(orthographicSize)};
 }
 
 float CameraCalculator::FindCameraYPosition(float desiredOrthographicSize) const {

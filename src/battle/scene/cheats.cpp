@@ -132,10 +132,10 @@ void Cheater::AddFields(Fields& fields) {
   fields.Operation("ToggleEnemyGodMode", [this] { ToggleEnemyGodMode(); });
 }
 
-void Cheater::Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& aiCruiser) {
+void Cheater::Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& enemyCruiser) {
   _factoryProvider = &factoryProvider;
   _playerCruiser = &playerCruiser;
-  _aiCruiser = &aiCruiser;
+  _enemyCruiser = &enemyCruiser;
   _lastGameSpeed = 0;
 }
 
@@ -146,7 +146,7 @@ void Cheater::AddBuilders() {
 }
 
 void Cheater::Win() {
-  if (_aiCruiser) _aiCruiser->TakeDamage(_aiCruiser->MaxHealth(), nullptr);
+  if (_enemyCruiser) _enemyCruiser->TakeDamage(_enemyCruiser->MaxHealth(), nullptr);
 }
 
 void Cheater::Lose() {
@@ -175,7 +175,7 @@ void Cheater::ToggleUI() {
 
 // Only a battle whose calculators can be switched, such as the tutorial's, builds faster; the opponent always decides faster.
 void Cheater::SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS) {
-  for (const Cruiser* cruiser : {_playerCruiser, _aiCruiser}) {
+  for (const Cruiser* cruiser : {_playerCruiser, _enemyCruiser}) {
     if (!cruiser) continue;
     auto& calculator = const_cast<IBuildProgressCalculator&>(cruiser->BuildProgressCalculator());
     if (auto* const controller = dynamic_cast<IBuildSpeedController*>(&calculator)) controller->SetBuildSpeed(speed);
@@ -190,12 +190,12 @@ void Cheater::SetSpeedVeryFast() { SetBuildSpeed(BuildSpeed::VeryFast, 0.1f); }
 void Cheater::ToggleCursor() { Device::SetCursorVisible(!Device::IsCursorVisible()); }
 
 void Cheater::ToggleEnemyGodMode() {
-  if (!_aiCruiser) return;
+  if (!_enemyCruiser) return;
   _isEnemyGodMode = !_isEnemyGodMode;
   if (_isEnemyGodMode) {
-    _aiCruiser->MakeInvincible();
+    _enemyCruiser->MakeInvincible();
   } else {
-    _aiCruiser->MakeDamagable();
+    _enemyCruiser->MakeDamagable();
   }
 }
 

@@ -53,7 +53,7 @@ class ICheater {
 class Cheater final : public CheaterBase, public ICheater {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& aiCruiser);
+  void Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& enemyCruiser);
 
   void AddBuilders() override;
   void Win() override;
@@ -75,7 +75,7 @@ class Cheater final : public CheaterBase, public ICheater {
 
   IFactoryProvider* _factoryProvider = nullptr;
   Cruiser* _playerCruiser = nullptr;
-  Cruiser* _aiCruiser = nullptr;
+  Cruiser* _enemyCruiser = nullptr;
   float _lastGameSpeed = 0;  // while paused by this
   bool _isEnemyGodMode = false;
 };

@@ -32,14 +32,18 @@ bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const StatVariant*
 
 bool ChooseTargetButtonVisibilityFilter::IsMatch(const ITarget& target) const {
   const TargetType type = target.GetTargetType();
-  return target.GetFaction() == Faction::Reds && (type == TargetType::Buildings || type == TargetType::Cruiser);
+  return !_localSide.IsMine(target) && (type == TargetType::Buildings || type == TargetType::Cruiser);
 }
 
 bool DeleteButtonVisibilityFilter::IsMatch(const ITarget& target) const {
-  return target.GetFaction() == Faction::Blues && target.GetTargetType() == TargetType::Buildings && target.IsInScene();
+  return _localSide.IsMine(target) && target.GetTargetType() == TargetType::Buildings && target.IsInScene();
 }
 
-HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial) : _dismissButton(!isTutorial), _speedButtons(!isTutorial) {
+HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
+    : _dismissButton(!isTutorial),
+      _speedButtons(!isTutorial),
+      _chooseTarget(playerCruiser.FactoryProvider().Context().localSide),
+      _delete(playerCruiser.FactoryProvider().Context().localSide) {
   IFilter<ITarget>& never = _never;
   if (isTutorial) {
     _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());

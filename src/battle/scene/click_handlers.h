@@ -69,12 +69,20 @@ class BuildingNameFilter final : public IBuildableFilter {
 // Enemy buildings and cruisers can be named as everybody's target.
 class ChooseTargetButtonVisibilityFilter final : public IFilter<ITarget> {
  public:
+  explicit ChooseTargetButtonVisibilityFilter(LocalSide localSide) : _localSide(localSide) {}
   bool IsMatch(const ITarget& target) const override;
+
+ private:
+  const LocalSide _localSide;
 };
 
 class DeleteButtonVisibilityFilter final : public IFilter<ITarget> {
  public:
+  explicit DeleteButtonVisibilityFilter(LocalSide localSide) : _localSide(localSide) {}
   bool IsMatch(const ITarget& target) const override;
+
+ private:
+  const LocalSide _localSide;
 };
 
 // The conditions of one battle's buttons. The tutorial allows one thing at a time: there nothing can be pressed at first.

@@ -7,13 +7,15 @@ DestructionStatistics& DestructionStatistics::Last() {
   return statistics;
 }
 
-void DestructionStatistics::Reset(Difficulty difficulty) {
+void DestructionStatistics::Reset(Difficulty difficulty, Faction localSide) {
   *this = {};
+  _localSide = localSide;
   _difficultyMultiplier = difficulty == Difficulty::Harder ? 2 : difficulty == Difficulty::Hard ? 1.5f : 1;
 }
 
 // The cruiser is the last thing that counts.
-void DestructionStatistics::AddDeadBuildable(TargetType type, int value) {
+void DestructionStatistics::AddDeadBuildable(Faction side, TargetType type, int value) {
+  if (side == _localSide) return;
   const auto counter = _deadBuildables.find(type);
   if (_isGameOver || counter == _deadBuildables.end()) return;
   counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));

@@ -30,8 +30,8 @@ class DestructionStatistics final : public IBattleScore {
  public:
   static DestructionStatistics& Last();
 
-  void Reset(Difficulty difficulty);
-  void AddDeadBuildable(TargetType type, int value) override;
+  void Reset(Difficulty difficulty, Faction localSide);
+  void AddDeadBuildable(Faction side, TargetType type, int value) override;
   void AddPlayedTime(TargetType type, float seconds) override;
 
   const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
@@ -41,6 +41,7 @@ class DestructionStatistics final : public IBattleScore {
  private:
   std::map<TargetType, DeadBuildableCounter> _deadBuildables{
       {TargetType::Aircraft, {}}, {TargetType::Ships, {}}, {TargetType::Cruiser, {}}, {TargetType::Buildings, {}}, {TargetType::PlayedTime, {}}};
+  Faction _localSide = Faction::Blues;
   float _difficultyMultiplier = 1;
   bool _isGameOver = false;
 };

@@ -59,8 +59,8 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
 
 void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore) {
   _handledCruiserDeath = true;
-  ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.aiCruiser;
-  ICruiser& loser = wasPlayerVictory ? _args.aiCruiser : _args.playerCruiser;
+  ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
+  ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
 
   for (const SceneObject* root : loser.GameObject().GetScene().Roots()) {
     for (SmartMissileController* missile : root->FindAllBelow<SmartMissileController>()) missile->SetEnabled(false);

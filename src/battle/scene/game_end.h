@@ -42,7 +42,7 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
 // What the end of a battle has to quieten.
 struct GameEndArgs {
   ICruiser& playerCruiser;
-  ICruiser& aiCruiser;
+  ICruiser& enemyCruiser;
   IArtificialIntelligence& ai;
   IBattleCompletionHandler& battleCompletionHandler;
   IDeferrer& deferrer;  // of game time

@@ -1,7 +1,7 @@
 #include "battle/scene/game_speed.h"
 
 #include "core/audio_source.h"
-#include "core/i_sound_players.h"
+#include "core/sound_players.h"
 #include "core/time.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
@@ -70,15 +70,6 @@ void GameSpeedController::AddFields(Fields& fields) {
   fields.Add("minSpeed", minSpeed);
 }
 
-// These buttons belong to no game.
-class Silence final : public ISingleSoundPlayer {
- public:
-  bool IsPlayingSound() const override { return false; }
-  void PlaySound(const SoundKey&, bool) override {}
-  void PlaySound(const AudioClip&, bool) override {}
-  void Stop() override {}
-};
-
 void GameSpeedController::OnStart() {
   Scene& scene = GetScene();
   _time = &scene.Make<TimeWF>(scene.GetClock());
@@ -86,7 +77,7 @@ void GameSpeedController::OnStart() {
                                                [this] { return _time->TimeScale() < maxSpeed; });
   _decreaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() / SPEED_CHANGE_FACTOR); },
                                                [this] { return _time->TimeScale() > minSpeed; });
-  ISingleSoundPlayer& silence = scene.Make<Silence>();
+  ISingleSoundPlayer& silence = scene.Make<SilentSoundPlayer>();
   increaseSpeedButton->Initialise(silence, *_increaseSpeedCommand);
   decreaseSpeedButton->Initialise(silence, *_decreaseSpeedCommand);
   SetSpeed(initialGameSpeed);

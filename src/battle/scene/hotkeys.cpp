@@ -16,7 +16,7 @@ void BattleHotkeys::Check() {
 
   if (IsPressed(hotkeys.PlayerCruiser)) _args.cameraFocuser.FocusOnPlayerCruiser();
   if (IsPressed(hotkeys.Overview)) _args.cameraFocuser.FocusOnOverview();
-  if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnAICruiser();
+  if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
 
   ISpeedComponents& speeds = _args.speeds;
   if (IsPressed(hotkeys.PauseSpeed)) speeds.PauseButton().TriggerClick();

@@ -122,7 +122,7 @@ Hud::~Hud() = default;
 
 void Hud::AddFields(Fields& fields) {
   fields.Add("playerCruiserHealth", playerCruiserHealth).Child("PlayerCruiserHealth");
-  fields.Add("aiCruiserHealth", aiCruiserHealth).Child("AICruiserHealth");
+  fields.Add("enemyCruiserHealth", enemyCruiserHealth).Child("EnemyCruiserHealth");
   fields.Add("drones", drones).Child("Drones");
   fields.Add("buildMenu", buildMenu).Child("BuildMenu");
   fields.Add("popLimitReachedFeedback", popLimitReachedFeedback).Child("PopLimitReached");
@@ -135,8 +135,8 @@ void Hud::AddFields(Fields& fields) {
 
 void Hud::Initialise(const Args& args) {
   _battle = &args.battle;
-  Cruiser& player = args.battle.Player();
-  Cruiser& opponent = args.battle.Opponent();
+  Cruiser& player = args.battle.Mine();
+  Cruiser& enemy = args.battle.Theirs();
   IFactoryProvider& factories = args.battle.Factories();
   const BattleRules& rules = args.battle.Context().rules;
   const bool isTutorial = rules.mode == GameMode::Tutorial;
@@ -149,7 +149,7 @@ void Hud::Initialise(const Args& args) {
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
 
   playerCruiserHealth->Initialise(player, player.Name());
-  aiCruiserHealth->Initialise(opponent, args.enemyName);
+  enemyCruiserHealth->Initialise(enemy, args.enemyName);
   drones->Initialise(player.DroneManager(), *_droneManagerMonitor);
   buildMenu->Initialise({.uiManager = args.uiManager,
                          .commands = commands,
@@ -160,7 +160,7 @@ void Hud::Initialise(const Args& args) {
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
                          .playerCruiser = player});
-  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), args.battle.Context().localSide, rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
@@ -178,15 +178,15 @@ void Hud::Initialise(const Args& args) {
     ui::Rect::Of(explanation->GameObject()).SetOffset({0, isHelpShown.Value() ? heightOfLabel : 0});
   });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
-  args.uiManager.Initialise({player, opponent, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
+  args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }
 
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {
   Scene& scene = GetScene();
-  Cruiser& player = _battle->Player();
+  Cruiser& player = _battle->Mine();
   IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation));
   uiManager.SetHintDisplayer(displayer);
-  scene.Make<HintManager>(player, _battle->Opponent(), scene.Make<CruiserDamageMonitor>(player), gameEnded, displayer,
+  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player), gameEnded, displayer,
                           LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
 }
 

@@ -131,7 +131,7 @@ class Hud final : public Component {
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
 
  private:
-  CruiserHealthBar *playerCruiserHealth = nullptr, *aiCruiserHealth = nullptr;
+  CruiserHealthBar *playerCruiserHealth = nullptr, *enemyCruiserHealth = nullptr;
   DronesPanel* drones = nullptr;
   BuildMenu* buildMenu = nullptr;
   SceneObject* popLimitReachedFeedback = nullptr;

@@ -22,10 +22,10 @@ class ICameraFocuser {
   virtual void FocusOnPlayerCruiserDeath() = 0;
   virtual void FocusOnPlayerCruiserNuke() = 0;
   virtual void FocusOnPlayerNavalFactory() = 0;
-  virtual void FocusOnAICruiser() = 0;
-  virtual void FocusOnAICruiserDeath() = 0;
-  virtual void FocusOnAICruiserNuke() = 0;
-  virtual void FocusOnAINavalFactory() = 0;
+  virtual void FocusOnEnemyCruiser() = 0;
+  virtual void FocusOnEnemyCruiserDeath() = 0;
+  virtual void FocusOnEnemyCruiserNuke() = 0;
+  virtual void FocusOnEnemyNavalFactory() = 0;
   virtual void FocusMidLeft() = 0;
   virtual void FocusOnOverview() = 0;
 };
@@ -37,10 +37,10 @@ class DummyCameraFocuser final : public ICameraFocuser {
   void FocusOnPlayerCruiserDeath() override {}
   void FocusOnPlayerCruiserNuke() override {}
   void FocusOnPlayerNavalFactory() override {}
-  void FocusOnAICruiser() override {}
-  void FocusOnAICruiserDeath() override {}
-  void FocusOnAICruiserNuke() override {}
-  void FocusOnAINavalFactory() override {}
+  void FocusOnEnemyCruiser() override {}
+  void FocusOnEnemyCruiserDeath() override {}
+  void FocusOnEnemyCruiserNuke() override {}
+  void FocusOnEnemyNavalFactory() override {}
   void FocusMidLeft() override {}
   void FocusOnOverview() override {}
 };

@@ -6,6 +6,7 @@
 #include "battle/combat/i_targeting.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
+#include "battle/scene/item_facts.h"
 #include "core/commands.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
@@ -13,7 +14,6 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
-#include "ui/item_details.h"
 
 namespace warfleet::battle {
 
@@ -36,6 +36,7 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   _uiManager = &args.uiManager;
   _commands = &args.commands;
   _userChosenTargetHelper = &args.userChosenTargetHelper;
+  _localSide = &args.localSide;
   _rules = &args.rules;
   _isTutorial = args.isTutorial;
   repairButton->Initialise(args.soundPlayer, [this] { _commands->ToggleRepairFocus(*_selectedItem.Value()); });
@@ -109,7 +110,7 @@ void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
   const bool isInScene = item.IsInScene();
-  const bool isMine = isInScene && item.GetFaction() == Faction::Blues, isEnemy = isInScene && item.GetFaction() == Faction::Reds;
+  const bool isMine = isInScene && _localSide->IsMine(item), isEnemy = isInScene && !isMine;
   const TargetType type = item.GetTargetType();
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
   show(*repairButton, isMine && item.RepairCommand().CanExecute());

@@ -12,17 +12,18 @@ class ISingleSoundPlayer;
 }
 namespace warfleet::ui {
 class Image;
-class ItemDetails;
 class Slider;
 class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::battle {
 
+class ItemDetails;
 class IPlayerCommands;
 class IUIManager;
 class IUserChosenTargetHelper;
-struct SideRules;
+class LocalSide;
+struct SideSetup;
 struct Variant;
 
 class ToggleDroneButtonController final : public ui::CanvasGroupButton, public virtual IButton {
@@ -36,7 +37,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
     IUIManager& uiManager;
     IPlayerCommands& commands;
     const IUserChosenTargetHelper& userChosenTargetHelper;
-    const SideRules& rules;  // with the player's variants
+    const LocalSide& localSide;
+    const SideSetup& rules;  // with the player's variants
     ISingleSoundPlayer& soundPlayer;
     bool isTutorial;  // no targets are chosen, and nothing is taken down
   };
@@ -59,7 +61,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowButtons();
   void HoldDelete();
 
-  ui::ItemDetails* details = nullptr;
+  ItemDetails* details = nullptr;
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
   ToggleDroneButtonController* toggleDronesButton = nullptr;
@@ -70,7 +72,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   IUIManager* _uiManager = nullptr;
   IPlayerCommands* _commands = nullptr;
   const IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
-  const SideRules* _rules = nullptr;
+  const LocalSide* _localSide = nullptr;
+  const SideSetup* _rules = nullptr;
   bool _isTutorial = false;
   float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;

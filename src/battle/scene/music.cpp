@@ -3,7 +3,7 @@
 #include "battle/hulls/monitors.h"
 #include "core/deferrers.h"
 #include "core/fetchers.h"
-#include "core/i_sound_players.h"
+#include "core/sound_players.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/audio.h"
 #include "engine/fields.h"
@@ -19,14 +19,7 @@ using Tracks = data::SoundKeys::Music;
 static MusicPlayer* s_current = nullptr;
 
 MusicPlayer& MusicPlayer::Current() {
-  class Silence final : public ISingleSoundPlayer {
-   public:
-    bool IsPlayingSound() const override { return false; }
-    void PlaySound(const SoundKey&, bool) override {}
-    void PlaySound(const AudioClip&, bool) override {}
-    void Stop() override {}
-  };
-  static Silence silence;
+  static SilentSoundPlayer silence;
   static MusicPlayer silent(silence);
   return s_current ? *s_current : silent;
 }
@@ -92,11 +85,11 @@ void LayeredMusicPlayer::ShowFrame(float deltaTime) {
 
 // ---------------------------------------------------------------- danger
 
-DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& aiCruiser,
-                             const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& aiCruiserHealthMonitor)
-    : _deferrer(timeScaleDeferrer), _playerCruiser(playerCruiser), _aiCruiser(aiCruiser) {
+DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& enemyCruiser,
+                             const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& enemyCruiserHealthMonitor)
+    : _deferrer(timeScaleDeferrer), _playerCruiser(playerCruiser), _enemyCruiser(enemyCruiser) {
   Watch(playerCruiser, playerCruiserHealthMonitor, _isPlayerCruiserInDanger);
-  Watch(aiCruiser, aiCruiserHealthMonitor, _isAICruiserInDanger);
+  Watch(enemyCruiser, enemyCruiserHealthMonitor, _isEnemyCruiserInDanger);
 }
 
 void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor, bool& isCruiserInDanger) {
@@ -108,7 +101,7 @@ void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresh
     if (completed.CompletedUnit.IsUltra()) StartForAWhile();
   });
   Listen(healthMonitor.DroppedBelowThreshold(), [this, &isCruiserInDanger] {
-    if (!_playerCruiser.IsAlive() || !_aiCruiser.IsAlive() || std::exchange(isCruiserInDanger, true)) return;
+    if (!_playerCruiser.IsAlive() || !_enemyCruiser.IsAlive() || std::exchange(isCruiserInDanger, true)) return;
     Start();
   });
   Listen(healthMonitor.RoseAboveThreshold(), [this, &isCruiserInDanger] {

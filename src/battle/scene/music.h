@@ -67,8 +67,8 @@ class LayeredMusicPlayer final : public Component {
 class DangerMonitor final : public Listener {
  public:
   static constexpr float DANGER_LIFETIME_IN_S = 60;
-  DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& aiCruiser,
-                const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& aiCruiserHealthMonitor);
+  DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& enemyCruiser,
+                const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& enemyCruiserHealthMonitor);
   const ObservableValue<bool>& IsInDanger() const { return _isInDanger; }
 
  private:
@@ -79,9 +79,9 @@ class DangerMonitor final : public Listener {
 
   IDeferrer& _deferrer;
   const ICruiserController& _playerCruiser;
-  const ICruiserController& _aiCruiser;
+  const ICruiserController& _enemyCruiser;
   bool _isPlayerCruiserInDanger = false;
-  bool _isAICruiserInDanger = false;
+  bool _isEnemyCruiserInDanger = false;
   int _activeDangerEventCount = 0;
   ObservableValue<bool> _isInDanger;
 };

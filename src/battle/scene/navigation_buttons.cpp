@@ -13,13 +13,13 @@ static const RegisterComponents<NavigationButtonsPanel> registered;
 void NavigationButtonsPanel::AddFields(Fields& fields) {
   fields.Add("overviewButton", overviewButton).Optional();
   fields.Add("playerCruiserButton", playerCruiserButton);
-  fields.Add("aiCruiserButton", aiCruiserButton);
+  fields.Add("enemyCruiserButton", enemyCruiserButton);
 }
 
 void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer) {
-  std::vector<ui::ITogglable*> buttons{playerCruiserButton, aiCruiserButton};
+  std::vector<ui::ITogglable*> buttons{playerCruiserButton, enemyCruiserButton};
   playerCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnPlayerCruiser(); });
-  aiCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnAICruiser(); });
+  enemyCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnEnemyCruiser(); });
   if (overviewButton) {
     overviewButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnOverview(); });
     buttons.push_back(overviewButton);

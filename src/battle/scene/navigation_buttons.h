@@ -25,7 +25,7 @@ class NavigationButtonsPanel final : public Component, public virtual IHighlight
  private:
   ui::CanvasGroupButton* overviewButton = nullptr;  // not beside the captains
   ui::CanvasGroupButton* playerCruiserButton = nullptr;
-  ui::CanvasGroupButton* aiCruiserButton = nullptr;
+  ui::CanvasGroupButton* enemyCruiserButton = nullptr;
 };
 
 }  // namespace warfleet::battle

@@ -49,7 +49,7 @@ void UIManager::HideItemDetails() {
 
 void UIManager::HideSlotsIfCannotAffordable() {
   Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
-  Args().AICruiser.SlotHighlighter().UnhighlightSlots();
+  Args().EnemyCruiser.SlotHighlighter().UnhighlightSlots();
 }
 
 void UIManager::PeakBuildingDetails(IBuilding& building) { Args().DetailsManager.ShowDetails(building); }

@@ -21,7 +21,7 @@ class IPlayerCommands;
 
 struct ManagerArgs {
   ICruiser& PlayerCruiser;
-  ICruiser& AICruiser;
+  ICruiser& EnemyCruiser;
   IBuildMenu& BuildMenu;
   IItemDetailsManager& DetailsManager;
   IPrioritisedSoundPlayer& SoundPlayer;

@@ -10,12 +10,8 @@ namespace warfleet::battle {
 static const RegisterComponents<Remover, WaterSurface> registered;
 
 void Remover::OnTriggerEnter(Collider& other) {
-  const SceneObject& object = other.GameObject();
-  IRemovable* removable = object.Find<IRemovable>();
-  if (!removable) {
-    const ITargetProxy* const proxy = object.Find<ITargetProxy>();
-    removable = proxy ? dynamic_cast<IRemovable*>(proxy->GetTarget()) : nullptr;
-  }
+  IRemovable* removable = other.GameObject().Find<IRemovable>();
+  if (!removable) removable = dynamic_cast<IRemovable*>(TargetOf(other));
   if (removable) removable->RemoveFromScene();
 }
 

@@ -10,7 +10,7 @@ namespace warfleet::data {
 template <class Enumeration, size_t N>
 static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) {
   const size_t index = static_cast<size_t>(value);
-  if (index >= N) throw std::invalid_argument("");
+  if (index >= N) throw std::invalid_argument("There is no folder for kind " + std::to_string(index));
   return folders[index];
 }
 

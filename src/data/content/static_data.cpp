@@ -5,7 +5,7 @@
 
 namespace warfleet::data {
 
-// When each thing is first available: in which level, and for winning which side quest.
+// All that there is, and when it is first available: in which level, and for winning which side quest.
 template <class TKey>
 struct Unlock {
   const TKey& key;
@@ -28,9 +28,9 @@ static const UnlockTable<BuildingKey>& BuildingUnlocks() {
       {K::DroneStation6, never, 22},
       {K::DroneStation8, 31},
       {K::ShieldGenerator, 2},
-      {K::LocalBooster, 9},
       {K::StealthGenerator, 17},
       {K::SpySatelliteLauncher, 18},
+      {K::LocalBooster, 9},
       {K::ControlTower, 24},
       {K::GrapheneBarrier, never, 11},
       {K::AntiShipTurret, 1},
@@ -64,19 +64,20 @@ static const UnlockTable<UnitKey>& UnitUnlocks() {
   using K = StaticPrefabKeys::Units;
   static const UnlockTable<UnitKey> table{
       {K::Bomber, 1},
-      {K::Gunship, 5},
       {K::Fighter, 12},
+      {K::Gunship, 5},
       {K::SteamCopter, 28},
       {K::Zedovavudo, 41, 8},
       {K::StratBomber, never, 9},
+      {K::TestAircraft, none},  // only for developers
       {K::AttackBoat, 1},
+      {K::AttackRIB, 30},
       {K::Frigate, 3},
       {K::Destroyer, 13},
       {K::SiegeDestroyer, never, 17},
+      {K::ArchonBattleship, 16},
       {K::GlassCannoneer, never, 16},
       {K::GunBoat, never, 20},
-      {K::ArchonBattleship, 16},
-      {K::AttackRIB, 30},
       {K::RocketTurtle, never, 19},
       {K::FlakTurtle, never, 21},
   };
@@ -165,26 +166,25 @@ static std::vector<HullKey> AllHullKeys() {
           K::FortressPrime};
 }
 
-static std::vector<BuildingKey> AllBuildingKeys() {
-  using K = StaticPrefabKeys::Buildings;
-  return {K::AirFactory, K::NavalFactory, K::DroneStation, K::DroneStation4, K::DroneStation6, K::DroneStation8,
-          K::ShieldGenerator, K::LocalBooster, K::ControlTower, K::StealthGenerator, K::SpySatelliteLauncher,
-          K::GrapheneBarrier, K::AntiShipTurret, K::AntiAirTurret, K::Mortar, K::SamSite, K::TeslaCoil,
-          K::Coastguard, K::FlakTurret, K::CIWS, K::Artillery, K::Railgun, K::RocketLauncher, K::MLRS,
-          K::GatlingMortar, K::IonCannon, K::MissilePod, K::VuravedivLauncher, K::NukeLauncher, K::Ultralisk,
-          K::KamikazeSignal, K::Broadsides, K::NovaArtillery, K::UltraCIWS, K::GlobeShield};
+template <class TKey>
+static std::vector<TKey> KeysOf(const UnlockTable<TKey>& table) {
+  std::vector<TKey> keys;
+  for (const Unlock<TKey>& row : table) keys.push_back(row.key);
+  return keys;
 }
 
+std::vector<BuildingKey> StaticPrefabKeys::Buildings::AllKeys() { return KeysOf(BuildingUnlocks()); }
+std::vector<UnitKey> StaticPrefabKeys::Units::AllKeys() { return KeysOf(UnitUnlocks()); }
+
 static std::vector<UnitKey> AllUnitKeys() {
-  using K = StaticPrefabKeys::Units;
-  return {K::Bomber, K::Gunship, K::Fighter, K::SteamCopter, K::Zedovavudo, K::StratBomber, K::AttackBoat,
-          K::Frigate, K::Destroyer, K::SiegeDestroyer, K::GunBoat, K::ArchonBattleship, K::AttackRIB,
-          K::GlassCannoneer, K::RocketTurtle, K::FlakTurtle};
+  std::vector<UnitKey> keys = StaticPrefabKeys::Units::AllKeys();
+  std::erase(keys, StaticPrefabKeys::Units::TestAircraft);
+  return keys;
 }
 
 StaticData::StaticData()
     : _hullKeys(AllHullKeys()),
-      _buildingKeys(AllBuildingKeys()),
+      _buildingKeys(StaticPrefabKeys::Buildings::AllKeys()),
       _unitKeys(AllUnitKeys()),
       _aiBannedUltraKeys{StaticPrefabKeys::Buildings::KamikazeSignal, StaticPrefabKeys::Buildings::Ultralisk},
       _levels(CreateLevels()),

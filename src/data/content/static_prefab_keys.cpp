@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "data/model/application_model.h"
-#include "data/model/data_provider.h"
+#include "core/fetchers.h"
+#include "engine/templates.h"
 
 namespace warfleet::data {
 
@@ -28,19 +28,6 @@ const std::map<std::string, int>& HeckleItems() {
 const std::map<std::string, int>& BodykitItems() {
   static const std::map<std::string, int> items = ItemsOf("BODYKIT", 46);
   return items;
-}
-
-std::vector<BuildingKey> Buildings::AllKeys() {
-  return {AirFactory, NavalFactory, DroneStation, DroneStation4, DroneStation6, DroneStation8, ShieldGenerator,
-          StealthGenerator, SpySatelliteLauncher, LocalBooster, ControlTower, GrapheneBarrier, AntiShipTurret,
-          AntiAirTurret, Mortar, SamSite, TeslaCoil, Coastguard, FlakTurret, CIWS, Artillery, RocketLauncher,
-          Railgun, MLRS, GatlingMortar, MissilePod, IonCannon, VuravedivLauncher, NukeLauncher, Ultralisk,
-          KamikazeSignal, Broadsides, NovaArtillery, UltraCIWS, GlobeShield};
-}
-
-std::vector<UnitKey> Units::AllKeys() {
-  return {Bomber, Fighter, Gunship, SteamCopter, Zedovavudo, StratBomber, TestAircraft, AttackBoat, AttackRIB,
-          Frigate, Destroyer, SiegeDestroyer, ArchonBattleship, GlassCannoneer, GunBoat, RocketTurtle, FlakTurtle};
 }
 
 std::vector<HullKey> Hulls::AllKeys() {
@@ -85,35 +72,34 @@ std::vector<RankData> Ranks::AllRanks() {
   return ranks;
 }
 
+// As many as there are templates: two devices with the same content have the same list, whatever their players own.
 template <class Key>
-static std::vector<Key> IndexedKeys(const char* family, int count) {
-  std::vector<Key> keys;
-  for (int i = 0; i < count; ++i) keys.emplace_back(IndexedName(family, i));
+static const std::vector<Key>& KeysOf(const char* family) {
+  static const std::vector<Key> keys = [family] {
+    std::vector<Key> found;
+    for (Key key(IndexedName(family, 0)); Templates::Exists(PrefabFetcher::AddressOf(key)); key = Key(IndexedName(family, static_cast<int>(found.size())))) {
+      found.push_back(key);
+    }
+    return found;
+  }();
   return keys;
 }
 
-std::vector<CaptainExoKey> CaptainExo::AllKeys() { return IndexedKeys<CaptainExoKey>("CaptainExo", 41); }
-
-// As many as the player's shop has records; tools have no player, and look at a new one's shop.
-template <class TRecord>
-static int CountRecords(std::vector<std::shared_ptr<TRecord>> GameModel::*records, std::vector<std::shared_ptr<TRecord>> (*newOnes)()) {
-  if (!ApplicationModelProvider::Exists()) return static_cast<int>(newOnes().size());
-  return static_cast<int>((ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().*records).size());
+std::vector<CaptainExoKey> CaptainExo::AllKeys() {
+  std::vector<CaptainExoKey> keys = CaptainExos::AllKeys();
+  keys.resize(CaptainItems().size());
+  return keys;
 }
 
 CaptainExoKey CaptainExos::GetCaptainExoKey(int index) { return CaptainExoKey(IndexedName("CaptainExo", index)); }
-int CaptainExos::CaptainExoCount() { return CountRecords(&GameModel::Captains, &ShopCatalogue::Captains); }
-std::vector<CaptainExoKey> CaptainExos::AllKeys() { return IndexedKeys<CaptainExoKey>("CaptainExo", CaptainExoCount()); }
+int CaptainExos::CaptainExoCount() { return static_cast<int>(AllKeys().size()); }
+std::vector<CaptainExoKey> CaptainExos::AllKeys() { return KeysOf<CaptainExoKey>("CaptainExo"); }
 
 BodykitKey BodyKits::GetBodykitKey(int index) { return BodykitKey(IndexedName("Bodykit", index)); }
-std::vector<BodykitKey> BodyKits::AllKeys() {
-  return IndexedKeys<BodykitKey>("Bodykit", CountRecords(&GameModel::Bodykits, &ShopCatalogue::Bodykits));
-}
+std::vector<BodykitKey> BodyKits::AllKeys() { return KeysOf<BodykitKey>("Bodykit"); }
 
 VariantKey Variants::GetVariantKey(int index) { return VariantKey(IndexedName("Variant", index)); }
-std::vector<VariantKey> Variants::AllKeys() {
-  return IndexedKeys<VariantKey>("Variant", CountRecords(&GameModel::Variants, &ShopCatalogue::Variants));
-}
+std::vector<VariantKey> Variants::AllKeys() { return KeysOf<VariantKey>("Variant"); }
 
 std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
   std::vector<std::shared_ptr<const IPrefabKey>> keys;

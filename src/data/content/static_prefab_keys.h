@@ -156,7 +156,7 @@ struct CaptainExo {
   static std::vector<CaptainExoKey> AllKeys();
 };
 
-// The families that are sold have as many members as the player's shop has records.
+// The families that are sold.
 struct CaptainExos {
   static CaptainExoKey GetCaptainExoKey(int index);
   static int CaptainExoCount();

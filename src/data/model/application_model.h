@@ -27,6 +27,7 @@ class ApplicationModel {
   GameMode Mode = GameMode::Campaign;
   bool ShowPostBattleScreen = false;  // where the menus begin after a battle
   bool UserWonSkirmish = false;
+  int CoinBattleLevelNum = -1;  // -1: none is chosen, -2: one was fought
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
  private:

@@ -233,8 +233,7 @@ void KamikazeController::OnSwitchedOff() {
 
 void KamikazeController::OnTriggerEnter(Collider& other) {
   if (_targetToDamage || _parentAircraft->IsDestroyed()) return;
-  const ITargetProxy* const proxy = other.GameObject().Find<ITargetProxy>();
-  ITarget* const target = proxy ? proxy->GetTarget() : nullptr;
+  ITarget* const target = TargetOf(other);
   if (target && !target->IsDestroyed() && _targetFilter->IsMatch(*target)) _targetToDamage = target;
 }
 

@@ -4,6 +4,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
+#include "core/collections.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
@@ -111,8 +112,6 @@ void BarrelController::ShowShot() {
   if (_muzzleFlash) _muzzleFlash->Play();
 }
 
-template <class T>
-static T* Middle(const std::vector<T*>& items) { return items[items.size() / 2]; }
 
 template <class T>
 static std::vector<T*> FindSpawners(const SceneObject& object) {

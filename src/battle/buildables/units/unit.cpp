@@ -74,12 +74,12 @@ Vector2 Unit::Velocity() const { return rigidBody->velocity; }
 
 void Unit::AddBuildRateBoostProviders(BoostProviders& providers) { BuildRateBoostableGroup().AddBoostProvidersList(providers); }
 
-// The player's units get the variant that was chosen for them; in coin battles one in five of the opponent's gets any that
+// A person's units get the variant that was chosen for them; in coin battles one in five of the computer's gets any that
 // fits. A unit keeps what it once got, whichever side it serves later.
 void Unit::DecideVariant(int variantIndex) {
   if (isAppliedVariant) return;
   const BattleContext& context = FactoryProvider().Context();
-  if (!ParentCruiser().IsPlayerCruiser() && variantIndex < 0) {
+  if (!context.rules.Of(GetFaction()).isPerson && variantIndex < 0) {
     constexpr int oneIn = 5;
     if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return;
     const std::vector<int> fitting = FindVariantsOf(PrefabName());
@@ -144,8 +144,9 @@ void Unit::Deactivate() {
 
 void Unit::OnSingleClick() { UIManager().ShowUnitDetails(*this); }
 
-Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit) {
-  auto& pool = _pools[&unit];
+// In a match nobody gets what the other one has bought.
+Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex) {
+  auto& pool = _pools[{&unit, _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1}];
   if (!pool) {
     pool = std::make_unique<Pool<Unit, BuildableActivationArgs>>([this, &unit]() -> Unit& {
       return dynamic_cast<Unit&>(_factoryProvider.PrefabFactory().CreateUnit(unit, _uiManager, _factoryProvider));

@@ -84,12 +84,12 @@ class UnitPoolProvider final {
  public:
   UnitPoolProvider(IUIManager& uiManager, IFactoryProvider& factoryProvider)
       : _uiManager(uiManager), _factoryProvider(factoryProvider) {}
-  Pool<Unit, BuildableActivationArgs>& GetPool(const IBuildableWrapper<IUnit>& unit);
+  Pool<Unit, BuildableActivationArgs>& GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex = -1);
 
  private:
   IUIManager& _uiManager;
   IFactoryProvider& _factoryProvider;
-  std::map<const IBuildableWrapper<IUnit>*, std::unique_ptr<Pool<Unit, BuildableActivationArgs>>> _pools;  // by template
+  std::map<std::pair<const IBuildableWrapper<IUnit>*, int>, std::unique_ptr<Pool<Unit, BuildableActivationArgs>>> _pools;
 };
 
 }  // namespace warfleet::battle

@@ -13,9 +13,6 @@ namespace warfleet::battle {
 
 static const RegisterComponents<AirFactory, NavalFactory> registered;
 
-constexpr int ShipsLayer = 17;
-constexpr int AircraftLayer = 18;
-
 void Factory::AddFields(Fields& fields) {
   Building::AddFields(fields);
   fields.Add("selectedSound", selectedSound);
@@ -23,11 +20,6 @@ void Factory::AddFields(Fields& fields) {
 }
 
 IUnit* Factory::UnitUnderConstruction() const { return _unitUnderConstruction; }
-
-static int FindVariant(const SideRules& side, const IUnit& unit) {
-  const auto variant = side.variants.find(unit.PrefabName());
-  return variant == side.variants.end() ? -1 : variant->second;
-}
 
 void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   if (unit == _unitWrapper || GetBuildableState() != BuildableState::Completed) return;
@@ -40,12 +32,13 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;
   if (!unit) return;
 
-  // What the player's variants need holds for both sides.
+  // What a player's variants need holds for the computer's units, too.
   const BattleRules& rules = FactoryProvider().Context().rules;
-  const Variant* const variant = battle::FindVariant(FindVariant(rules.Of(Faction::Blues), unit->Buildable()));
+  const SideSetup& own = rules.Of(GetFaction());
+  const Variant* const variant = ChosenVariant(own.isPerson ? own : rules.Of(Opposite(GetFaction())), unit->Buildable());
   SetupDroneConsumer(std::max(1, unit->Buildable().NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0)), false);
   EnsureHighestPriority();
-  _unitPool = &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit);
+  _unitPool = &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
   _timeWhenUnitWasChosen = GetScene().GetClock().Time();
   _newUnitChosen.Raise();
 }
@@ -97,14 +90,13 @@ bool Factory::IsSpaceFree(const IUnit& unit) const {
   std::vector<Collider*> colliders;
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), colliders);
   return std::none_of(colliders.begin(), colliders.end(), [&unit](const Collider* collider) {
-    const ITargetProxy* const proxy = collider->GameObject().Find<ITargetProxy>();
-    const IUnit* const other = proxy ? dynamic_cast<const IUnit*>(proxy->GetTarget()) : nullptr;
+    const IUnit* const other = dynamic_cast<const IUnit*>(TargetOf(*collider));
     return other && other->GetTargetType() == unit.GetTargetType() && other->GetBuildableState() == BuildableState::Completed;
   });
 }
 
 void Factory::StartUnit() {
-  const int variant = FindVariant(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
+  const int variant = ChosenVariantIndex(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
   Unit* const unit = _unitPool->GetItem({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   if (!unit) return;
   _unitUnderConstruction = unit;
@@ -148,7 +140,7 @@ void Factory::OnSingleClick() {
 
 using Completed = data::PrioritisedSoundKeys::Completed::Buildings;
 
-uint32_t AirFactory::UnitLayerMask() const { return MaskOf(AircraftLayer); }
+uint32_t AirFactory::UnitLayerMask() const { return MaskOf(Layer::Aircraft); }
 Vector2 AirFactory::FindSpawnPosition(const IUnit& unit) const {
   return Position() + GameObject().Up() * (0.7f * Size().y + 0.5f * unit.Size().y);
 }
@@ -158,7 +150,7 @@ void AirFactory::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global
 }
 const PrioritisedSoundKey* AirFactory::ConstructionCompletedSoundKey() const { return &Completed::AirFactory; }
 
-uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(ShipsLayer); }
+uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(Layer::Ships); }
 // Bows are of different heights, the sea is not.
 Vector2 NavalFactory::FindSpawnPosition(const IUnit& unit) const {
   const Vector2 ahead = Position() + GameObject().Right() * (0.6f * Size().x + 0.5f * unit.Size().x);

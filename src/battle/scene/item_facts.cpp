@@ -1,9 +1,9 @@
-#include "ui/item_details.h"
+#include "battle/scene/item_facts.h"
 
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/i_cruiser.h"
-#include "battle/scene/buildable_sorters.h"
+#include "battle/name_to_key.h"
 #include "core/fetchers.h"
 #include "core/stars.h"
 #include "engine/fields.h"
@@ -11,9 +11,7 @@
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 
-namespace warfleet::ui {
-
-using battle::TargetType;
+namespace warfleet::battle {
 
 static const RegisterComponents<StatsValue, ItemDetails> registered;
 
@@ -33,23 +31,23 @@ void StatsValue::ShowStars(int stars) {
   GameObject().SetActive(true);
   if (!diceStars) return;
   int star = 0;
-  for (SceneObject* object : diceStars->Children()) object->Get<Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
+  for (SceneObject* object : diceStars->Children()) object->Get<ui::Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
 }
 
 void StatsValue::Hide() { GameObject().SetActive(false); }
 
 static bool Has(const std::vector<TargetType>& types, TargetType type) { return std::find(types.begin(), types.end(), type) != types.end(); }
 
-static float DamageAgainst(const battle::IBuildable& item, TargetType type) {
-  for (const battle::IDamageCapability* capability : item.DamageCapabilities()) {
+static float DamageAgainst(const IBuildable& item, TargetType type) {
+  for (const IDamageCapability* capability : item.DamageCapabilities()) {
     if (Has(capability->AttackCapabilities(), type)) return capability->DamagePerS();
   }
   return 0;
 }
 
-ItemStats StatsOf(const battle::IBuildable& item, const battle::Variant* variant) {
+ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
-  const auto* const unit = dynamic_cast<const battle::IUnit*>(&item);
+  const auto* const unit = dynamic_cast<const IUnit*>(&item);
   const float damage = changes.damage * changes.fire_rate;
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
@@ -103,7 +101,7 @@ void ItemDetails::HideStats() {
   for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, platformSlots, deckSlots, utilitySlots, mastSlots}) row->Hide();
 }
 
-void ItemDetails::ShowItem(const battle::IComparableItem& item, const SceneObject& picture, const char* look, const battle::Variant* variant) {
+void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant) {
   GameObject().SetActive(true);
   const std::string kind = variant ? texts::Find("Common/" + variant->nameKey) + " " : "";
   itemName->SetText(kind + item.Name());
@@ -121,13 +119,13 @@ static void ShowDamage(StatsValue& row, float damage, const ValueToStarsConverte
 }
 
 // As it is when it is finished, if it has a template of its own.
-static const SceneObject& Finished(const battle::IBuildable& item, const IPrefabKey& key) {
+static const SceneObject& Finished(const IBuildable& item, const IPrefabKey& key) {
   const std::string address = PrefabFetcher::AddressOf(key);
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
-void ItemDetails::ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant) {
-  ShowItem(item, picture, battle::LookOf(item.GetFaction()), variant);
+void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant) {
+  ShowItem(item, picture, LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
   figures->SetText(InWords({{"Health", stats.maxHealth}, {"CruiserDamage", stats.cruiserDamage}, {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage}, {"Speed", stats.speed}}));
@@ -140,30 +138,30 @@ void ItemDetails::ShowBuildable(const battle::IBuildable& item, const SceneObjec
   ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
 }
 
-void ItemDetails::ShowItemDetails(const battle::IBuilding& building, const battle::Variant* variant) {
-  ShowBuildable(building, Finished(building, battle::BuildableKeyFactory::CreateBuildingKey(building)), variant);
+void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant) {
+  ShowBuildable(building, Finished(building, BuildableKeyFactory::CreateBuildingKey(building)), variant);
 }
-void ItemDetails::ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant) {
-  ShowBuildable(unit, Finished(unit, battle::BuildableKeyFactory::CreateUnitKey(unit)), variant);
+void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant) {
+  ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant);
 }
 
 // Without the marks and tints that it bears in a battle.
-static const SceneObject& Plain(const battle::ICruiser& cruiser) {
+static const SceneObject& Plain(const ICruiser& cruiser) {
   const std::string& name = cruiser.GameObject().name;
   const std::string hull = "Hulls/" + name.substr(0, name.find("(Clone)"));
   return Templates::Exists(hull) ? Templates::Load(hull) : cruiser.GameObject();
 }
 
-void ItemDetails::ShowItemDetails(const battle::ICruiser& cruiser, const char* look) {
-  ShowItem(cruiser, Plain(cruiser), look ? look : battle::LookOf(cruiser.GetFaction()), nullptr);
+void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
+  ShowItem(cruiser, Plain(cruiser), look ? look : LookOf(cruiser.GetFaction()), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}, {"Builders", static_cast<float>(cruiser.NumOfDrones())}}));
-  const battle::ISlotNumProvider& slots = cruiser.SlotNumProvider();
-  const auto show = [&](StatsValue& row, battle::SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };
-  show(*platformSlots, battle::SlotType::Platform);
-  show(*deckSlots, battle::SlotType::Deck);
-  show(*utilitySlots, battle::SlotType::Utility);
-  show(*mastSlots, battle::SlotType::Mast);
+  const ISlotNumProvider& slots = cruiser.SlotNumProvider();
+  const auto show = [&](StatsValue& row, SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };
+  show(*platformSlots, SlotType::Platform);
+  show(*deckSlots, SlotType::Deck);
+  show(*utilitySlots, SlotType::Utility);
+  show(*mastSlots, SlotType::Mast);
 }
 
-}  // namespace warfleet::ui
+}  // namespace warfleet::battle

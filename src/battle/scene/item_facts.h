@@ -6,20 +6,20 @@
 
 #include "engine/scene_object.h"
 
-namespace warfleet::battle {
-class IBuildable;
-class IBuilding;
-class ICruiser;
-class IUnit;
-class IComparableItem;
-struct Variant;
-}  // namespace warfleet::battle
-
 namespace warfleet::ui {
-
 class Image;
 class ObjectView;
 class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::battle {
+
+class IBuildable;
+class IBuilding;
+class IComparableItem;
+class ICruiser;
+class IUnit;
+struct Variant;
 
 // A figure that is a number, or up to five stars: the children of Stars.
 class StatsValue final : public Component {
@@ -30,7 +30,7 @@ class StatsValue final : public Component {
   void Hide();
 
  private:
-  Text* rowValue = nullptr;
+  ui::Text* rowValue = nullptr;
   SceneObject* diceStars = nullptr;
 };
 
@@ -41,30 +41,30 @@ struct ItemStats {
   float maxHealth = 0, cruiserDamage = 0, shipDamage = 0, airDamage = 0, speed = 0;
 };
 // Templates are as drawn, so a variant's changes are reckoned in; what lives in a battle has them already.
-ItemStats StatsOf(const battle::IBuildable& item, const battle::Variant* variant);
+ItemStats StatsOf(const IBuildable& item, const Variant* variant);
 
 class ItemDetails final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void ShowItemDetails(const battle::IBuilding& building, const battle::Variant* variant = nullptr);
-  void ShowItemDetails(const battle::IUnit& unit, const battle::Variant* variant = nullptr);
-  void ShowItemDetails(const battle::ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
+  void ShowItemDetails(const IBuilding& building, const Variant* variant = nullptr);
+  void ShowItemDetails(const IUnit& unit, const Variant* variant = nullptr);
+  void ShowItemDetails(const ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
   void Hide() { GameObject().SetActive(false); }
   // Exact figures in place of the description.
   void ShowFigures(bool areShown);
   bool AreFiguresShown() const;
 
  private:
-  void ShowItem(const battle::IComparableItem& item, const SceneObject& picture, const char* look, const battle::Variant* variant);
-  void ShowBuildable(const battle::IBuildable& item, const SceneObject& picture, const battle::Variant* variant);
+  void ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant);
+  void ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant);
   void HideStats();
 
-  Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
-  ObjectView* itemImage = nullptr;
-  Image* variantIcon = nullptr;
+  ui::Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
+  ui::ObjectView* itemImage = nullptr;
+  ui::Image* variantIcon = nullptr;
   StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr, *shipDamage = nullptr,
              *airDamage = nullptr, *speed = nullptr;
   StatsValue *platformSlots = nullptr, *deckSlots = nullptr, *utilitySlots = nullptr, *mastSlots = nullptr;
 };
 
-}  // namespace warfleet::ui
+}  // namespace warfleet::battle
