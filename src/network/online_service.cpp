@@ -107,12 +107,6 @@ struct OnlineService::Wires final : TaskOwner {
     oneIsOver.wait(lock, allOver);
   }
 
-  std::shared_ptr<grpc::Channel> ChannelTo(const std::string& address) {
-    std::shared_ptr<grpc::Channel>& channel = channels[address];
-    if (!channel) channel = OpenChannel(address, place.certificate);
-    return channel;
-  }
-
   // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's record.
   template <class Service, class Request, class Answer>
   auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>), Request request) {
@@ -193,7 +187,7 @@ struct OnlineService::Wires final : TaskOwner {
   Stubs& StubsOf(const std::string& address) {
     Stubs& found = stubs[address];
     if (!found.players) {
-      const std::shared_ptr<grpc::Channel> channel = ChannelTo(address);
+      const std::shared_ptr<grpc::Channel> channel = OpenChannel(address, place.certificate);
       found = {contract::Players::NewStub(channel), contract::Boards::NewStub(channel), contract::Lobbies::NewStub(channel),
                contract::Allocations::NewStub(channel)};
     }
@@ -210,7 +204,6 @@ struct OnlineService::Wires final : TaskOwner {
   const ServicePlace place;
   PlayerKey key;
   std::string playerId;
-  std::map<std::string, std::shared_ptr<grpc::Channel>> channels;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
 
@@ -395,6 +388,10 @@ Completion<Allocation> OnlineService::JoinAllocation(std::string joinCode) {
   return _wires->Ask(&contract::Allocations::Stub::async::Join, request);
 }
 
+std::shared_ptr<grpc::Channel> OnlineService::ChannelTo(const std::string& address) {
+  return OpenChannel(address.empty() ? _wires->place.address : address, _wires->place.certificate);
+}
+
 Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector<std::string> regions) {
   const Completion<std::vector<LatencyResult>> done;
   _wires->Measure(std::move(regions), done);
@@ -431,7 +428,7 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   for (int i = 0; i <= probes; ++i) {
     try {
       const double elapsed = co_await AskAt(
-          region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
+          region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
           [](const contract::Nothing&, const Call& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
           i == 0 ? longestOpening : longestProbe);
       if (i == 0) continue;

@@ -12,6 +12,10 @@
 #include "engine/task.h"
 #include "network/records.h"
 
+namespace grpc {
+class Channel;
+}
+
 namespace warfleet::network {
 
 struct ServicePlace {
@@ -65,6 +69,7 @@ class OnlineService final : public TaskOwner {
   Completion<Allocation> CreateAllocation(int connections);  // guests besides the host
   Completion<Allocation> JoinAllocation(std::string joinCode);
   Completion<std::vector<LatencyResult>> MeasureLatency(std::vector<std::string> regions = {});
+  std::shared_ptr<grpc::Channel> ChannelTo(const std::string& address);  // of the service; empty: the one that it is reached by
 
  private:
   struct Wires;

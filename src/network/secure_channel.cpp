@@ -1,5 +1,7 @@
 #include "network/secure_channel.h"
 
+#include <tuple>
+
 #include <grpc/support/log.h>
 
 namespace warfleet::network {
@@ -8,16 +10,28 @@ static bool IsThisMachine(std::string_view address) {
   return address.starts_with("127.0.0.1:") || address.starts_with("localhost:") || address.starts_with("[::1]:");
 }
 
-std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate) {
+// Ways are kept for good: gRPC must not shut down while the program runs, and a way that nobody uses costs nothing.
+static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain) {
+  static auto& channels = *new std::map<std::tuple<std::string, std::string, bool>, std::shared_ptr<grpc::Channel>>;
+  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain}];
+  if (channel) return channel;
   gpr_set_log_function([](gpr_log_func_args*) {});  // whatever goes wrong comes back as a status, and is told once
   grpc::ChannelArguments arguments;
   constexpr int second = 1000;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 5 * second);  // during a match, a frozen relay is known after ten
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 5 * second);
+  arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
-  const std::shared_ptr<grpc::ChannelCredentials> credentials =
-      certificate.empty() && IsThisMachine(address) ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""});
-  return grpc::CreateCustomChannel(address, credentials, arguments);
+  channel = grpc::CreateCustomChannel(address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
+  return channel;
 }
+
+std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate) {
+  return Open(address, certificate, certificate.empty() && IsThisMachine(address));
+}
+
+std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) { return Open(address, "", true); }
 
 }  // namespace warfleet::network

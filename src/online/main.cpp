@@ -1,0 +1,42 @@
+// Starts the online service: warfleet-online SETTINGS.
+#include <csignal>
+
+#include "online/server.h"
+
+int main(int count, char** arguments) {
+  using namespace warfleet::online;
+  if (count != 2) {
+    std::fprintf(stderr, "warfleet-online SETTINGS: the file says where to listen and where to keep records; ./serve makes one.\n");
+    return 2;
+  }
+  // Signals are taken by this thread alone, one after the other.
+  sigset_t ends;
+  sigemptyset(&ends);
+  for (const int signal : {SIGTERM, SIGINT}) sigaddset(&ends, signal);
+  pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+  std::signal(SIGPIPE, SIG_IGN);
+  std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is a full disk
+  try {
+    Server server(Settings::Read(arguments[1]));
+    Log("The online service listens at " + server.Address());
+    int signal = 0;
+    sigwait(&ends, &signal);
+    if (signal == SIGTERM && server.Links() > 0) {
+      constexpr int longestWait = 3600;  // s
+      Log("Told to end. Matches under way may go on for an hour; a second signal ends them.");
+      server.Drain();
+      for (int i = 0; i < longestWait && server.Links() > 0; ++i) {
+        const timespec second{1, 0};
+        if (sigtimedwait(&ends, nullptr, &second) > 0) break;
+      }
+    }
+  } catch (const soci::soci_error& error) {
+    Log("The database can't be used: " + error.get_error_message());
+    return 1;
+  } catch (const std::exception& exception) {
+    Log(std::string("The online service can't start: ") + exception.what());
+    return 1;
+  }
+  Log("The online service has ended.");
+  return 0;
+}

@@ -1,0 +1,110 @@
+#include "online/players.h"
+
+#include <cmath>
+
+namespace warfleet::online {
+
+using soci::into;
+using soci::use;
+
+static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
+
+static void CheckName(const std::string& name) {
+  constexpr size_t longest = 64;
+  const bool hasControls = std::any_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
+  if (name.size() > longest || hasControls) throw Invalid("A player's name has at most 64 bytes, and no control characters.");
+}
+
+grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRequest* request, Player* player) {
+  return _desk.AnswerAll(*context, [&] {
+    constexpr size_t keyLength = 32;
+    if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
+    if (!_desk.signIns.Allows(Desk::AddressOf(*context))) {
+      throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.", RATE_LIMIT};
+    }
+    const std::string hash = HashOf(request->key());
+    const std::string newId = RandomId();
+    const int64_t now = Now();
+    std::string id, name;
+    const Records::Session session(_desk.records);
+    const auto find = [&] {
+      *session << "SELECT player_id, player_name FROM players WHERE key_hash = :hash", use(hash), into(id), into(name);
+      return session->got_data();
+    };
+    if (!find()) {
+      *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :now) ON CONFLICT (key_hash) DO NOTHING",
+          use(newId), use(hash), use(now);
+      if (!find()) throw std::runtime_error("a new player was not kept");
+    }
+    player->set_player_id(id);
+    player->set_player_name(name);
+    try {
+      *session << "UPDATE players SET seen = :now WHERE player_id = :id", use(now), use(id);
+    } catch (const soci::soci_error& error) {
+      Log("A player's visit was not noted: " + error.get_error_message());  // he is welcome all the same
+    }
+  });
+}
+
+grpc::Status PlayersService::SetPlayerName(grpc::ServerContext* context, const Player* player, Nothing*) {
+  return _desk.Answer(*context, [&](const std::string& id) {
+    CheckName(player->player_name());
+    const Records::Session session(_desk.records);
+    *session << "UPDATE players SET player_name = :name WHERE player_id = :id", use(player->player_name()), use(id);
+  });
+}
+
+grpc::Status PlayersService::DeleteAccount(grpc::ServerContext* context, const Nothing*, Nothing*) {
+  return _desk.Answer(*context, [&](const std::string& id) {
+    const Records::Session session(_desk.records);
+    soci::transaction transaction(*session);
+    *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
+    *session << "DELETE FROM scores WHERE player_id = :id", use(id);
+    *session << "DELETE FROM players WHERE player_id = :id", use(id);
+    transaction.commit();
+  });
+}
+
+grpc::Status BoardsService::FetchConfiguration(grpc::ServerContext* context, const Nothing*, Configuration* configuration) {
+  return _desk.AnswerAll(*context, [&] {
+    for (const auto& [key, value] : _desk.values.Get()) (*configuration->mutable_values())[key] = value;
+  });
+}
+
+static void CheckBoard(const std::string& leaderboard) {
+  // One more needs a new version of the game, so it may need one of the service too.
+  if (leaderboard != "WF-PvP1v1Leaderboard") throw Invalid("There is no such leaderboard.");
+}
+
+grpc::Status BoardsService::AddScore(grpc::ServerContext* context, const ScoreRequest* request, Nothing*) {
+  return _desk.Answer(*context, [&](const std::string& id) {
+    CheckBoard(request->leaderboard());
+    const double value = request->value();
+    if (!std::isfinite(value)) throw Invalid("That is no score.");
+    const Records::Session session(_desk.records);
+    *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
+                " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
+        use(request->leaderboard()), use(id), use(value);
+  });
+}
+
+grpc::Status BoardsService::GetScores(grpc::ServerContext* context, const ScoreRequest* request, Scores* scores) {
+  return _desk.Answer(*context, [&](const std::string&) {
+    CheckBoard(request->leaderboard());
+    std::string name;
+    double value = 0;
+    const Records::Session session(_desk.records);
+    soci::statement statement = (session->prepare << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
+                                                     " WHERE s.leaderboard = :board ORDER BY s.value DESC, s.player_id LIMIT 20",
+                                 use(request->leaderboard()), into(name), into(value));
+    statement.execute();
+    while (statement.fetch()) {
+      Score& score = *scores->add_scores();
+      score.set_player_name(name);
+      score.set_value(value);
+      score.set_rank(scores->scores_size() - 1);
+    }
+  });
+}
+
+}  // namespace warfleet::online

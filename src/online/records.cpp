@@ -1,0 +1,67 @@
+#include "online/records.h"
+
+#include <chrono>
+
+namespace warfleet::online {
+
+int64_t Now() {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+
+static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
+
+// A database that hangs must not take the service with it.
+static std::string WithLimits(const std::string& database) {
+  if (!IsPostgres(database)) return database;
+  return database + " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000'";
+}
+
+Records::Records(const Settings& settings) : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
+  for (int i = 0; i < settings.databaseConnections; ++i) Open(_connections.at(static_cast<size_t>(i)));
+  const Session session(*this);
+  // Two processes may begin at once: the second waits.
+  soci::transaction transaction(*session);
+  if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(7700)";
+  for (const char* const statement : {
+           "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name TEXT NOT NULL, seen BIGINT NOT NULL)",
+           "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION NOT NULL,"
+           " PRIMARY KEY (leaderboard, player_id))",
+           "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
+           "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT NULL)",
+           "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT NOT NULL UNIQUE,"
+           " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
+           " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, record TEXT NOT NULL)",
+           "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)"}) {
+    *session << statement;
+  }
+  transaction.commit();
+}
+
+void Records::Open(soci::session& session) const {
+  session.open(_database);
+  if (IsPostgres(_database)) return;
+  for (const char* const setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL", "PRAGMA busy_timeout = 5000"}) session << setting;
+}
+
+Records::Session::Session(Records& records) : _records(records) {
+  constexpr int longestWait = 5000;
+  if (!records._connections.try_lease(_place, longestWait)) throw std::runtime_error("the database is too slow");
+  try {
+    if (!(*this)->is_connected()) {
+      (*this)->close();
+      records.Open(**this);
+    }
+  } catch (...) {
+    records._connections.give_back(_place);
+    throw;
+  }
+}
+
+void Records::RemoveExpired() {
+  const int64_t now = Now();
+  const Session session(*this);
+  *session << "DELETE FROM lobbies WHERE expires < :now", soci::use(now);
+  *session << "DELETE FROM allocations WHERE expires < :now", soci::use(now);
+}
+
+}  // namespace warfleet::online

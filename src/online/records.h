@@ -1,0 +1,40 @@
+// The service's memory: a SQLite file, or a PostgreSQL database that several processes share.
+#pragma once
+
+#include <string>
+
+#include <soci/soci.h>
+
+#include "online/settings.h"
+
+namespace warfleet::online {
+
+class Records {
+ public:
+  explicit Records(const Settings& settings);
+
+  // One of the open connections, lent until the end of the scope; opened again when the database was away.
+  class Session {
+   public:
+    explicit Session(Records& records);
+    Session(const Session&) = delete;
+    ~Session() { _records._connections.give_back(_place); }
+    soci::session& operator*() const { return _records._connections.at(_place); }
+    soci::session* operator->() const { return &**this; }
+
+   private:
+    Records& _records;
+    size_t _place = 0;
+  };
+
+  void RemoveExpired();
+
+ private:
+  void Open(soci::session& session) const;
+  const std::string _database;
+  soci::connection_pool _connections;
+};
+
+int64_t Now();  // ms since 1970
+
+}  // namespace warfleet::online

@@ -1,0 +1,208 @@
+#include "online/server.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <grpc/support/log.h>
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <sstream>
+
+namespace warfleet::online {
+
+static std::string NameOf(const sockaddr_storage& address, bool withPort) {
+  char host[NI_MAXHOST], port[NI_MAXSERV];
+  getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port), NI_NUMERICHOST | NI_NUMERICSERV);
+  if (!withPort) return host;
+  return address.ss_family == AF_INET6 ? "[" + std::string(host) + "]:" + port : std::string(host) + ":" + port;
+}
+
+static sockaddr_storage NameOfSocket(int socket) {
+  sockaddr_storage address{};
+  socklen_t length = sizeof(address);
+  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
+  return address;
+}
+
+Door::Door(const std::string& listen, int connectionsPerAddress) : _connectionsPerAddress(connectionsPerAddress) {
+  const size_t colon = listen.rfind(':');
+  if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is no address with a port");
+  std::string host = listen.substr(0, colon);
+  if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+  addrinfo hints{};
+  hints.ai_socktype = SOCK_STREAM;
+  hints.ai_flags = AI_PASSIVE;
+  addrinfo* found = nullptr;
+  if (const int fault = getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
+    throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
+  }
+  _listener = ::socket(found->ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+  const int on = 1;
+  ::setsockopt(_listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));  // not the port: a second service must hear that it is taken
+  const bool listens = ::bind(_listener, found->ai_addr, found->ai_addrlen) == 0 && ::listen(_listener, 512) == 0;
+  const std::string reason = std::strerror(errno);
+  freeaddrinfo(found);
+  if (!listens) {
+    ::close(_listener);
+    throw std::runtime_error("cannot listen at " + listen + ": " + reason);
+  }
+  _address = NameOf(NameOfSocket(_listener), true);
+  _isOnThisMachine = _address.starts_with("127.") || _address.starts_with("[::1]");
+}
+
+void Door::Open(Enter enter) {
+  _enter = std::move(enter);
+  _thread = std::thread([this] { Listen(); });
+}
+
+void Door::Close() {
+  _isClosing = true;
+  if (_thread.joinable()) _thread.join();
+  if (_listener >= 0) ::close(std::exchange(_listener, -1));
+}
+
+// The kernel's own number of a connection.
+static uint64_t IdentityOf(int connection) {
+  struct stat status {};
+  return ::fstat(connection, &status) == 0 && S_ISSOCK(status.st_mode) ? status.st_ino : 0;
+}
+
+bool Door::HasRoomFor(const std::string& address) {
+  std::vector<Guest>& guests = _guests[address];
+  if (static_cast<int>(guests.size()) < _connectionsPerAddress) return true;
+  std::erase_if(guests, [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
+  return static_cast<int>(guests.size()) < _connectionsPerAddress;
+}
+
+void Door::Listen() {
+  constexpr int wait = 200;  // ms
+  constexpr size_t manyAddresses = 4096;
+  std::string refused;
+  while (!_isClosing) {
+    pollfd listening{_listener, POLLIN, 0};
+    if (::poll(&listening, 1, wait) <= 0) continue;
+    sockaddr_storage from{};
+    socklen_t length = sizeof(from);
+    const int connection = ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
+    if (connection < 0) {
+      if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) ::poll(nullptr, 0, wait);  // others leave meanwhile
+      continue;
+    }
+    const std::string address = NameOf(from, false);
+    if (!HasRoomFor(address)) {
+      if (address != refused) Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
+      refused = address;
+      ::close(connection);
+      continue;
+    }
+    _guests[address].push_back({connection, IdentityOf(connection)});
+    if (_guests.size() > manyAddresses) {
+      std::erase_if(_guests, [](const auto& entry) {
+        return std::all_of(entry.second.begin(), entry.second.end(), [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
+      });
+    }
+    const int on = 1;
+    ::setsockopt(connection, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+    _enter(_listener, connection);
+  }
+}
+
+static std::string ReadFile(const std::string& path) {
+  std::ifstream stream(path);
+  if (!stream) throw std::runtime_error("cannot read " + path);
+  std::ostringstream text;
+  text << stream.rdbuf();
+  return text.str();
+}
+
+static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
+  if (settings.certificate.empty()) {
+    if (!door.IsOnThisMachine()) throw std::runtime_error("Without a certificate the service listens on this machine only: set \"certificate\" and \"privateKey\".");
+    return grpc::InsecureServerCredentials();
+  }
+  grpc::SslServerCredentialsOptions options;
+  options.pem_key_cert_pairs.push_back({ReadFile(settings.privateKey), ReadFile(settings.certificate)});
+  return grpc::SslServerCredentials(options);
+}
+
+// As many connections as the system allows.
+static void AllowManyFiles() {
+  rlimit files{};
+  if (::getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+  files.rlim_cur = files.rlim_max;
+  ::setrlimit(RLIMIT_NOFILE, &files);
+}
+
+Server::Server(const Settings& settings) : _door(settings.listen, settings.connectionsPerAddress), _desk(settings) {
+  AllowManyFiles();
+  gpr_set_log_function([](gpr_log_func_args*) {});  // it only tells of strangers who speak another language
+  // Who listens everywhere does not know his own name: players then use the one they know.
+  const bool listensEverywhere = _door.Address().starts_with("0.0.0.0:") || _door.Address().starts_with("[::]:");
+  _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address() : settings.publicAddress);
+  grpc::ServerBuilder builder;
+  constexpr int second = 1000, longestCall = 300 * 1024;
+  builder.SetMaxReceiveMessageSize(longestCall);
+  builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 10 * second);
+  builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 300 * second);
+  builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, 100);
+  builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 10 * second);  // whoever vanished without a word
+  builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 10 * second);
+  builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
+  builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
+  for (grpc::Service* const service : std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay}) {
+    builder.RegisterService(service);
+  }
+  _acceptor = builder.experimental().AddExternalConnectionAcceptor(grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD,
+                                                                   CredentialsOf(settings, _door));
+  _server = builder.BuildAndStart();
+  if (!_server) throw std::runtime_error("The certificate and its key can't be used.");
+  _door.Open([this](int listener, int connection) {
+    grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters parameters;
+    parameters.listener_fd = listener;
+    parameters.fd = connection;
+    _acceptor->HandleNewConnection(&parameters);
+  });
+  _housekeeper = std::thread([this] { KeepHouse(); });
+}
+
+Server::~Server() {
+  _door.Close();
+  {
+    const std::lock_guard lock(_mutex);
+    _ends = true;
+  }
+  _ending.notify_all();
+  if (_housekeeper.joinable()) _housekeeper.join();
+  constexpr std::chrono::seconds longestGoodbye{2};
+  if (_server) _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
+}
+
+void Server::Drain() {
+  _allocations.Refuse();
+  _door.Close();
+}
+
+void Server::KeepHouse() {
+  constexpr std::chrono::seconds pause{10};
+  std::unique_lock lock(_mutex);
+  while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
+    lock.unlock();
+    try {
+      _allocations.KeepCodes();
+      _desk.records.RemoveExpired();
+    } catch (const soci::soci_error& error) {
+      Log("Old lobbies stay for now: " + error.get_error_message());
+    } catch (const std::exception& exception) {
+      Log(std::string("Old lobbies stay for now: ") + exception.what());
+    }
+    lock.lock();
+  }
+}
+
+}  // namespace warfleet::online

@@ -1,0 +1,76 @@
+// One process of the online service: all its calls, and the relay.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include <grpcpp/grpcpp.h>
+
+#include "online/allocations.h"
+#include "online/lobbies.h"
+#include "online/players.h"
+
+namespace warfleet::online {
+
+// Lets players in: so many connections from one address, and never more than the process can bear.
+class Door {
+ public:
+  using Enter = std::function<void(int listener, int connection)>;
+  Door(const std::string& listen, int connectionsPerAddress);
+  ~Door() { Close(); }
+
+  const std::string& Address() const { return _address; }  // with the port that it got
+  bool IsOnThisMachine() const { return _isOnThisMachine; }
+  void Open(Enter enter);
+  void Close();
+
+ private:
+  struct Guest {
+    int connection;
+    uint64_t identity;  // the number may belong to another connection by now
+  };
+  void Listen();
+  bool HasRoomFor(const std::string& address);
+
+  const int _connectionsPerAddress;
+  int _listener = -1;
+  std::string _address;
+  bool _isOnThisMachine = false;
+  Enter _enter;
+  std::atomic<bool> _isClosing = false;
+  std::map<std::string, std::vector<Guest>> _guests;
+  std::thread _thread;
+};
+
+class Server {
+ public:
+  explicit Server(const Settings& settings);
+  ~Server();
+
+  const std::string& Address() const { return _door.Address(); }
+  // New matches go elsewhere, and nobody new comes in; those under way may end.
+  void Drain();
+  int Links() const { return _relay.Links(); }
+
+ private:
+  void KeepHouse();
+
+  Door _door;
+  Desk _desk;
+  RelayService _relay;
+  PlayersService _players{_desk};
+  BoardsService _boards{_desk};
+  LobbiesService _lobbies{_desk};
+  AllocationsService _allocations{_desk, _relay};
+  std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> _acceptor;
+  std::unique_ptr<grpc::Server> _server;
+  std::mutex _mutex;
+  std::condition_variable _ending;
+  bool _ends = false;
+  std::thread _housekeeper;
+};
+
+}  // namespace warfleet::online

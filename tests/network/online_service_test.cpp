@@ -1,0 +1,212 @@
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include "network/relay_link.h"
+#include "network/test_service.h"
+
+namespace warfleet::network {
+
+namespace {
+
+using testing::ElementsAre;
+
+class OnlineServiceTest : public testing::Test {
+ protected:
+  static TestService& Service() {
+    static std::unique_ptr<TestService>& service = Shared();
+    if (!service) service = std::make_unique<TestService>();
+    return *service;
+  }
+  static void TearDownTestSuite() { Shared().reset(); }
+  static std::unique_ptr<TestService>& Shared() {
+    static std::unique_ptr<TestService> service;
+    return service;
+  }
+
+  // A player of his own, signed in.
+  std::unique_ptr<OnlineService> Player(const std::string& profile) {
+    auto player = std::make_unique<OnlineService>(ServicePlace{Service().address, ""}, profile);
+    Answer(player->SignIn());
+    return player;
+  }
+};
+
+// All of a link's messages so far.
+std::vector<std::string> Heard(Link& link) {
+  std::vector<std::string> messages;
+  for (std::string message; link.Receive(message);) messages.push_back(message);
+  return messages;
+}
+std::string Next(Link& link) {
+  std::string message;
+  RunUntil([&] { return link.Receive(message); });
+  return message;
+}
+
+}  // namespace
+
+TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
+  const std::string ann = Player("ann")->PlayerId();
+  EXPECT_EQ(36u, ann.size());
+  EXPECT_NE(ann, Player("bob")->PlayerId());
+  const std::unique_ptr<OnlineService> again = Player("ann");
+  EXPECT_EQ(ann, again->PlayerId());
+
+  struct stat key {};
+  ASSERT_EQ(0, ::stat((files::SavedData() + "/player-ann.key").c_str(), &key));
+  EXPECT_EQ(0600u, key.st_mode & 0777);
+
+  Answer(again->SetPlayerName("Ann#CaptainExo7"));
+  EXPECT_EQ("Ann#CaptainExo7", Answer(again->SignIn()).Name);
+  EXPECT_EQ(ServiceError::Validation, ReasonOf(again->SetPlayerName("A\nnn")));
+  Answer(again->DeleteAccount());
+  EXPECT_EQ("", again->PlayerId());
+  EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(again->AddScore("WF-PvP1v1Leaderboard", 1)));
+  EXPECT_NE(ann, Answer(again->SignIn()).Id);
+}
+
+TEST_F(OnlineServiceTest, TheLatestScoreCounts) {
+  const auto ann = Player("ann"), bob = Player("bob");
+  Answer(ann->SetPlayerName("Ann"));
+  for (const double score : {50.0, 30.5}) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score));
+  Answer(bob->AddScore("WF-PvP1v1Leaderboard", 40));
+  const std::vector<ILeaderboards::Score> scores = Answer(ann->GetScores("WF-PvP1v1Leaderboard"));
+  ASSERT_EQ(2u, scores.size());
+  EXPECT_EQ(40, scores[0].Value);
+  EXPECT_EQ("Ann", scores[1].PlayerName);
+  EXPECT_EQ(30.5, scores[1].Value);
+  EXPECT_EQ(1, scores[1].Rank);
+  EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", std::nan(""))));
+}
+
+TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
+  const auto ann = Player("ann"), bob = Player("bob"), eve = Player("eve");
+  const auto score = [](const char* value) { return DataMap{{"Score", {value, Visibility::Public, DataIndex::N1}}}; };
+  DataMap data = score("9");
+  data["GameMap"] = {"OzPenitentiary", Visibility::Public, DataIndex::S1};
+  data["Empty"] = {std::nullopt, Visibility::Public, DataIndex::S2};
+  data["Plan"] = {"attack", Visibility::Private};
+  Answer(ann->CreateLobby("left over", 2, false, {}, {}));
+  const Lobby created = Answer(ann->CreateLobby("Ann's", 2, false, {{"DisplayName", {"Ann", Visibility::Member}}}, data));
+  EXPECT_EQ(ann->PlayerId(), created.HostId);
+  EXPECT_EQ("attack", created.ValueOf("Plan"));
+  Answer(eve->CreateLobby("Eve's", 2, false, {}, score("10")));
+
+  // As numbers, not as texts; one lobby a host.
+  LobbyQuery query{16, 1, {{DataIndex::N1, false}, {DataIndex::None, false}}};
+  const std::vector<Lobby> found = Answer(bob->QueryLobbies(query));
+  ASSERT_EQ(2u, found.size());
+  EXPECT_EQ("Eve's", found[0].Name);
+  EXPECT_EQ("OzPenitentiary", found[1].ValueOf("GameMap"));
+  EXPECT_TRUE(found[1].Data.contains("Empty"));
+  EXPECT_EQ(std::nullopt, found[1].ValueOf("Empty"));
+  EXPECT_EQ(std::nullopt, found[1].ValueOf("Plan"));
+  EXPECT_TRUE(found[1].Players[0].Data.empty()) << "names are for members";
+
+  const Lobby joined = Answer(bob->JoinLobbyById(created.Id, {{"DisplayName", {"Bob", Visibility::Member}}}));
+  ASSERT_EQ(2u, joined.Players.size());
+  EXPECT_EQ("Ann", joined.Players[0].Data.at("DisplayName").Value);
+  EXPECT_EQ(ServiceError::Conflict, ReasonOf(bob->JoinLobbyByCode(created.LobbyCode, {})));
+  EXPECT_EQ(ServiceError::LobbyFull, ReasonOf(eve->JoinLobbyById(created.Id, {})));
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(bob->UpdateLobby(created.Id, {"Bob's now"})));
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(bob->RemovePlayer(created.Id, ann->PlayerId())));
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->DeleteLobby(created.Id)));
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->PingLobby(created.Id)));
+  EXPECT_EQ(1u, Answer(bob->QueryLobbies(query)).size());
+
+  // What is not sent stays.
+  Answer(bob->UpdatePlayer(created.Id, {bob->PlayerId(), {}, "allocation", "code"}));
+  LobbyChange change;
+  change.IsPrivate = true;
+  change.Data = score("11");
+  const Lobby updated = Answer(ann->UpdateLobby(created.Id, change));
+  EXPECT_EQ("OzPenitentiary", updated.ValueOf("GameMap"));
+  EXPECT_EQ("Bob", updated.Players[1].Data.at("DisplayName").Value);
+  EXPECT_EQ("code", updated.Players[1].ConnectionInfo);
+  Answer(ann->PingLobby(created.Id));
+
+  // The host leaves: whoever stays has the lobby.
+  Answer(ann->RemovePlayer(created.Id, ann->PlayerId()));
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(eve->JoinLobbyById(created.Id, {}))) << "it is private";
+  EXPECT_EQ(2u, Answer(eve->JoinLobbyByCode(created.LobbyCode, {})).Players.size());
+  EXPECT_EQ(ServiceError::PlayerNotFound, ReasonOf(bob->RemovePlayer(created.Id, ann->PlayerId())));
+  Answer(bob->DeleteLobby(created.Id));
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->GetLobby(created.Id)));
+}
+
+TEST_F(OnlineServiceTest, TheLastPlaceIsGivenOnce) {
+  const auto host = Player("host");
+  const Lobby lobby = Answer(host->CreateLobby("one place", 2, false, {}, {}));
+  std::vector<std::unique_ptr<OnlineService>> players;
+  for (int i = 0; i < 8; ++i) players.push_back(Player("guest" + std::to_string(i)));
+  std::vector<Completion<Lobby>> answers;
+  for (const auto& player : players) answers.push_back(player->JoinLobbyById(lobby.Id, {}));
+  const auto refused = std::count_if(answers.begin(), answers.end(), [](const auto& answer) { return ReasonOf(answer) == ServiceError::LobbyFull; });
+  EXPECT_EQ(7, refused);
+}
+
+// Through the service's relay, and without any service.
+class LinksTest : public OnlineServiceTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
+  const auto ann = Player("ann"), bob = Player("bob"), eve = Player("eve");
+  Route hosts, guests;
+  if (GetParam()) {
+    hosts.relay = Answer(ann->CreateAllocation(2));
+    guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+    EXPECT_NE(hosts.relay->Key, guests.relay->Key);
+    EXPECT_THROW(Answer(bob->JoinAllocation("nonsense")), ServiceError);
+  } else {
+    hosts.port = guests.port = 7790;
+  }
+  std::unique_ptr<Link> early;
+  if (GetParam()) early = JoinMatch(*bob, guests);  // before the host
+  const std::unique_ptr<Host> host = HostMatch(*ann, hosts);
+  if (!early) early = JoinMatch(*bob, guests);
+  early->Send("hello");
+  std::unique_ptr<Link> toBob;
+  ASSERT_TRUE(RunUntil([&] { return (toBob = host->Accept()) != nullptr; }));
+  EXPECT_EQ("hello", Next(*toBob));
+  const std::string longest(Link::LongestMessage, 'x');
+  toBob->Send(longest);
+  toBob->Send("");
+  toBob->Send("end");
+  EXPECT_TRUE(longest == Next(*early)) << early->Reason();
+  std::vector<std::string> rest;
+  RunUntil([&] {
+    for (std::string& message : Heard(*early)) rest.push_back(message);
+    return rest.size() == 2;
+  });
+  EXPECT_THAT(rest, ElementsAre("", "end"));
+
+  // A third one is sent away by the host, with the reason; the others play on.
+  const std::unique_ptr<Link> late = JoinMatch(*eve, guests);
+  std::unique_ptr<Link> toEve;
+  ASSERT_TRUE(RunUntil([&] { return (toEve = host->Accept()) != nullptr; }));
+  toEve->Close("full");
+  EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Left; }));
+  EXPECT_EQ("full", late->Reason());
+  early->Send("still here");
+  EXPECT_EQ("still here", Next(*toBob));
+  EXPECT_EQ(Link::State::Open, toBob->GetState());
+
+  early->Send("last words");
+  early->Close("beaten");
+  EXPECT_EQ("last words", Next(*toBob));
+  EXPECT_TRUE(RunUntil([&] { return toBob->GetState() == Link::State::Left; }));
+  EXPECT_EQ("beaten", toBob->Reason());
+}
+INSTANTIATE_TEST_SUITE_P(ByRelayAndDirectly, LinksTest, testing::Bool());
+
+TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
+  const auto player = Player("ann");
+  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
+  Service().SetValues(R"({"CURRENT_VERSION": "1.0)");
+  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]) << "a slip of the pen changes nothing";
+  EXPECT_NE("", Service().process->Hear("stay as they were"));
+  Service().SetValues(R"({"PVP_SERVER_AVAILABLE": true} // at last)");
+  EXPECT_EQ("true", Answer(player->FetchConfiguration())["PVP_SERVER_AVAILABLE"]);
+  EXPECT_FALSE(Answer(player->MeasureLatency()).empty());
+}
+
+}  // namespace warfleet::network

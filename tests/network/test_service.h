@@ -1,0 +1,143 @@
+// An online service for one test: a process of its own on a free port, gone with the test.
+#pragma once
+
+#include <csignal>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+#include "engine/files.h"
+#include "engine/scenes.h"
+#include "network/online_service.h"
+
+namespace warfleet::network {
+
+// A program that a test has started. What it writes can be read line by line.
+class Process {
+ public:
+  Process(std::vector<std::string> command, std::vector<std::string> environment = {}) {
+    int ends[2];
+    if (::pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, ends[1], 1);
+    posix_spawn_file_actions_adddup2(&files, ends[1], 2);
+    std::vector<char*> arguments, variables;
+    for (std::string& argument : command) arguments.push_back(argument.data());
+    for (std::string& variable : environment) variables.push_back(variable.data());
+    for (char** inherited = environ; *inherited; ++inherited) variables.push_back(*inherited);
+    arguments.push_back(nullptr);
+    variables.push_back(nullptr);
+    if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0) throw std::runtime_error("cannot start " + command[0]);
+    posix_spawn_file_actions_destroy(&files);
+    ::close(ends[1]);
+    _output = ends[0];
+  }
+  ~Process() {
+    Signal(SIGKILL);
+    Wait();
+    ::close(_output);
+  }
+  Process(const Process&) = delete;
+
+  // Beside the tests' own program.
+  static std::string Built(const std::string& name) { return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name; }
+
+  void Signal(int signal) {
+    if (_id > 0) ::kill(_id, signal);
+  }
+  int Wait() {
+    int status = 0;
+    if (_id > 0) ::waitpid(std::exchange(_id, 0), &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+  // The rest of the first line that has this in it; empty when it does not come in time.
+  std::string Hear(const std::string& part, int longestMs = 20000) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestMs);
+    while (true) {
+      for (size_t line = 0, next; (next = heard.find('\n', line)) != std::string::npos; line = next + 1) {
+        const size_t found = heard.find(part, line);
+        if (found < next) return heard.substr(found + part.size(), next - found - part.size());
+      }
+      const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
+      pollfd readable{_output, POLLIN, 0};
+      if (left <= 0 || ::poll(&readable, 1, static_cast<int>(left)) <= 0) return {};
+      char text[4096];
+      const ssize_t read = ::read(_output, text, sizeof(text));
+      if (read <= 0) return {};
+      heard.append(text, static_cast<size_t>(read));
+    }
+  }
+  std::string heard;  // all that it has written so far
+
+ private:
+  pid_t _id = 0;
+  int _output = -1;
+};
+
+class TestService {
+ public:
+  // `settings` in JSON: what differs from the standard, each followed by a comma.
+  explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})") {
+    static int count = 0;
+    folder = files::SavedData() + "/service" + std::to_string(++count);
+    std::filesystem::create_directories(folder);
+    SetValues(values);
+    _settings = settings;
+    Start("127.0.0.1:0");
+  }
+
+  void Start(const std::string& listen) {
+    std::ofstream(folder + "/settings.json") << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": 1000})";
+    process = std::make_unique<Process>(std::vector{Process::Built("warfleet-online"), folder + "/settings.json"});
+    address = process->Hear("listens at ");
+    if (address.empty()) throw std::runtime_error("the service does not start: " + process->heard);
+  }
+  void Restart() {
+    process.reset();
+    Start(address);
+  }
+  void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
+
+  std::string folder;
+  std::string address;
+  std::unique_ptr<Process> process;
+
+ private:
+  std::string _settings;
+};
+
+// Lets the game's frames go by until something is so.
+template <class Condition>
+bool RunUntil(Condition isSo, int longestMs = 5000) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestMs);
+  while (!isSo()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    Scenes::Current().Frame(0.001);
+    std::this_thread::sleep_for(std::chrono::microseconds(200));
+  }
+  return true;
+}
+
+// The answer, or the error thrown.
+template <class T>
+T Answer(const Completion<T>& completion) {
+  if (!RunUntil([&] { return completion.IsDone(); })) throw std::runtime_error("no answer");
+  return completion.await_resume();
+}
+template <class T>
+int ReasonOf(const Completion<T>& completion) {
+  try {
+    Answer(completion);
+  } catch (const ServiceError& error) {
+    return error.Reason;
+  }
+  return -1;
+}
+
+}  // namespace warfleet::network
