@@ -12,9 +12,11 @@ using Kind = PointerChange::Kind;
 KeyCode KeyNamed(std::string_view name) {
   if (name.size() == 1) return static_cast<unsigned char>(std::tolower(static_cast<unsigned char>(name[0])));
   static const std::map<std::string_view, KeyCode> names{
-      {"Escape", 27}, {"Return", 13}, {"Enter", 13}, {"Space", 32}, {"Tab", 9}, {"Backspace", 8}, {"Delete", 127},
-      {"Up", 273}, {"Down", 274}, {"Right", 275}, {"Left", 276}, {"Insert", 277}, {"Home", 278}, {"End", 279},
-      {"PageUp", 280}, {"PageDown", 281}, {"Shift", 304}, {"Control", 306}, {"Alt", 308}, {"Pause", 19}};
+      {"Escape", keys::Escape}, {"Return", keys::Return}, {"Enter", keys::Return}, {"Space", keys::Space}, {"Tab", keys::Tab},
+      {"Backspace", keys::Backspace}, {"Delete", keys::Delete}, {"Up", keys::UpArrow}, {"Down", keys::DownArrow},
+      {"Right", keys::RightArrow}, {"Left", keys::LeftArrow}, {"Insert", keys::Insert}, {"Home", keys::Home}, {"End", keys::End},
+      {"PageUp", keys::PageUp}, {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Control", 306}, {"Alt", 308},
+      {"Pause", keys::Pause}};
   if (const auto found = names.find(name); found != names.end()) return found->second;
   if (name.size() <= 3 && name[0] == 'F') return 281 + std::atoi(std::string(name.substr(1)).c_str());
   return 0;

@@ -156,8 +156,7 @@ void ScreensSceneGod::LoadCutsceneScene() { ISceneNavigator::Current().GoToScene
 void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScene("PvPBootScene", true); }
 
 void ScreensSceneGod::ShowFrame(float) {
-  constexpr KeyCode escape = 27;
-  if (_currentScreen && InputWF::Instance().GetKeyUp(escape)) _currentScreen->Cancel();
+  if (_currentScreen && InputWF::Instance().GetKeyUp(keys::Escape)) _currentScreen->Cancel();
 }
 
 void ScreensSceneGod::OnRemoved() {

@@ -37,8 +37,7 @@ void MainMenuManager::Initialise(const Args& args) {
 }
 
 void MainMenuManager::ShowFrame(float) {
-  constexpr KeyCode escape = 27;
-  if (!_args || !InputWF::Instance().GetKeyUp(escape)) return;
+  if (!_args || !InputWF::Instance().GetKeyUp(keys::Escape)) return;
   if (IsShown()) {
     DismissMenu();
   } else {

@@ -6,8 +6,6 @@
 
 namespace warfleet::ui::keys {
 
-enum Key { Tab = 9, Return = 13, Escape = 27, Space = 32, Enter = 271, UpKey = 273, DownKey = 274, RightKey = 275, LeftKey = 276 };
-
 static Ref<SceneObject>& Reached() {
   static Ref<SceneObject> reached;
   return reached;
@@ -65,10 +63,11 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
 }
 
 void Run() {
+  using namespace warfleet::keys;
   const Input& input = Input::Current();
   const auto pressed = [&](int key) { return input.WentDown(key); };
-  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(Enter) || pressed(Space) || pressed(UpKey) || pressed(DownKey) || pressed(LeftKey) ||
-                      pressed(RightKey) || input.WasReleased(Escape);
+  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(KeypadEnter) || pressed(Space) || pressed(UpArrow) || pressed(DownArrow) || pressed(LeftArrow) ||
+                      pressed(RightArrow) || input.WasReleased(Escape);
   if (!anyKey) return;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
@@ -95,12 +94,12 @@ void Run() {
     return Focus(start == all.end() ? all.front() : *start);
   }
   if (pressed(Tab)) {
-    const bool isBack = input.IsHeld(303) || input.IsHeld(304);
+    const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
     const size_t place = static_cast<size_t>(at - all.begin());
     return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
   }
-  if (pressed(Return) || pressed(Enter) || pressed(Space)) return Click(*focused);
-  for (const auto& [key, direction] : {std::pair{UpKey, Vector2{0, 1}}, {DownKey, {0, -1}}, {RightKey, {1, 0}}, {LeftKey, {-1, 0}}}) {
+  if (pressed(Return) || pressed(KeypadEnter) || pressed(Space)) return Click(*focused);
+  for (const auto& [key, direction] : {std::pair{UpArrow, Vector2{0, 1}}, {DownArrow, {0, -1}}, {RightArrow, {1, 0}}, {LeftArrow, {-1, 0}}}) {
     if (!pressed(key) || focused->Get<IFocusable>().OnKey(key)) continue;
     if (SceneObject* const next = Towards(all, *focused, direction)) Focus(next);
   }

@@ -223,7 +223,7 @@ bool Slider::OnPointer(const PointerEvent& event) {
 }
 
 bool Slider::OnKey(int key) {
-  const int step = (key == 275) - (key == 276);  // Right, Left
+  const int step = (key == warfleet::keys::RightArrow) - (key == warfleet::keys::LeftArrow);
   if (step == 0) return false;
   SetValue(_value + static_cast<float>(_rect->IsRightToLeft() ? -step : step) * (_isWhole ? 1 : (_most - _least) / 20));
   return true;
