@@ -217,8 +217,9 @@ class Builder {
 
   static void CollectPaths(const SceneObject& object, const std::string& above, std::vector<std::string>& names) {
     for (const SceneObject* child : object.Children()) {
-      names.push_back(above + "/" + child->name);
-      CollectPaths(*child, names.back(), names);
+      const std::string path = above + "/" + child->name;
+      names.push_back(path);
+      CollectPaths(*child, path, names);
     }
   }
 

@@ -255,13 +255,11 @@ TEST(CameraCalculatorSettingsTest, TheWidestViewFitsTheScreen) {
   }
 }
 
-TEST(SpeedLevelTest, OnlyNineLevelsExist) {
+TEST(SpeedLevelTest, LevelsBeyondTheEndsCountAsTheLastOneThere) {
   EXPECT_EQ(2, ZoomLevelConverter::LevelToMultiplier(7));
-  EXPECT_EQ(0.2f, ScrollLevelConverter::LevelToMultiplier(1));
-  for (const int level : {0, 10}) {
-    EXPECT_THROW(ZoomLevelConverter::LevelToMultiplier(level), std::invalid_argument);
-    EXPECT_THROW(ScrollLevelConverter::LevelToMultiplier(level), std::invalid_argument);
-  }
+  EXPECT_EQ(0.1f, ZoomLevelConverter::LevelToMultiplier(-3));
+  EXPECT_EQ(0.2f, ScrollLevelConverter::LevelToMultiplier(0));
+  EXPECT_EQ(8, ScrollLevelConverter::LevelToMultiplier(10));
 }
 
 }  // namespace warfleet::battle

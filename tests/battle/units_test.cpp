@@ -193,6 +193,24 @@ TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
   EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
 }
 
+// Each by itself against a cruiser that does nothing.
+TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
+  for (const data::UnitKey* key : {&Units::AttackBoat, &Units::AttackRIB, &Units::GunBoat, &Units::Frigate, &Units::Destroyer,
+                                   &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle, &Units::ArchonBattleship}) {
+    Fleet fleet;
+    IFactory& factory = fleet.BuildFactory();
+    factory.StartBuildingUnit(fleet.Prefab(*key));
+    fleet.Next(factory);
+    factory.StopBuildingUnit();
+    int seconds = 0;
+    while (seconds < 60 && fleet.battle.opponent->Health() == fleet.battle.opponent->MaxHealth()) {
+      fleet.battle.Run(1);
+      ++seconds;
+    }
+    EXPECT_LT(seconds, 60) << key->PrefabName();
+  }
+}
+
 TEST(ShipTest, ATurtleHidesBehindItsShield) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
@@ -212,16 +230,18 @@ TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
   TestBattle battle({}, data::StaticPrefabKeys::Hulls::ManOfWarBoss, data::StaticPrefabKeys::Hulls::HuntressBoss);
   Cruiser& manOfWar = *battle.player;
   Cruiser& huntress = *battle.opponent;
+  const float fullHealthOfHarder = manOfWar.MaxHealth();
   manOfWar.AdjustStatsByDifficulty(Difficulty::Normal);
   huntress.AdjustStatsByDifficulty(Difficulty::Normal);
   EXPECT_FALSE(huntress.IsCruiser());
-  EXPECT_EQ(100000, manOfWar.Health());
+  const float fullHealth = manOfWar.Health();
+  EXPECT_FLOAT_EQ(0.2f * fullHealthOfHarder, fullHealth);
   EXPECT_EQ(20000, huntress.Health());
 
   manOfWar.TakeDamage(500, nullptr);
   huntress.TakeDamage(500, nullptr);
   battle.Run(0.1);
-  EXPECT_EQ(100000, manOfWar.Health());
+  EXPECT_EQ(fullHealth, manOfWar.Health());
   EXPECT_EQ(19500, huntress.Health());
 
   int rearings = 0;
@@ -232,12 +252,26 @@ TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
   body.TakeDamage(1000, nullptr);
   battle.Run(18);
   EXPECT_EQ(1, rearings);
-  EXPECT_LE(manOfWar.Health(), 98000);
+  EXPECT_LE(manOfWar.Health(), fullHealth - 2000);
   EXPECT_LE(huntress.Health(), 17000);
 
   body.Destroy();
   battle.Run(0.1);
   EXPECT_TRUE(huntress.IsDestroyed());
+}
+
+// Whoever shells her from afar lures nobody away from her buildings.
+TEST(BossTest, TheBodyStaysAtItsHullAndFights) {
+  for (const data::HullKey* boss : {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
+    TestBattle battle(Fleet::Rich(), data::StaticPrefabKeys::Hulls::Trident, *boss);
+    battle.player->MakeInvincible();
+    battle.Build(Buildings::Artillery);
+    const auto& body = battle.opponent->GameObject().GetBelow<GreatShip>();
+    const float x = body.Position().x, health = body.Health();
+    battle.Run(180);
+    EXPECT_EQ(x, body.Position().x) << boss->PrefabName();
+    EXPECT_LT(body.Health(), health) << boss->PrefabName();
+  }
 }
 
 }  // namespace

@@ -89,6 +89,7 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
   Write("Guns/Orphan.prefab", "{ extends: \"Lonly\" }");
   Write("Guns/Cut.prefab", "{ at: [1, ");
   Write("Guns/Loop.prefab", "{ extends: \"Loop\" }");
+  Write("Guns/Deep.prefab", "{ \"+Tower\": { \"+Hoist\": { \"+Hook\": {} } }, \"/Tower/Hoist/Hock\": {} }");
   Read();
   EXPECT_EQ(
       "Guns/Bad.prefab:3: /Barrel: there is no component TestBarel; did you mean \"TestBarrel\"?\n"
@@ -102,7 +103,8 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
   EXPECT_EQ("Guns/Orphan.prefab:1: there is no template \"Lonly\"; did you mean \"Lonely\"?", Fault("Orphan"));
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));
   EXPECT_EQ("Guns/Loop.prefab:1: Guns/Loop extends itself", Fault("Loop"));
-  EXPECT_EQ(5u, Templates::CheckAll().size());
+  EXPECT_EQ("Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?", Fault("Deep"));
+  EXPECT_EQ(6u, Templates::CheckAll().size());
 }
 
 }  // namespace

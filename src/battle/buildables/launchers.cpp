@@ -108,7 +108,12 @@ void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBa
   SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
   SceneObject& satellite = *SatellitePrefab().root;
   satellite.Get<IPrefab>().StaticInitialise(commonStrings);
-  for (IDamageCapability* capability : satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) AddDamageStats(*capability);
+  _satelliteDamage.clear();
+  for (const IDamageCapability* capability : satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) {
+    // Its own figures: those of the template are counted anew for each launcher.
+    _satelliteDamage.push_back(std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));
+    AddDamageStats(*_satelliteDamage.back());
+  }
 }
 
 }  // namespace warfleet::battle

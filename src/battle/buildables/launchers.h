@@ -64,6 +64,9 @@ class VuravedivLauncherController final : public SpecialBuilding<SatelliteLaunch
   VuravedivLauncherController();
   using SpecialBuilding::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+
+ private:
+  std::vector<std::unique_ptr<IDamageCapability>> _satelliteDamage;
 };
 
 }  // namespace warfleet::battle

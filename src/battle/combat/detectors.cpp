@@ -26,6 +26,11 @@ void TargetDetectorController::Exit(ITarget& target) {
   _targetExited.Raise({target});
 }
 
+// Triggers hear no exits while they are off, and everything enters anew when they are on again.
+void TargetDetectorController::OnSwitchedOff() {
+  for (const Inside& inside : std::exchange(_inside, {})) _targetExited.Raise({*inside.target});
+}
+
 void CircleTargetDetectorController::Initialise(float radiusInM) {
   _radiusInM = radiusInM;
   _circleCollider = &GameObject().Get<CircleCollider>();
@@ -33,7 +38,8 @@ void CircleTargetDetectorController::Initialise(float radiusInM) {
 }
 
 void CircleTargetDetectorController::StartDetecting() {
-  _circleCollider->radius = _radiusInM;
+  const float scale = GameObject().ToWorld().Vector({1, 0}).Length();  // the collider grows with its object, the range does not
+  _circleCollider->radius = _radiusInM / scale;
   _circleCollider->SetEnabled(true);
 }
 

@@ -17,6 +17,7 @@ class TargetDetectorController : public Component, public virtual ITargetDetecto
   void StartDetecting() override {}
   void OnTriggerEnter(Collider& other) override;
   void OnTriggerExit(Collider& other) override;
+  void OnSwitchedOff() override;
   const Event<TargetEventArgs>& TargetEntered() const override { return _targetEntered; }
   const Event<TargetEventArgs>& TargetExited() const override { return _targetExited; }
 

@@ -66,11 +66,19 @@ void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
   constexpr float cruisingAltitudeMarginProportion = 0.25f;
   _marginInM = cruisingAltitudeInM * cruisingAltitudeMarginProportion;
   _current = 0;
+  _legStart = BodyPosition();
+  ForgetLastFlight();
 }
 
 Vector2 RocketMovementController::FindTargetPosition() {
   if (_flightPoints.empty()) return HomingMovementController::FindTargetPosition();
-  if (_current + 1 < _flightPoints.size() && Distance(_flightPoints[_current], BodyPosition()) <= _marginInM) ++_current;
+  // Who passes a point wide of it has reached it too, and would only circle it otherwise.
+  const Vector2 point = _flightPoints[_current], past = BodyPosition() - point;
+  const bool isReached = past.Length() <= _marginInM || Dot(past, point - _legStart) > 0;
+  if (_current + 1 < _flightPoints.size() && isReached) {
+    _legStart = point;
+    ++_current;
+  }
   return _flightPoints[_current];
 }
 

@@ -52,6 +52,7 @@ class TargetVelocityMovementController : public MovementController {
   Vector2 Velocity() const override;
   void SetVelocity(Vector2 velocity) override;
   void AdjustVelocity() override;
+  void ForgetLastFlight() { _smoothing = {}; }
 
  protected:
   static constexpr float MAX_VELOCITY_SMOOTH_TIME = 1;
@@ -118,6 +119,7 @@ class RocketMovementController final : public HomingMovementController {
  private:
   std::vector<Vector2> _flightPoints;
   size_t _current = 0;
+  Vector2 _legStart;
   float _marginInM = 0;
 };
 

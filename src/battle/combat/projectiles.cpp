@@ -149,6 +149,7 @@ void MissileController::Initialise(IFactoryProvider& factoryProvider) {
 
 void MissileController::OnActivated(const ProjectileActivationArgs& args) {
   _maxVelocity = StaticVelocityProvider(args.ProjectileStats->MaxVelocityInMPerS());
+  _steering->ForgetLastFlight();
   SetMovementController(&*_steering);
   if (args.Target) Hunt(*args.Target);
 }

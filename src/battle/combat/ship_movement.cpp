@@ -1,6 +1,7 @@
 #include "battle/combat/ship_movement.h"
 
 #include "battle/buildables/i_unit.h"
+#include "battle/updaters.h"
 
 namespace warfleet::battle {
 
@@ -51,7 +52,8 @@ bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
                                          IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper)
+                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper,
+                                         IUpdater& updater)
     : _ship(ship),
       _blockingEnemyProvider(blockingEnemyProvider),
       _blockingFriendlyProvider(blockingFriendlyProvider),
@@ -62,6 +64,8 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
   Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
+  // A target is seen a little before it is in reach, and no event tells of the rest of the way.
+  Listen(updater.Updated(), [this] { DecideMovement(); });
   DecideMovement();
 }
 

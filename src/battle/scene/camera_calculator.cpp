@@ -46,10 +46,9 @@ Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 
 
 using Levels = std::array<float, 9>;
 
+// A saved level beyond the ends counts as the last one there.
 static float FindMultiplier(const Levels& multipliers, int level) {
-  const int count = static_cast<int>(multipliers.size());
-  if (level < 1 || level > count) throw std::invalid_argument("There is no speed level " + std::to_string(level));
-  return multipliers[level - 1];
+  return multipliers[std::clamp(level, 1, static_cast<int>(multipliers.size())) - 1];
 }
 
 float ZoomLevelConverter::LevelToMultiplier(int level) {

@@ -26,7 +26,13 @@ void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healt
   for (TargetProxy* part : GameObject().FindAllBelow<TargetProxy>()) part->Initialise(*this);
   if (!IsInScene()) return;
   Listen(_unfurlAnimation->AnimationStarted(), [this] { OnUnfurlingStarted(); });
-  Listen(_unfurlAnimation->AnimationDone(), [this] { ShipController::OnShipCompleted(); });
+  Listen(_unfurlAnimation->AnimationDone(), [this] {
+    if (_isInHull) {
+      InitialiseTurrets();
+    } else {
+      ShipController::OnShipCompleted();
+    }
+  });
 }
 
 Vector2 GreatShip::DroneAreaPosition() const {
@@ -48,10 +54,22 @@ void GreatShip::ShowConstruction() {
 
 void GreatShip::OnShipCompleted() {
   bones->SetSpeed(1);
-  for (AudioSource* source : bones->GameObject().FindAllBelow<AudioSource>()) source->Play();
+  // Its guns have sounds of their own further down.
+  for (const SceneObject* part : bones->GameObject().Children()) {
+    if (AudioSource* const source = part->Find<AudioSource>()) source->Play();
+  }
+}
+
+void GreatShip::ShowDeathEffects() {
+  if (_isInHull) {
+    Deactivate();  // the hull's own wreck sinks
+  } else {
+    ShipController::ShowDeathEffects();
+  }
 }
 
 void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
+  _isInHull = true;
   BeginLife();
   {
     const Scene::MakingIn making = MakingForThisLife();

@@ -26,7 +26,7 @@ class GreatShip : public ShipController {
   Vector2 DroneAreaSize() const override { return Size() / 2; }
   Vector2 DroneAreaPosition() const override;
 
-  // For the hull whose body it is: it is there from the start, without drones, factory or variant.
+  // For the hull whose body it is: it is there from the start, without drones, factory or variant, and never sails.
   void ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories);
   // The most that it can take, and all of it left.
   void SetFullHealth(float health);
@@ -34,6 +34,7 @@ class GreatShip : public ShipController {
  protected:
   void OnShipCompleted() override;
   void ShowConstruction() override;
+  void ShowDeathEffects() override;
   void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
   const PrioritisedSoundKey* ConstructionCompletedSoundKey() const override;
   virtual void OnUnfurlingStarted() {}
@@ -43,6 +44,7 @@ class GreatShip : public ShipController {
   Animator* bones = nullptr;
   BroadcastingAnimationController* _unfurlAnimation = nullptr;
   Vector2 droneAreaPositionAdjustment;
+  bool _isInHull = false;
 };
 
 class ArchonBattleshipController : public GreatShip {

@@ -7,6 +7,7 @@
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
@@ -37,8 +38,10 @@ void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& 
   const IBarrelWrapper* const deciding = _turrets.empty() ? nullptr : _turrets[_kind.decidingTurret];
   const float range = deciding ? deciding->RangeInM() : 0;
   const float place = deciding ? deciding->Position().x - Position().x : 0;
-  // A gun astern reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
-  const float reach = std::min(range, range + place - 0.1f);
+  const float height = deciding ? deciding->Position().y - Position().y : 0;
+  // A gun astern or high up reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
+  const float alongTheWater = std::sqrt(std::max(0.0f, range * range - height * height));
+  const float reach = std::min(range, alongTheWater + place - 0.1f);
   _optimalArmamentRangeInM = _kind.armamentRange ? _kind.armamentRange(range, std::abs(place), Size().x) : reach;
 }
 
@@ -84,6 +87,7 @@ void ShipController::OnShipCompleted() {
 
 void ShipController::InitialiseTurrets() {
   const Scene::MakingIn making = MakingForThisLife();
+  _isArmed = true;
   for (size_t i = 0; i < _turrets.size(); ++i) {
     _turrets[i]->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.turrets[i].firingSound);
   }
@@ -110,16 +114,19 @@ void ShipController::SetupMovement() {
       *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
       cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this));
+      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this),
+      FactoryProvider().UpdaterProvider().SlowUpdater());
   processor.AddTargetConsumer(*_movementDecider);
 }
 
 void ShipController::DisableMovement() {
-  if (!_movementDecider) return;
-  std::exchange(_movementDecider, nullptr)->DisposeManagedState();
-  _targetProcessorWrapper->DisposeManagedState();
-  _enemyDetector->DisposeManagedState();
-  _friendDetector->DisposeManagedState();
+  if (_movementDecider) {
+    std::exchange(_movementDecider, nullptr)->DisposeManagedState();
+    _targetProcessorWrapper->DisposeManagedState();
+    _enemyDetector->DisposeManagedState();
+    _friendDetector->DisposeManagedState();
+  }
+  if (!std::exchange(_isArmed, false)) return;
   for (IBarrelWrapper* turret : _turrets) turret->DisposeManagedState();
 }
 

@@ -76,6 +76,7 @@ class ShipController : public Unit, public virtual IShip {
   IMovementDecider* _movementDecider = nullptr;
   IManualDetectorProvider* _enemyDetector = nullptr;
   IManualDetectorProvider* _friendDetector = nullptr;
+  bool _isArmed = false;
   bool _isShownMoving = false;
 };
 
