@@ -57,6 +57,11 @@ void Preferences::Change(std::string_view name, Value value) {
   Write();
 }
 
+void Preferences::Set(const Values& values) {
+  for (const auto& [name, value] : values) _values.insert_or_assign(name, value);
+  Write();
+}
+
 void Preferences::Remove(std::string_view name) {
   const auto found = _values.find(name);
   if (found == _values.end()) return;

@@ -25,15 +25,18 @@ class Preferences {
   void Set(std::string_view name, float value) { Change(name, static_cast<double>(value)); }
   void Set(std::string_view name, std::string_view value) { Change(name, std::string(value)); }
   void Set(std::string_view name, const char* value) { Change(name, std::string(value)); }
+  // In one write: whenever the game ends, all of them hold or none. Whole numbers are given as double.
+  using Value = std::variant<double, std::string>;
+  using Values = std::map<std::string, Value, std::less<>>;
+  void Set(const Values& values);
   void Remove(std::string_view name);
 
  private:
-  using Value = std::variant<double, std::string>;
   void Change(std::string_view name, Value value);
   void Write() const;
 
   const std::string _file;
-  std::map<std::string, Value, std::less<>> _values;
+  Values _values;
 };
 
 }  // namespace warfleet

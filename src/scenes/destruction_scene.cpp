@@ -199,11 +199,7 @@ void DestructionSceneGod::CalculateRewards() {
 }
 
 void DestructionSceneGod::PayRewards() {
-  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.GetGameModel().Coins += _coinsToAward;
-  data.GetGameModel().Credits += _creditsToAward;
-  data.SaveGame();
-  data.ReportEarnings(_coinsToAward, _creditsToAward);
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Earn(_coinsToAward, _creditsToAward);
 }
 
 Task<> DestructionSceneGod::AnimateScreen() {

@@ -128,7 +128,8 @@ TEST_F(SaveTest, AFailedSaveLeavesTheOldOne) {
   const auto provider = Start();
   const auto written = std::filesystem::last_write_time(file);
   std::filesystem::create_directory(file + ".new");  // nothing can be written there now
-  EXPECT_THROW(provider->SaveGame(), std::runtime_error);
+  log::Recorder quiet;
+  EXPECT_FALSE(provider->SaveGame());
   std::filesystem::remove(file + ".new");
   EXPECT_EQ(written, std::filesystem::last_write_time(file));
   EXPECT_EQ(50, Start()->GetGameModel().Coins);

@@ -25,6 +25,8 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
   }
   _settingsManager = std::make_unique<SettingsManager>(*this);
   _lockedInfo = std::make_unique<LockedInformation>(*_gameModel, *_staticData);
+  _wallet = std::make_unique<Wallet>(*this);
+  _shop = std::make_unique<Shop>(*this, *_wallet);
 }
 
 DataProvider::~DataProvider() = default;
@@ -38,13 +40,19 @@ void DataProvider::ReplayLoot() {
   }
 }
 
-void DataProvider::SaveGame() {
+bool DataProvider::SaveGame() {
   try {
     ReplayLoot();
   } catch (const std::exception& exception) {
     log::Exception(exception);
   }
-  _serializer.SaveGame(*_gameModel);
+  try {
+    _serializer.SaveGame(*_gameModel);
+    return true;
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The game is not saved");
+    return false;
+  }
 }
 
 Task<> DataProvider::CloudSave() {

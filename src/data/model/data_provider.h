@@ -8,6 +8,7 @@
 #include "data/model/game_model.h"
 #include "data/model/remote_config.h"
 #include "data/model/save_file.h"
+#include "data/model/shop.h"
 #include "engine/services.h"
 #include "engine/task.h"
 
@@ -30,8 +31,11 @@ class DataProvider : public TaskOwner {
   const SideQuestData& GetSideQuest(int sideQuestID) const { return SideQuests().at(sideQuestID); }
   const PvPLevel& GetPvPLevel(Map map) const { return PvPLevels().at(map); }
 
-  // Throws when the file cannot be written; the old one is then still there.
-  void SaveGame();
+  Wallet& GetWallet() const { return *_wallet; }
+  Shop& GetShop() const { return *_shop; }
+
+  // False: the file cannot be written. The old one is then still there, and the next save tries again.
+  bool SaveGame();
   // Deletes the file only: the next save writes the game as it is.
   void Reset() { _serializer.DeleteSavedGame(); }
 
@@ -52,12 +56,11 @@ class DataProvider : public TaskOwner {
 
   // Balances and possessions, between the game and the services. False: the service could not be asked.
   Completion<> RefreshEconomyConfiguration();
-  Task<bool> SyncCurrencyFromCloud();
+  Task<bool> SyncCurrencyFromCloud() { return _wallet->SyncCurrencyFromCloud(); }
   Task<bool> SyncInventoryFromCloud();
-  Task<bool> SyncCoinsToCloud();
-  Task<bool> SyncCreditsToCloud();
-  // Tells the services of money that was earned and saved already. Without them it is remembered for later.
-  Task<> ReportEarnings(int coins, int credits);
+  Task<bool> SyncCoinsToCloud() { return _wallet->Push(Currency::Coins); }
+  Task<bool> SyncCreditsToCloud() { return _wallet->Push(Currency::Credits); }
+  Task<> ProcessOfflineTransactions() { return _shop->Settle(); }
   void MigrateInventory();
   void SyncInventroyV2();
 
@@ -66,42 +69,27 @@ class DataProvider : public TaskOwner {
   Task<> SyncItemsCost();
   Task<> SyncHecklesCost();
 
-  // Charge the price and save. Whether the player can pay is for the caller to ask, and the item for the caller to hand over.
-  Task<bool> PurchaseCaptainV2(int index);
-  Task<bool> PurchaseHeckleV2(int index);
-  Task<bool> PurchaseBodykitV2(int index);
-  Task<bool> PurchaseVariant(int index);
+  // At the prices of the service's list. The shop itself sells with Shop::Buy.
+  Task<bool> PurchaseCaptainV2(int index) { return _shop->BuyFromList(Shop::Captains(), index, Currency::Coins, &CaptainData::captainCost); }
+  Task<bool> PurchaseHeckleV2(int index) { return _shop->BuyFromList(Shop::Heckles(), index, Currency::Coins, &HeckleData::heckleCost); }
+  Task<bool> PurchaseBodykitV2(int index) { return _shop->BuyFromList(Shop::Bodykits(), index, Currency::Coins, &BodykitData::bodykitCost); }
+  Task<bool> PurchaseVariant(int index) { return _shop->BuyFromList(Shop::Variants(), index, Currency::Credits, &VariantData::variantCredits); }
   // Of an earlier shop: nothing is bought.
-  Task<bool> PurchaseCaptain(int index);
-  Task<bool> PurchaseHeckle(int index);
-  Task<bool> PurchaseBodykit(int index);
-
-  // Settles what was bought and earned without the services: what the balance does not cover is taken back.
-  Task<> ProcessOfflineTransactions();
+  Task<bool> PurchaseCaptain(int) { co_return false; }
+  Task<bool> PurchaseHeckle(int) { co_return false; }
+  Task<bool> PurchaseBodykit(int) { co_return false; }
 
  private:
-  template <class TRecord>
-  struct Purchases;
-  static const Purchases<CaptainData>& CaptainPurchases();
-  static const Purchases<HeckleData>& HecklePurchases();
-  static const Purchases<BodykitData>& BodykitPurchases();
-  static const Purchases<VariantData>& VariantPurchases();
-
   void ReplayLoot();
   Task<> Apply(ConfigOrigin origin);
-  Task<bool> Push(std::string currencyId, int64_t balance);
-  template <class TRecord>
-  void SetPrices(int category, const std::vector<std::shared_ptr<TRecord>>& records, std::string PriceConfig::*text, int TRecord::*price);
-  template <class TRecord>
-  Task<> ProcessOffline(Purchases<TRecord> purchases);
-  template <class TRecord>
-  Task<int64_t> ProcessOfflineConflicts(Purchases<TRecord> purchases, int64_t runningTotal);
 
   const std::shared_ptr<const StaticData> _staticData;
   const Serializer _serializer;
   std::shared_ptr<GameModel> _gameModel;
   std::unique_ptr<ISettingsManager> _settingsManager;
   std::unique_ptr<LockedInformation> _lockedInfo;
+  std::unique_ptr<Wallet> _wallet;
+  std::unique_ptr<Shop> _shop;
   Subscription _configFetched;
 };
 

@@ -1,0 +1,175 @@
+#include "data/model/shop.h"
+
+#include <sstream>
+
+#include "data/model/data_provider.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/scenes.h"
+
+namespace warfleet::data {
+
+// Coupons and possessions are in two files. What is being bought with coupons is therefore noted in the write that takes
+// them, and struck out when the saved game has it.
+static constexpr const char* undelivered = "Undelivered";
+
+const Goods<CaptainData>& Shop::Captains() {
+  static constexpr Goods<CaptainData> goods{
+      "Captain", &GameModel::Captains, &GameModel::OutstandingCaptainTransactions, Currency::Credits,
+      [](const CaptainData&) { return captainPrice; }, &GameModel::AddExo, &GameModel::RemoveExo};
+  return goods;
+}
+const Goods<HeckleData>& Shop::Heckles() {
+  static constexpr Goods<HeckleData> goods{
+      "Heckle", &GameModel::Heckles, &GameModel::OutstandingHeckleTransactions, Currency::Coins,
+      [](const HeckleData& heckle) { return heckle.heckleCost; }, &GameModel::AddHeckle, &GameModel::RemoveHeckle};
+  return goods;
+}
+const Goods<BodykitData>& Shop::Bodykits() {
+  static constexpr Goods<BodykitData> goods{
+      "Bodykit", &GameModel::Bodykits, &GameModel::OutstandingBodykitTransactions, Currency::Coupons,
+      [](const BodykitData& bodykit) { return bodykit.bodykitCost; }, &GameModel::AddBodykit, &GameModel::RemoveBodykit};
+  return goods;
+}
+const Goods<VariantData>& Shop::Variants() {
+  static constexpr Goods<VariantData> goods{
+      "Variant", &GameModel::Variants, &GameModel::OutstandingVariantTransactions, Currency::Coupons,
+      [](const VariantData&) { return variantPrice; }, &GameModel::AddVariant, &GameModel::RemoveVariant};
+  return goods;
+}
+
+Shop::Shop(DataProvider& data, Wallet& wallet) : _data(data), _wallet(wallet) {
+  std::istringstream deals(Preferences::Current().Text(undelivered));
+  std::string noun;
+  int index;
+  bool isAny = false;
+  const auto deliver = [&](const auto& goods) {
+    const int known = static_cast<int>((_data.GetGameModel().*goods.catalogue).size());
+    if (noun == goods.noun && index >= 0 && index < known) Own(goods, index);
+  };
+  while (deals >> noun >> index) {
+    isAny = true;
+    deliver(Bodykits());
+    deliver(Variants());
+  }
+  if (isAny && _data.SaveGame()) Preferences::Current().Remove(undelivered);
+}
+
+template <class TRecord>
+Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
+  const TRecord& record = *(_data.GetGameModel().*goods.catalogue).at(index);
+  const Price price = PriceOf(goods, record);
+  if (record.isOwned) return Sale::NotForSale;
+  if constexpr (std::is_same_v<TRecord, BodykitData>) {
+    if (index == unpainted || index == paintForSharing) return Sale::NotForSale;
+  }
+  if (!_wallet.Covers(price)) return Sale::TooDear;
+  HandOver(goods, index, price);
+  _wallet.Tell();
+  return Sale::Bought;
+}
+
+template <class TRecord>
+void Shop::Own(const Goods<TRecord>& goods, int index) {
+  GameModel& game = _data.GetGameModel();
+  (game.*goods.catalogue).at(index)->isOwned = true;
+  (game.*goods.add)(index);
+}
+
+template <class TRecord>
+void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
+  GameModel& game = _data.GetGameModel();
+  const auto& record = (game.*goods.catalogue).at(index);
+  Own(goods, index);
+  (game.*goods.outstanding).push_back(record);
+  if (price.currency == Currency::Coupons) {
+    const std::string deal = std::string(goods.noun) + " " + std::to_string(index) + " ";
+    _wallet.AddCoupons(-price.amount, {{undelivered, Preferences::Current().Text(undelivered) + deal}});
+  } else {
+    _wallet.Add(price.currency, -price.amount);
+  }
+  if (_data.SaveGame()) Preferences::Current().Remove(undelivered);
+}
+
+template <class TRecord>
+Task<bool> Shop::BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::*price) {
+  co_await Scenes::Current().NextFrame();
+  HandOver(goods, index, {currency, (*(_data.GetGameModel().*goods.catalogue).at(index)).*price});
+  co_await _wallet.Push(currency);
+  co_return true;
+}
+
+template Sale Shop::Buy(const Goods<CaptainData>&, int);
+template Sale Shop::Buy(const Goods<HeckleData>&, int);
+template Sale Shop::Buy(const Goods<BodykitData>&, int);
+template Sale Shop::Buy(const Goods<VariantData>&, int);
+template Task<bool> Shop::BuyFromList(Goods<CaptainData>, int, Currency, int CaptainData::*);
+template Task<bool> Shop::BuyFromList(Goods<HeckleData>, int, Currency, int HeckleData::*);
+template Task<bool> Shop::BuyFromList(Goods<BodykitData>, int, Currency, int BodykitData::*);
+template Task<bool> Shop::BuyFromList(Goods<VariantData>, int, Currency, int VariantData::*);
+template void Shop::HandOver(const Goods<BodykitData>&, int, Price);
+
+// Settling with the service.
+
+void Shop::Settled(Currency currency) {
+  GameModel& game = _data.GetGameModel();
+  const auto forget = [&](const auto& goods) {
+    if (goods.currency == currency) (game.*goods.outstanding).clear();
+  };
+  forget(Captains());
+  forget(Heckles());
+  forget(Bodykits());
+  forget(Variants());
+}
+
+// In the order in which things were bought. Gives what is left.
+template <class TRecord>
+int64_t Shop::TakeBackWhatIsNotCovered(const Goods<TRecord>& goods, int64_t money) {
+  GameModel& game = _data.GetGameModel();
+  for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) money += goods.price(*record);
+  for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) {
+    const int price = goods.price(*record);
+    if (price <= money) {
+      money -= price;
+      continue;
+    }
+    log::Message("Reverting purchase of " + std::string(goods.noun) + " " + std::to_string(record->index));
+    (game.*goods.catalogue).at(record->index)->isOwned = false;
+    (game.*goods.remove)(record->index);
+  }
+  return money;
+}
+
+Task<> Shop::Settle() {
+  GameModel& game = _data.GetGameModel();
+  co_await _wallet.SyncCurrencyFromCloud();
+  log::Message("Processing offline transactions.");
+  if (game.Coins < 0) {
+    log::Message("Offline transaction conflict!");
+    _wallet.Add(Currency::Coins, TakeBackWhatIsNotCovered(Heckles(), game.Coins) - game.Coins);
+  }
+  if (game.Credits < 0) {
+    log::Message("Offline transaction conflict!");
+    _wallet.Add(Currency::Credits, TakeBackWhatIsNotCovered(Captains(), game.Credits) - game.Credits);
+  }
+  Settled(Currency::Coupons);
+  for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushUntold(currency);
+  _data.SaveGame();
+  co_await _data.CloudSave();
+}
+
+// Prices.
+
+void Shop::SetPrices(const EcoConfig& prices) {
+  GameModel& game = _data.GetGameModel();
+  const auto set = [&](int category, const auto& records, std::string PriceConfig::*text, auto price) {
+    const std::vector<PriceConfig>& items = prices.categories.at(category).items;
+    for (size_t i = 0; i < std::min(items.size(), records.size()); ++i) (*records[i]).*price = ParsePrice(items[i].*text);
+  };
+  set(EcoConfig::Captains, game.Captains, &PriceConfig::coins, &CaptainData::captainCost);
+  set(EcoConfig::Heckles, game.Heckles, &PriceConfig::coins, &HeckleData::heckleCost);
+  set(EcoConfig::Bodykits, game.Bodykits, &PriceConfig::coins, &BodykitData::bodykitCost);
+  set(EcoConfig::Variants, game.Variants, &PriceConfig::credits, &VariantData::variantCredits);
+}
+
+}  // namespace warfleet::data

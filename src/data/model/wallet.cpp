@@ -1,0 +1,103 @@
+#include "data/model/wallet.h"
+
+#include "data/model/data_provider.h"
+#include "data/model/economy.h"
+#include "engine/log.h"
+
+namespace warfleet::data {
+
+static constexpr const char* coupons = "LumoCouponCount";
+static constexpr const char* economyProblem = "Problem getting Economy currency balances:";
+static const char* IdOf(Currency currency) { return currency == Currency::Coins ? EconomyManager::COIN : EconomyManager::CREDIT; }
+
+int64_t* Wallet::Stored(Currency currency) const {
+  GameModel& game = _data.GetGameModel();
+  return currency == Currency::Coins ? &game.Coins : &game.Credits;
+}
+int* Wallet::Untold(Currency currency) const {
+  GameModel& game = _data.GetGameModel();
+  return currency == Currency::Coins ? &game.CoinsChange : &game.CreditsChange;
+}
+
+int64_t Wallet::Balance(Currency currency) const {
+  return currency == Currency::Coupons ? Preferences::Current().Int(coupons) : *Stored(currency);
+}
+
+void Wallet::Add(Currency currency, int64_t amount) {
+  if (currency == Currency::Coupons) return AddCoupons(static_cast<int>(amount));
+  *Stored(currency) += amount;
+  *Untold(currency) += static_cast<int>(amount);
+  _changed.Raise();
+}
+
+void Wallet::AddCoupons(int amount, Preferences::Values others) {
+  others[coupons] = static_cast<double>(Balance(Currency::Coupons) + amount);
+  Preferences::Current().Set(others);
+  _changed.Raise();
+}
+
+void Wallet::Earn(int coins, int credits) {
+  Add(Currency::Coins, coins);
+  Add(Currency::Credits, credits);
+  _data.SaveGame();
+  Tell();
+}
+
+// The service's balances, and on top what it does not know. A balance that equals ours is one that it was told of just
+// before the game ended.
+Task<bool> Wallet::SyncCurrencyFromCloud() {
+  try {
+    IEconomy& economy = *Services::Current().economy;
+    const std::optional<int64_t> coins = co_await economy.GetBalance(EconomyManager::COIN);
+    const std::optional<int64_t> credits = co_await economy.GetBalance(EconomyManager::CREDIT);
+    if (coins && credits) {
+      for (const auto& [currency, known] : {std::pair(Currency::Coins, *coins), std::pair(Currency::Credits, *credits)}) {
+        if (known == *Stored(currency)) *Untold(currency) = 0;
+        *Stored(currency) = known + *Untold(currency);
+      }
+      _changed.Raise();
+      co_return true;
+    }
+    log::Message(economyProblem);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, economyProblem);
+  }
+  co_return false;
+}
+
+Task<bool> Wallet::Push(Currency currency) {
+  try {
+    co_await EconomyManager::SetEconomyBalance(IdOf(currency), *Stored(currency));
+    co_return true;
+  } catch (const std::exception& exception) {
+    log::Exception(exception, economyProblem);
+  }
+  co_return false;
+}
+
+// One at a time, so that a later balance never arrives before an earlier one.
+Task<> Wallet::PushUntold(Currency currency) {
+  bool& isPushing = _isPushing[static_cast<int>(currency)];
+  if (std::exchange(isPushing, true)) co_return;
+  bool isKnown = false;
+  do {
+    const int told = *Untold(currency);
+    isKnown = co_await Push(currency);
+    if (isKnown) *Untold(currency) -= told;
+  } while (isKnown && *Untold(currency) != 0);
+  if (isKnown) _data.GetShop().Settled(currency);
+  isPushing = false;
+}
+
+Task<> Wallet::Tell() {
+  constexpr int timeoutMs = 10000;
+  const bool isConnected = co_await Services::Current().internet->IsReachable(timeoutMs);
+  if (!isConnected || !Services::Current().authentication->IsSignedIn()) co_return;
+  for (const Currency currency : {Currency::Coins, Currency::Credits}) {
+    if (*Untold(currency) != 0) co_await PushUntold(currency);
+  }
+  _data.SaveGame();
+  co_await _data.CloudSave();
+}
+
+}  // namespace warfleet::data
