@@ -1,10 +1,15 @@
 // Runs a scene or a template without a window and saves what is seen. See tools/stage.
+#include <sndfile.h>
+
 #include <cstring>
 #include <iostream>
 
+#include "data/model/application_model.h"
 #include "engine/app.h"
+#include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/document.h"
+#include "engine/enums.h"
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/picture.h"
@@ -19,7 +24,7 @@ using namespace warfleet;
 namespace {
 
 struct Options {
-  std::string what, input, shot, look = "player";
+  std::string what, input, shot, sound, only, look = "player";
   double seconds = 1, shotsEvery = 0, timeScale = 1;
   int width = 1920, height = 1080;
   bool measures = false;
@@ -48,6 +53,10 @@ Options Read(int count, char** arguments) {
       options.timeScale = std::stod(value());
     } else if (argument == "--look") {
       options.look = value();
+    } else if (argument == "--sound") {
+      options.sound = value();
+    } else if (argument == "--only") {
+      options.only = value();
     } else if (argument == "--measure") {
       options.measures = true;
     } else if (argument.starts_with("--") || !options.what.empty()) {
@@ -91,10 +100,44 @@ std::string Numbered(const std::string& file, int number) {
   return file.substr(0, dot) + digits + (dot == std::string::npos ? ".png" : file.substr(dot));
 }
 
+// What the player would hear, as a wave file.
+class Recording {
+ public:
+  explicit Recording(const Options& options) : _file(options.sound) {
+    if (_file.empty()) return;
+    data::ApplicationModelProvider::ApplicationModel();  // sets the volumes
+    Audio::Device().OpenForRecording();
+    if (!options.only.empty()) {
+      int64_t kind;
+      if (!EnumNumber(NamesOf(SoundKind{}), options.only, kind)) throw std::runtime_error("--only is one of " + std::string(NamesOf(SoundKind{})));
+      Audio::Device().HearOnly(static_cast<SoundKind>(kind));
+    }
+  }
+  void AddFrame() {
+    if (!_file.empty()) Audio::Device().Record(_samples, Audio::RecordingRate / 60);
+  }
+  void Save() const {
+    if (_file.empty()) return;
+    SF_INFO info{.frames = 0, .samplerate = Audio::RecordingRate, .channels = 2, .format = SF_FORMAT_WAV | SF_FORMAT_FLOAT, .sections = 0, .seekable = 0};
+    SNDFILE* const file = sf_open(_file.c_str(), SFM_WRITE, &info);
+    if (!file) throw std::runtime_error(_file + " cannot be written");
+    sf_writef_float(file, _samples.data(), static_cast<sf_count_t>(_samples.size() / 2));
+    sf_close(file);
+    const AudioTally& tally = Audio::Device().Tally();
+    log::Message(std::to_string(tally.Played) + " sounds, " + std::to_string(tally.WithoutVoice) + " without a voice, " +
+                 std::to_string(tally.WithoutPlace) + " without a place, " + std::to_string(tally.CutOff) + " cut off");
+  }
+
+ private:
+  const std::string _file;
+  std::vector<float> _samples;
+};
+
 void Run(const Options& options) {
   Application application({.title = "Stage", .width = options.width, .height = options.height, .isHidden = true});
   Renderer& renderer = application.GetRenderer();
   renderer.GetTextures().SetWaits(true);
+  Recording recording(options);
   Random::Shared().Seed(1);
   Scenes& scenes = Scenes::Current();
   scenes.GetClock().SetTimeScale(static_cast<float>(options.timeScale));
@@ -127,6 +170,7 @@ void Run(const Options& options) {
     const double now = i * frame;
     script.Run(now, Input::Current());
     application.Frame(frame, options.measures || !options.input.empty());
+    recording.AddFrame();
     if (options.shotsEvery > 0 && now + frame >= nextShot - 1e-6) {
       script.takePicture(Numbered(options.shot.empty() ? "stage.png" : options.shot, ++shots));
       nextShot += options.shotsEvery;
@@ -136,6 +180,7 @@ void Run(const Options& options) {
   if (options.measures) {
     log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) + " pictures");
   }
+  recording.Save();
   scenes.Quit();
 }
 

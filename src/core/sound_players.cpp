@@ -1,5 +1,6 @@
 #include "core/sound_players.h"
 
+#include "engine/audio.h"
 #include "engine/scene.h"
 
 namespace warfleet {
@@ -37,6 +38,10 @@ SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, 
 
 void SoundPlayer::PlaySound(const SoundKey& key, Vector2 position) {
   PlaySound(*_soundFetcher.GetSoundAsync(key).await_resume(), position);
+}
+
+void SoundPlayer::PlaySound(const AudioClip& clip, Vector2 position) {
+  if (!_audioSourcePool.GetItem({&clip, position})) ++Audio::Device().Tally().WithoutPlace;
 }
 
 }  // namespace warfleet

@@ -76,7 +76,7 @@ class SoundPlayer final : public ISoundPlayer {
   static constexpr int MaxNumOfSounds = 10;
   SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool);
   void PlaySound(const SoundKey& key, Vector2 position) override;
-  void PlaySound(const AudioClip& clip, Vector2 position) override { _audioSourcePool.GetItem({&clip, position}); }
+  void PlaySound(const AudioClip& clip, Vector2 position) override;
 
  private:
   ISoundFetcher& _soundFetcher;

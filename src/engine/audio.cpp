@@ -1,5 +1,6 @@
 #include "engine/audio.h"
 
+#define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
@@ -97,6 +98,7 @@ struct Sound {
   ALuint buffer = 0;
   size_t bytes = 0;
   unsigned lastUsed = 0;
+  int loops = 0;  // how many of it run at once, such as the engines of a flotilla
 };
 
 struct Samples {
@@ -130,11 +132,13 @@ struct Voice {
   int number = 0;
   const AudioClip* clip = nullptr;
   AudioSource* owner = nullptr;  // none: it was played at a place
+  SoundKind kind = SoundKind::Effect;
   Vector2 position;
   float volume = 1;
   float spatialBlend = 1;
   bool isLooping = false;
   float loudness = 0;
+  float strength = 1;  // no two shots are alike
   unsigned startedIn = 0;  // by number of update
   unsigned fadedAt = 0;
 };
@@ -142,7 +146,8 @@ struct Voice {
 }  // namespace
 
 struct AudioState {
-  static constexpr int MostVoices = 48;
+  static constexpr int MostVoices = 160;
+  static constexpr int MostHeard = 144;  // the rest is for those that are fading out
   static constexpr size_t MostBytes = 160 << 20;  // of decoded sounds; a few pieces of music
   static constexpr unsigned UpdatesOfFading = 4;
 
@@ -154,6 +159,10 @@ struct AudioState {
   std::unordered_map<const AudioClip*, Sound> sounds;
   int lastNumber = 0;
   unsigned updates = 0;
+  float hush = 0;  // 1 while a word is spoken
+  bool isRecorded = false;
+  std::optional<SoundKind> only;
+  AudioTally tally;
   Vector2 listener;
   float viewHeight = 40;
 
@@ -168,11 +177,17 @@ struct AudioState {
     sound.lastUsed = updates;
     if (sound.state != Sound::State::Unknown) return;
     sound.state = Sound::State::Decoding;
-    const std::lock_guard guard(lock);
-    wanted.emplace_back(&clip, clips::FileOf(clip.name));
-    if (std::exchange(isWorking, true)) return;
+    {
+      const std::lock_guard guard(lock);
+      wanted.emplace_back(&clip, clips::FileOf(clip.name));
+      if (std::exchange(isWorking, true)) return;
+    }
     if (worker.joinable()) worker.join();
-    worker = std::thread([this] { Work(); });
+    if (isRecorded) {
+      Work();  // equal recordings wait for nothing
+    } else {
+      worker = std::thread([this] { Work(); });
+    }
   }
 
   // Decodes what is wanted, in the order in which it was asked for, and ends when there is no more.
@@ -239,15 +254,41 @@ struct AudioState {
     return found == voices.end() ? nullptr : &*found;
   }
 
-  // A free voice; else that of the faintest short sound, if it is fainter than the new one.
+  // A free voice. When enough is heard already, the faintest short sound makes way, if it is fainter than the new one.
   Voice* FindVoiceFor(float loudness) {
-    Voice* faintest = nullptr;
+    Voice *free = nullptr, *fading = nullptr, *faintest = nullptr;
+    int heard = 0;
     for (Voice& voice : voices) {
-      if (voice.state == Voice::State::Free) return &voice;
+      if (voice.state == Voice::State::Free) {
+        free = &voice;
+        continue;
+      }
+      if (voice.state == Voice::State::Fading) {
+        fading = &voice;
+        continue;
+      }
+      ++heard;
       if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness)) faintest = &voice;
     }
-    if (faintest) Release(*faintest);
-    return faintest;
+    if (heard >= std::min<int>(MostHeard, static_cast<int>(voices.size()))) {
+      if (!faintest) return nullptr;
+      ++tally.CutOff;
+      FadeOut(*faintest);
+    }
+    if (!free && fading) Release(*(free = fading));
+    return free;
+  }
+
+  // Cut off at once it would click.
+  void FadeOut(Voice& voice) {
+    if (voice.state == Voice::State::Waiting) {
+      Release(voice);
+      return;
+    }
+    voice.owner = nullptr;
+    voice.state = Voice::State::Fading;
+    voice.fadedAt = updates + UpdatesOfFading;
+    alSourcef(voice.source, AL_GAIN, 0);
   }
 
   static void Release(Voice& voice) {
@@ -266,6 +307,7 @@ struct AudioState {
   }
 
   void Place(Voice& voice) {
+    constexpr float underWords = 0.5f;
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
@@ -273,11 +315,28 @@ struct AudioState {
       voice.isLooping = voice.owner->looping;
     }
     voice.loudness = voice.volume * Lerp(1, HeardAt(voice.position), voice.spatialBlend);
+    float gain = std::max(voice.loudness, 0.0f) * voice.strength;
+    // Many engines of a kind are a flotilla, not a wall.
+    if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
+    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) gain *= Lerp(1, underWords, hush);
+    if (only && voice.kind != *only) gain = 0;
     // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
     const float side = Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
     alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
-    alSourcef(voice.source, AL_GAIN, std::max(voice.loudness, 0.0f));
+    alSourcef(voice.source, AL_GAIN, gain);
     alSourcei(voice.source, AL_LOOPING, voice.isLooping);
+  }
+
+  // What goes for all voices together: how many loops are alike, and whether somebody speaks over the ship's radio.
+  void TakeStock() {
+    for (auto& [clip, sound] : sounds) sound.loops = 0;
+    bool isWordSpoken = false;
+    for (const Voice& voice : voices) {
+      if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
+      if (voice.isLooping) ++sounds[voice.clip].loops;
+      isWordSpoken |= voice.kind == SoundKind::Alert && voice.loudness > 0;
+    }
+    hush = isWordSpoken ? std::min(hush + 0.15f, 1.0f) : std::max(hush - 0.04f, 0.0f);
   }
 
   // Loops wait for those that were started with them.
@@ -297,17 +356,28 @@ Audio& Audio::Device() {
   return audio;
 }
 
-void Audio::Open() {
+void Audio::Open() { Open(false); }
+void Audio::OpenForRecording() { Open(true); }
+
+void Audio::Open(bool isRecorded) {
   AudioState& state = *_state;
   if (state.device) return;
   ::setenv("ALSOFT_LOGLEVEL", "0", 0);
-  state.device = alcOpenDevice(nullptr);
-  state.context = state.device ? alcCreateContext(state.device, nullptr) : nullptr;
+  state.isRecorded = isRecorded;
+  state.tally = {};
+  state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
+  // Without the limiter a great fight would clip.
+  std::vector<ALCint> wishes{ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
+  if (isRecorded) wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+  wishes.push_back(0);
+  state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
   if (!state.context || !alcMakeContextCurrent(state.context)) {
     log::Message("There is no sound card; the game is silent.");
     Close();
     return;
   }
+  constexpr float loudnessOfAll = 2.5f;  // the first settings leave the sliders room above them
+  alListenerf(AL_GAIN, loudnessOfAll);
   if (alcIsExtensionPresent(state.device, "ALC_SOFT_pause_device")) {
     state.pauseDevice = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(state.device, "alcDevicePauseSOFT"));
     state.resumeDevice = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(state.device, "alcDeviceResumeSOFT"));
@@ -340,9 +410,25 @@ void Audio::Close() {
     if (sound.buffer) alDeleteBuffers(1, &sound.buffer);
   }
   state.sounds.clear();
+  state.only.reset();
+  state.hush = 0;
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
   if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
+}
+
+void Audio::Record(std::vector<float>& samples, int count) {
+  const size_t before = samples.size();
+  samples.resize(before + 2 * static_cast<size_t>(count));
+  if (_state->isRecorded && _state->device) alcRenderSamplesSOFT(_state->device, samples.data() + before, count);
+}
+
+void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
+AudioTally& Audio::Tally() { return _state->tally; }
+
+// Where number n of a fixed sequence lies between -1 and 1: neighbours are far apart, and all places come up equally often.
+static float Vary(int number, double step) {
+  return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1);
 }
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
@@ -352,26 +438,24 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
   // Music waits for its time at no volume at all: a loop is always worth a voice.
   const bool isLooping = source && source->looping;
   Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
-  if (!voice) return 0;
+  ++state.tally.Played;
+  if (!voice) {
+    ++state.tally.WithoutVoice;
+    return 0;
+  }
   *voice = {.state = Voice::State::Waiting, .source = voice->source, .number = ++state.lastNumber, .clip = &clip,
-            .owner = source, .position = position, .volume = volume, .isLooping = isLooping, .loudness = volume * heard,
+            .owner = source, .kind = source ? source->kind : SoundKind::Effect, .position = position, .volume = volume, .isLooping = isLooping, .loudness = volume * heard,
             .startedIn = state.updates};
+  const bool varies = voice->kind == SoundKind::Effect && !isLooping;
+  constexpr float semitones = 0.7f, decibels = 2.5f;
+  if (varies) voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
+  alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);
   state.Want(clip);
   return voice->number;
 }
 
 void Audio::Stop(int number) {
-  Voice* const voice = _state->Find(number);
-  if (!voice) return;
-  if (voice->state == Voice::State::Waiting) {
-    AudioState::Release(*voice);
-    return;
-  }
-  // Cut off at once it would click.
-  voice->owner = nullptr;
-  voice->state = Voice::State::Fading;
-  voice->fadedAt = _state->updates + AudioState::UpdatesOfFading;
-  alSourcef(voice->source, AL_GAIN, 0);
+  if (Voice* const voice = _state->Find(number)) _state->FadeOut(*voice);
 }
 
 void Audio::LetGo(int number) {
@@ -400,6 +484,7 @@ void Audio::Update() {
   if (state.voices.empty() || _isPaused) return;
   ++state.updates;
   state.TakeDecoded();
+  state.TakeStock();
   std::array<ALuint, AudioState::MostVoices> starting;
   ALsizei count = 0;
   for (Voice& voice : state.voices) {

@@ -41,12 +41,27 @@ class AudioSource final : public Component {
   int _voice = 0;
 };
 
+// What has become of the sounds since the device was opened.
+struct AudioTally {
+  int Played = 0;
+  int WithoutVoice = 0;  // not heard: too many at once
+  int WithoutPlace = 0;  // not even tried: the battle's places for explosions were taken
+  int CutOff = 0;        // for a louder one
+};
+
 // The sound card. Until it is opened, and where there is none, everything runs on silently.
 class Audio {
  public:
   static Audio& Device();
   void Open();
   void Close();
+
+  // Instead of a sound card: the mix is taken away piece by piece, as fast as one likes (stereo, `count` pairs).
+  static constexpr int RecordingRate = 44100;
+  void OpenForRecording();
+  void Record(std::vector<float>& samples, int count);
+  void HearOnly(SoundKind kind);  // all else plays on, unheard
+  AudioTally& Tally();
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
@@ -61,6 +76,7 @@ class Audio {
  private:
   friend class AudioSource;
   Audio();
+  void Open(bool isRecorded);
   int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);
   void Stop(int voice);
   void LetGo(int voice);  // plays to its end by itself

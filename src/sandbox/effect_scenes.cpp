@@ -6,6 +6,7 @@
 #include "battle/hulls/visible_drones.h"
 #include "core/observable.h"
 #include "engine/animation.h"
+#include "engine/audio.h"
 #include "engine/random.h"
 #include "sandbox/test_god.h"
 
@@ -46,6 +47,31 @@ class DronesTestGod final : public NavigationTestGod {
   SceneObject* parentObject = nullptr;
   int dronesShown = 10;
   float spawnRadiusInM = 0.5f;
+};
+
+// Reads out one clip after the other, as the ship's radio does, whatever goes on around it.
+class RadioCheck final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("clips", clips);
+    fields.Add("start", start).Within(0, 1000);
+    fields.Add("every", every).Within(0.1, 1000);
+  }
+
+ protected:
+  void ShowFrame(float deltaTime) override {
+    start -= deltaTime;
+    if (start > 0 || _next == clips.size()) return;
+    start += every;
+    auto& source = GameObject().Get<AudioSource>();
+    source.clip = clips::Find(clips[_next++]);
+    source.Play();
+  }
+
+ private:
+  std::vector<std::string> clips;
+  float start = 0, every = 4;
+  size_t _next = 0;
 };
 
 // Buttons open and close the flap over a hot laser.
@@ -199,7 +225,7 @@ class SynchronizedExlosionsTestGod final : public RepeatedExplosions {
   float PauseInS() const override { return 0; }
 };
 
-const RegisterComponents<DronesTestGod, LascannonFlapAnimationTestGod, TurretBarrelAnimationTestGod, ShipVsShipTestGod, SeaSplashTestGod,
+const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, TurretBarrelAnimationTestGod, ShipVsShipTestGod, SeaSplashTestGod,
                          AircraftSmokeIntensityTestGod, SmokeDirectionTestGod, SmokeStatsTestGod, SmokeVariationTestGod, ExplosionSizeTestGod,
                          SynchronizedExlosionsTestGod>
     registered;

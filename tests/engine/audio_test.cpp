@@ -97,5 +97,55 @@ TEST_F(AudioTest, RunsOnWithTooManySounds) {
   EXPECT_TRUE(recorder.Has("Test/half"));
 }
 
+// How loud the next `seconds` of the mix are; and no step in them may be a click.
+float Hear(Scene& scene, double seconds, float highestStep = 1) {
+  std::vector<float> samples;
+  for (double time = 0; time < seconds; time += 1.0 / 60) {
+    scene.Frame(1.0 / 60);
+    Audio::Device().Update();
+    Audio::Device().Record(samples, Audio::RecordingRate / 60);
+  }
+  double power = 0;
+  for (size_t i = 2; i < samples.size(); ++i) {
+    power += samples[i] * samples[i];
+    EXPECT_LT(std::abs(samples[i] - samples[i - 2]), highestStep);
+  }
+  return static_cast<float>(std::sqrt(power / static_cast<double>(samples.size())));
+}
+
+TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  audio.HearOnly(SoundKind::Effect);
+  source.clip = clips::Find("Engines/Frigate");
+  source.looping = true;
+  source.volume = 0.3f;
+  source.Play();
+  Hear(scene, 0.2);
+  const float alone = Hear(scene, 1);
+  auto& radio = scene.AddObject("Radio").Add<AudioSource>();
+  radio.kind = SoundKind::Alert;
+  radio.clip = clips::Find("Events/drones-all-focused");
+  radio.Play();
+  Hear(scene, 0.2);
+  EXPECT_NEAR(0.5f, Hear(scene, 1) / alone, 0.1f);
+  Hear(scene, 1.5);
+  EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f);
+  audio.Close();
+}
+
+TEST_F(AudioTest, WhatMakesWayForLouderSoundsDoesNotClick) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  const AudioClip& hum = *clips::Find("Engines/SiegeDestroyer");
+  for (int i = 0; i < 150; ++i) audio.PlayAt(hum, {}, 0.01f);
+  Hear(scene, 0.2);
+  audio.PlayAt(hum, {}, 0.02f);
+  Hear(scene, 0.3, 0.05f);
+  EXPECT_EQ(1, audio.Tally().CutOff);
+  EXPECT_EQ(6, audio.Tally().WithoutVoice);
+  audio.Close();
+}
+
 }  // namespace
 }  // namespace warfleet

@@ -125,17 +125,20 @@ void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops) {
       for (float& sample : channel) sample *= Amplitude(-over);
 }
 
-void Trim(Clip& clip) {
+void Trim(Clip& clip, bool music) {
+  // In a fight a long faint tail is heard by nobody and keeps others from sounding; music ends in its hall.
+  const float audible = music ? 0.002f : 0.025f;
+  const size_t out = music ? Rate / 50 : Rate * 8 / 100;
   float peak = 0;
   for (const Signal& channel : clip.channels)
     for (const float sample : channel) peak = std::max(peak, std::abs(sample));
   size_t end = 0;
   for (const Signal& channel : clip.channels)
     for (size_t i = end; i < channel.size(); ++i)
-      if (std::abs(channel[i]) > 0.002f * peak) end = i;
+      if (std::abs(channel[i]) > audible * peak) end = i;
   // What still sounds at its end is led out gently.
-  const bool cut = end + Rate / 50 > clip.Size();
-  const size_t fade = cut ? std::min<size_t>(Rate / 2, clip.Size() / 5) : Rate / 50;
+  const bool cut = end + out > clip.Size();
+  const size_t fade = cut ? std::min<size_t>(Rate / 2, clip.Size() / 5) : out;
   const size_t size = cut ? clip.Size() : end + fade;
   for (Signal& channel : clip.channels) {
     channel.resize(size);

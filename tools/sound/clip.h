@@ -19,8 +19,8 @@ float PeakOf(const Clip& clip);
 // Brings the clip to a loudness and keeps its peaks below a ceiling (in dB).
 void Master(Clip& clip, float loudness, float ceiling, bool music, bool loops);
 
-// Cuts off the silence at the end.
-void Trim(Clip& clip);
+// Cuts off the end, once it is too faint to matter.
+void Trim(Clip& clip, bool music);
 
 Clip ReadClip(const std::string& path);
 void WriteClip(const Clip& clip, const std::string& path, bool music);

@@ -72,7 +72,7 @@ void Make(const Product& product, const std::vector<fs::path>& files) {
   std::vector<Clip> clips = product.render();
   const float ceiling = clips.size() > 1 ? LayerCeiling : Ceiling;
   for (size_t i = 0; i < clips.size(); ++i) {
-    if (!product.loops) Trim(clips[i]);
+    if (!product.loops) Trim(clips[i], product.music);
     const fs::path unfinished = files[i].string() + "." + std::to_string(getpid());
     // The encoder lets some peaks grow; then a second go leaves it more room.
     for (float lower = 0; lower < 4; lower += 1) {
@@ -246,6 +246,7 @@ void Draw(const Clip& clip, const std::string& path) {
 int main(int count, char** words) try {
   using namespace warfleet::sound;
   std::string recipes, target, only, picture;
+  std::vector<std::string> recordings;
   bool checks = false, tells = false;
   unsigned jobs = std::max(1u, std::thread::hardware_concurrency());
   for (int i = 1; i < count; ++i) {
@@ -261,11 +262,18 @@ int main(int count, char** words) try {
       only = next();
     else if (word == "--jobs")
       jobs = std::stoi(next());
+    else if (word == "--measure")
+      recordings.push_back(next());
     else if (word == "--picture")
       picture = next();
     else
       (recipes.empty() ? recipes : target) = word;
   }
+  for (const std::string& recording : recordings) {
+    const Clip clip = ReadClip(recording);
+    fmt::print("{:16} {:6.1f} LUFS  peak {:5.1f} dB\n", fs::path(recording).stem().string(), LoudnessOf(clip, true), PeakOf(clip));
+  }
+  if (!recordings.empty()) return 0;
   if (!picture.empty()) {
     Draw(ReadClip(target + "/" + picture + ".ogg"), picture.substr(picture.find('/') + 1) + ".ppm");
     return 0;

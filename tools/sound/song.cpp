@@ -402,9 +402,9 @@ Song ReadSong(const std::vector<Line>& lines) {
       std::vector<Note>& notes = song.notes[voice - song.voices.begin()];
       const size_t before = notes.size();
       play.Play(line, *voice, song.steps, notes, song.rubs);
-      // Danger never whispers: its layer follows a soft section only half the way.
-      for (size_t k = before; k < notes.size(); ++k)
-        notes[k].velocity *= Amplitude(voice->danger ? -draft.soft / 2 : -draft.soft);
+      // Danger never whispers: its layer does not follow a soft section.
+      if (!voice->danger)
+        for (size_t k = before; k < notes.size(); ++k) notes[k].velocity *= Amplitude(-draft.soft);
     }
     song.steps += play.Steps();
   }
