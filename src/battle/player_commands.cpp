@@ -1,6 +1,7 @@
 #include "battle/player_commands.h"
 
 #include "battle/buildables/target.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/buildables/variants.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/factories.h"

@@ -1,6 +1,7 @@
 #include "sandbox/scripted_battle.h"
 
 #include "battle/ai/ai_manager.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "core/i_prefab_key.h"
 #include "data/content/static_data.h"

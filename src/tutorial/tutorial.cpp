@@ -4,6 +4,7 @@
 #include "battle/buildables/boosts.h"
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/i_unit.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
 #include "battle/scene/battle_menu.h"

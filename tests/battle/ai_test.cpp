@@ -4,6 +4,7 @@
 #include "battle/ai/ai_manager.h"
 #include "battle/ai/tasks.h"
 #include "battle/ai/threats.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "core/deferrers.h"
 #include "core/random_generator.h"
 #include "data/content/static_data.h"

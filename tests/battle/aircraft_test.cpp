@@ -3,6 +3,7 @@
 
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "core/prefab.h"
 #include "engine/random.h"
 #include "test_battle.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/battle.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
 #include "battle/scene/battle_scene_helpers.h"

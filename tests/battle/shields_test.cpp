@@ -3,6 +3,7 @@
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/shields.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "engine/physics.h"
 #include "test_battle.h"

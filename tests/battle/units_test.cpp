@@ -4,6 +4,7 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/buildables/shields.h"
 #include "battle/buildables/units/great_ships.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

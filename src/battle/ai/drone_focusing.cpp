@@ -1,5 +1,6 @@
 #include "battle/ai/drone_focusing.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "core/deferrers.h"
 #include "engine/random.h"

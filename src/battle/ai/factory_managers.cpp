@@ -1,5 +1,6 @@
 #include "battle/ai/factory_managers.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
@@ -8,23 +9,23 @@
 
 namespace warfleet::battle {
 
-using Unit = IBuildableWrapper<IUnit>;
+using UnitTemplate = IBuildableWrapper<IUnit>;
 
-void UnitChooser::SetChosenUnit(const Unit* unit) {
+void UnitChooser::SetChosenUnit(const UnitTemplate* unit) {
   if (unit == _chosenUnit) return;
   _chosenUnit = unit;
   _chosenUnitChanged.Raise();
 }
 
-MostExpensiveUnitChooser::MostExpensiveUnitChooser(std::vector<const Unit*> units, IDroneManager& droneManager)
+MostExpensiveUnitChooser::MostExpensiveUnitChooser(std::vector<const UnitTemplate*> units, IDroneManager& droneManager)
     : _units(std::move(units)), _droneManager(droneManager) {
   Listen(droneManager.DroneNumChanged(), [this] { ChooseUnit(); });
   ChooseUnit();
 }
 
 void MostExpensiveUnitChooser::ChooseUnit() {
-  const Unit* mostExpensive = nullptr;
-  for (const Unit* unit : _units) {
+  const UnitTemplate* mostExpensive = nullptr;
+  for (const UnitTemplate* unit : _units) {
     const int numOfDrones = unit->Buildable().NumOfDronesRequired();
     if (numOfDrones > _droneManager.NumOfDrones()) continue;
     if (!mostExpensive || numOfDrones > mostExpensive->Buildable().NumOfDronesRequired()) mostExpensive = unit;
@@ -49,13 +50,13 @@ AircraftUnitChooser::AircraftUnitChooser(const AircraftChoice& planes, IDroneMan
 }
 
 void AircraftUnitChooser::ChooseUnit() {
-  const Unit& desired = ChooseDesiredUnit();
+  const UnitTemplate& desired = ChooseDesiredUnit();
   SetChosenUnit(CanAffordUnit(desired)                ? &desired
                 : CanAffordUnit(_planes.defaultPlane) ? &_planes.defaultPlane
                                                       : nullptr);
 }
 
-const Unit& AircraftUnitChooser::ChooseDesiredUnit() const {
+const UnitTemplate& AircraftUnitChooser::ChooseDesiredUnit() const {
   const bool isAirThreatHigh = _airThreatMonitor.CurrentThreatLevel() >= _threatLevelThreshold;
   const bool isNavalThreatHigh = _navalThreatMonitor.CurrentThreatLevel() >= _threatLevelThreshold;
   if (isAirThreatHigh && isNavalThreatHigh) return _random.Bool() ? _planes.antiAirPlane : _planes.antiNavalPlane;
@@ -65,7 +66,7 @@ const Unit& AircraftUnitChooser::ChooseDesiredUnit() const {
   return chance == 19 ? _planes.broadswordGunship : chance >= 13 ? _planes.stratBomber : _planes.lategamePlane;
 }
 
-bool AircraftUnitChooser::CanAffordUnit(const Unit& unit) const {
+bool AircraftUnitChooser::CanAffordUnit(const UnitTemplate& unit) const {
   return _droneManager.NumOfDrones() >= unit.Buildable().NumOfDronesRequired();
 }
 
@@ -89,7 +90,7 @@ FactoryManager::FactoryManager(UnitCategory factoryUnitCategory, ICruiserControl
 }
 
 void FactoryManager::StartBuildingUnit(IFactory& factory) {
-  if (const Unit* const unit = _unitChooser.ChosenUnit()) {
+  if (const UnitTemplate* const unit = _unitChooser.ChosenUnit()) {
     factory.StartBuildingUnit(*unit);
   } else {
     factory.StopBuildingUnit();
@@ -98,7 +99,7 @@ void FactoryManager::StartBuildingUnit(IFactory& factory) {
 
 FactoryManager& FactoryManagerFactory::CreateNavalFactoryManager(ICruiserController& aiCruiser) const {
   Scene& scene = factoryProvider.Context().scene;
-  std::vector<const Unit*> ships;
+  std::vector<const UnitTemplate*> ships;
   for (const data::UnitKey& key : gameModel.GetUnlockedUnits(UnitCategory::Naval)) {
     ships.push_back(&factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key));
   }
@@ -110,14 +111,14 @@ FactoryManager& FactoryManagerFactory::CreateAirfactoryManager(ICruiserControlle
                                                                const ThreatMonitorFactory& threatMonitorFactory) const {
   using Units = data::StaticPrefabKeys::Units;
   constexpr int numOfLevelsBeforeLategame = 25;
-  const auto prefab = [this](const data::UnitKey& key) -> const Unit& {
+  const auto prefab = [this](const data::UnitKey& key) -> const UnitTemplate& {
     return factoryProvider.PrefabFactory().GetUnitWrapperPrefab(key);
   };
-  const auto ifUnlocked = [&](const data::UnitKey& key, const Unit& otherwise) -> const Unit& {
+  const auto ifUnlocked = [&](const data::UnitKey& key, const UnitTemplate& otherwise) -> const UnitTemplate& {
     return gameModel.IsUnitUnlocked(key) ? prefab(key) : otherwise;
   };
-  const Unit& defaultPlane = prefab(Units::Bomber);
-  const Unit& lategamePlane =
+  const UnitTemplate& defaultPlane = prefab(Units::Bomber);
+  const UnitTemplate& lategamePlane =
       gameModel.NumOfLevelsCompleted() < numOfLevelsBeforeLategame ? defaultPlane : prefab(Units::SteamCopter);
   const AircraftChoice planes{.defaultPlane = defaultPlane,
                               .lategamePlane = lategamePlane,

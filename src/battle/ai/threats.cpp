@@ -1,6 +1,7 @@
 #include "battle/ai/threats.h"
 
 #include "battle/buildables/turrets/turret_buildings.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/fog.h"
 #include "core/deferrers.h"

@@ -55,24 +55,6 @@ struct UnitCompletedEventArgs {
   IUnit& CompletedUnit;
 };
 
-class IFactory : public virtual IBuilding {
- public:
-  virtual UnitCategory GetUnitCategory() const = 0;
-  virtual int NumOfDrones() const = 0;
-  virtual const IBuildableWrapper<IUnit>* UnitWrapper() const = 0;  // the template of the chosen unit, or none
-  virtual IUnit* UnitUnderConstruction() const = 0;
-  virtual const ObservableValue<bool>& IsUnitPaused() const = 0;
-  virtual uint32_t UnitLayerMask() const = 0;
-  virtual const AudioClip* SelectedSound() const = 0;
-  virtual const AudioClip* UnitSelectedSound() const = 0;
-  virtual void StartBuildingUnit(const IBuildableWrapper<IUnit>& unit) = 0;
-  virtual void StopBuildingUnit() = 0;
-  virtual void PauseBuildingUnit() = 0;
-  virtual void ResumeBuildingUnit() = 0;
-  virtual const Event<UnitStartedEventArgs>& UnitStarted() const = 0;
-  virtual const Event<UnitCompletedEventArgs>& UnitCompleted() const = 0;
-  virtual const Event<>& NewUnitChosen() const = 0;
-  virtual const Event<>& UnitUnderConstructionDestroyed() const = 0;
-};
+class IFactory;
 
 }  // namespace warfleet::battle

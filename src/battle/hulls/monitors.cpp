@@ -1,5 +1,6 @@
 #include "battle/hulls/monitors.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "core/deferrers.h"
 #include "core/i_sound_players.h"

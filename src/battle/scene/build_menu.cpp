@@ -1,5 +1,6 @@
 #include "battle/scene/build_menu.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/buildables/variants.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"

@@ -1,5 +1,6 @@
 #include "battle/scene/buildable_buttons.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/buildables/variants.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/click_handlers.h"

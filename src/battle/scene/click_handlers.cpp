@@ -1,5 +1,6 @@
 #include "battle/scene/click_handlers.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"

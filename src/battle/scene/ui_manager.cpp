@@ -1,6 +1,7 @@
 #include "battle/scene/ui_manager.h"
 
 #include "battle/battle_context.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/i_battle_scene.h"

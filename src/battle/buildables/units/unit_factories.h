@@ -11,25 +11,27 @@ namespace warfleet::battle {
 class Unit;
 
 // Builds one chosen kind of unit, again and again, and lends each the drones that it has itself.
-class Factory : public Building, public virtual IFactory, public IDroneConsumerProvider {
+class IFactory : public Building, public IDroneConsumerProvider {
  public:
   void AddFields(Fields& fields) override;
   bool IsBoostable() const override { return true; }
 
-  int NumOfDrones() const override { return DroneConsumer() ? DroneConsumer()->NumOfDrones() : 0; }
-  const IBuildableWrapper<IUnit>* UnitWrapper() const override { return _unitWrapper; }
-  IUnit* UnitUnderConstruction() const override;
-  const ObservableValue<bool>& IsUnitPaused() const override { return _isUnitPaused; }
-  const AudioClip* SelectedSound() const override { return selectedSound; }
-  const AudioClip* UnitSelectedSound() const override { return unitSelectedSound; }
-  void StartBuildingUnit(const IBuildableWrapper<IUnit>& unit) override { ChooseUnit(&unit); }
-  void StopBuildingUnit() override { ChooseUnit(nullptr); }
-  void PauseBuildingUnit() override;
-  void ResumeBuildingUnit() override;
-  const Event<UnitStartedEventArgs>& UnitStarted() const override { return _unitStarted; }
-  const Event<UnitCompletedEventArgs>& UnitCompleted() const override { return _unitCompleted; }
-  const Event<>& NewUnitChosen() const override { return _newUnitChosen; }
-  const Event<>& UnitUnderConstructionDestroyed() const override { return _unitUnderConstructionDestroyed; }
+  virtual UnitCategory GetUnitCategory() const = 0;
+  virtual uint32_t UnitLayerMask() const = 0;
+  int NumOfDrones() const { return DroneConsumer() ? DroneConsumer()->NumOfDrones() : 0; }
+  const IBuildableWrapper<IUnit>* UnitWrapper() const { return _unitWrapper; }  // the template of the chosen unit, or none
+  IUnit* UnitUnderConstruction() const;
+  const ObservableValue<bool>& IsUnitPaused() const { return _isUnitPaused; }
+  const AudioClip* SelectedSound() const { return selectedSound; }
+  const AudioClip* UnitSelectedSound() const { return unitSelectedSound; }
+  void StartBuildingUnit(const IBuildableWrapper<IUnit>& unit) { ChooseUnit(&unit); }
+  void StopBuildingUnit() { ChooseUnit(nullptr); }
+  void PauseBuildingUnit();
+  void ResumeBuildingUnit();
+  const Event<UnitStartedEventArgs>& UnitStarted() const { return _unitStarted; }
+  const Event<UnitCompletedEventArgs>& UnitCompleted() const { return _unitCompleted; }
+  const Event<>& NewUnitChosen() const { return _newUnitChosen; }
+  const Event<>& UnitUnderConstructionDestroyed() const { return _unitUnderConstructionDestroyed; }
 
   // Of its units: they are built by whatever drones the factory has.
   IDroneConsumer& RequestDroneConsumer(int) override { return *DroneConsumer(); }
@@ -68,6 +70,7 @@ class Factory : public Building, public virtual IFactory, public IDroneConsumerP
   Event<UnitCompletedEventArgs> _unitCompleted;
   Event<> _newUnitChosen, _unitUnderConstructionDestroyed;
 };
+using Factory = IFactory;
 
 // Aircraft rise from its roof.
 class AirFactory final : public Factory {
