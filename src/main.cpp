@@ -1,4 +1,5 @@
-// Starts the game: in the scene named on the command line, or else where players come in.
+// Starts the game: in the scene named on the command line, or else where players come in. "-AuthProfile Ann" says which of
+// several players of this device is there.
 #include "core/string_tables.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -6,11 +7,23 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/templates.h"
+#include "network/online.h"
 
 #include <random>
 
 static warfleet::ISettingsManager& Settings() {
   return warfleet::data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetSettingsManager();
+}
+
+static std::string SceneOf(int count, char** arguments) {
+  for (int i = 1; i < count; ++i) {
+    if (std::string_view(arguments[i]) == "-AuthProfile") {
+      ++i;
+    } else {
+      return arguments[i];
+    }
+  }
+  return {};
 }
 
 int main(int count, char** arguments) {
@@ -19,8 +32,9 @@ int main(int count, char** arguments) {
   LocTableFactory::Instance().SetLanguageSetting(
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   try {
+    network::Online online;
     Application application({});
-    std::string scene = count > 1 ? arguments[1] : "";
+    std::string scene = SceneOf(count, arguments);
     for (const char* first : {"LandingScene", "SandboxScene"}) {
       if (scene.empty() && Templates::SceneExists(first)) scene = first;
     }

@@ -173,7 +173,13 @@ struct OnlineService::Wires final : TaskOwner {
           calls.erase(found);
         }
       }
-      for (const std::unique_ptr<Call>& call : ended) call->Complete();
+      for (const std::unique_ptr<Call>& call : ended) {
+        if (call->status.error_code() == grpc::StatusCode::UNAUTHENTICATED && !playerId.empty()) {
+          playerId.clear();
+          keyRefused.Raise();
+        }
+        call->Complete();
+      }
     }
     isDelivering = false;
   }
@@ -198,12 +204,14 @@ struct OnlineService::Wires final : TaskOwner {
   auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) { return StubsOf(address).lobbies->async(); }
   auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) { return StubsOf(address).allocations->async(); }
 
+  Task<> Reach(std::chrono::milliseconds longest, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
   Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
 
   const ServicePlace place;
   PlayerKey key;
   std::string playerId;
+  Event<> keyRefused;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
 
@@ -218,6 +226,24 @@ OnlineService::~OnlineService() = default;
 
 bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
 const std::string& OnlineService::PlayerId() const { return _wires->playerId; }
+const Event<>& OnlineService::KeyRefused() const { return _wires->keyRefused; }
+
+Completion<bool> OnlineService::IsReachable(int timeoutMs) {
+  const Completion<bool> done;
+  _wires->Reach(std::chrono::milliseconds(timeoutMs), done);
+  return done;
+}
+
+Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
+  bool isReachable = true;
+  try {
+    co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const Call&) { return NoArgs(); },
+                   longest);
+  } catch (const ServiceError& error) {
+    isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
+  }
+  done.Set(isReachable);
+}
 
 // Players.
 

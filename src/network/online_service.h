@@ -36,6 +36,8 @@ class OnlineService final : public TaskOwner {
   // The one that the game uses.
   static OnlineService& Current();
   bool IsConnected() const;  // false: there is no service to ask
+  // Whether it answers at all. Never fails.
+  Completion<bool> IsReachable(int timeoutMs);
 
   // The device's key makes a player at the first time and finds him again later.
   struct Player {
@@ -46,6 +48,7 @@ class OnlineService final : public TaskOwner {
   void SignOut();
   void SetProfile(std::string profile);  // after signing out
   const std::string& PlayerId() const;   // empty: not signed in
+  const Event<>& KeyRefused() const;     // the service does not know the player any more
   Completion<> SetPlayerName(std::string name);
   Completion<> DeleteAccount();  // with all that the service knows of him; the key goes too
 

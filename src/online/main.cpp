@@ -1,6 +1,8 @@
 // Starts the online service: warfleet-online SETTINGS.
 #include <csignal>
 
+#include <sys/stat.h>
+
 #include "online/server.h"
 
 int main(int count, char** arguments) {
@@ -15,6 +17,7 @@ int main(int count, char** arguments) {
   for (const int signal : {SIGTERM, SIGINT}) sigaddset(&ends, signal);
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
   std::signal(SIGPIPE, SIG_IGN);
+  umask(077);  // its records are nobody else's business
   std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is a full disk
   try {
     Server server(Settings::Read(arguments[1]));

@@ -54,7 +54,7 @@ Task<> LandingSceneGod::Start() {
   _hintProvider = std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints,
                                                           data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
 
-  _internetConnectivity.SetValue(co_await Services::Current().internet->IsReachable(ConnectionTimeoutMs));
+  data::ApplicationModelProvider::ApplicationModel().Online().Begin();
   GoToScene("ScreensScene", true);
 }
 

@@ -8,7 +8,6 @@
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
 #include "core/i_sound_players.h"
-#include "core/observable.h"
 #include "core/random_generator.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
@@ -22,8 +21,6 @@ namespace warfleet::scenes {
 
 class LandingSceneGod final : public Component, public ISceneNavigator {
  public:
-  static constexpr int ConnectionTimeoutMs = 10000;
-
   // None while a scene was opened by itself.
   static LandingSceneGod* Instance();
 
@@ -37,7 +34,6 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable& CommonStrings() const { return *_commonStrings; }
   const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
   const ILocTable& ScreensSceneStrings() const { return *_screensSceneStrings; }
-  const ObservableValue<bool>& InternetConnectivity() const { return _internetConnectivity; }  // as found at the start
   const std::string& LoadingScreenHint() const { return _loadingScreenHint; }                  // empty: none
 
   battle::MusicPlayer& Music() const { return *_music; }  // of the menus
@@ -54,7 +50,6 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::unique_ptr<IAudioSource> _musicSource, _clickSource;
   std::unique_ptr<ISingleSoundPlayer> _musicSoundPlayer, _clickSoundPlayer;
   std::unique_ptr<battle::MusicPlayer> _music;
-  ObservableValue<bool> _internetConnectivity{false};
   std::unique_ptr<HintProviders> _hintProviders;
   std::unique_ptr<IHintProvider> _hintProvider;
   std::string _loadingScreenHint;

@@ -64,6 +64,7 @@ Task<> ScreensSceneGod::Start() {
   }
   data.SaveGame();
   OpenFirstScreen();
+  application.Online().Begin();
   ISceneNavigator::Current().SceneLoaded("ScreensScene");
 }
 

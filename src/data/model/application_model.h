@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/game_kinds.h"
+#include "data/model/online_start.h"
 
 namespace warfleet::data {
 
@@ -14,6 +15,7 @@ class ApplicationModel {
   explicit ApplicationModel(std::shared_ptr<data::DataProvider> dataProvider) : _dataProvider(std::move(dataProvider)) {}
 
   data::DataProvider& GetDataProvider() const { return *_dataProvider; }
+  OnlineStart& Online() { return _online; }
 
   // Kept with the game: setting one saves it.
   int SelectedLevel() const;
@@ -32,6 +34,7 @@ class ApplicationModel {
 
  private:
   const std::shared_ptr<data::DataProvider> _dataProvider;
+  OnlineStart _online{*_dataProvider};
 };
 
 using IApplicationModel = ApplicationModel;

@@ -44,7 +44,7 @@ class DataProvider : public TaskOwner {
   Task<> CloudSave();
   Task<> CloudLoad();
 
-  // The operators' values. `ApplyRemoteConfig` asks for them; they are applied when the answer comes.
+  // The operators' values. `ApplyRemoteConfig` asks for them and applies them when the answer comes.
   Task<> ApplyRemoteConfig();
   Task<> FetchConfigs();
   void GetConfigValues();

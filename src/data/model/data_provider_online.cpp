@@ -16,8 +16,7 @@ Task<> DataProvider::ApplyRemoteConfig() {
   if (!_configFetched.IsLive()) {
     _configFetched = configuration.FetchCompleted().Subscribe([this](ConfigOrigin origin) { Apply(origin); });
   }
-  configuration.Fetch();
-  co_return;
+  co_await configuration.Fetch();
 }
 
 Task<> DataProvider::Apply(ConfigOrigin origin) {

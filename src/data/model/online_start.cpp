@@ -1,0 +1,92 @@
+#include "data/model/online_start.h"
+
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/device.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/services.h"
+
+namespace warfleet::data {
+
+void OnlineStart::Begin() {
+  if (!_isRunning) Run();
+}
+
+Task<> OnlineStart::Run() {
+  _isRunning = true;
+  try {
+    const bool isConnected = co_await Connect();
+    if (isConnected) {
+      TellName();
+      co_await Refresh();
+    } else {
+      _matches.SetValue(MatchService::Offline);
+      log::Message("Offline, can't find out status of PVP Server.");
+    }
+  } catch (const std::exception& exception) {
+    log::Message(exception.what());
+  }
+  _isRunning = false;
+}
+
+Task<bool> OnlineStart::Connect() {
+  constexpr int longestCheckInMs = 10000;
+  IAuthentication& authentication = *Services::Current().authentication;
+  const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
+  if (!isReachable) co_return false;
+  if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
+  co_return authentication.IsSignedIn();
+}
+
+Task<> OnlineStart::Refresh() {
+  const Completion<> economy = _data.RefreshEconomyConfiguration();
+  if (_isFirstTime) {
+    co_await _data.CloudLoad();
+    _isFirstTime = false;
+  }
+  co_await economy;
+  co_await _data.ApplyRemoteConfig();
+
+  const GameModel& game = _data.GetGameModel();
+  const bool hasOutstanding = !game.OutstandingCaptainTransactions.empty() || !game.OutstandingHeckleTransactions.empty() ||
+                              !game.OutstandingBodykitTransactions.empty() || !game.OutstandingVariantTransactions.empty();
+  if (hasOutstanding || game.CoinsChange > 0 || game.CreditsChange > 0) {
+    log::Message("Processing offline shop purchases and currency changes.");
+    co_await _data.ProcessOfflineTransactions();
+  }
+  _refreshed.Raise();
+  CheckMatches();
+}
+
+void OnlineStart::CheckMatches() {
+  _requiredVersion = _data.GetPVPVersion();
+  log::Message(std::string("Application Version: ") + Device::applicationVersion);
+  log::Message("DataProvider Version: " + _requiredVersion);
+  if (_requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, _requiredVersion) < 0) {
+    log::Message("PvP version mismatch, an update will be required to play online.");
+    return _matches.SetValue(MatchService::UpdateNeeded);
+  }
+  const bool isAvailable = _data.RefreshPVPServerStatus();
+  log::Message(isAvailable ? "PVP Server Available." : "PVP Server Unavailable.");
+  _matches.SetValue(isAvailable ? MatchService::Available : MatchService::Unavailable);
+}
+
+// Leaderboards show the player's name and his captain's face.
+Task<> OnlineStart::TellName() {
+  Preferences& preferences = Preferences::Current();
+  if (preferences.Int("SETNAME") == 1) co_return;
+  const GameModel& game = _data.GetGameModel();
+  const std::string captain = game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+  int isSet = 0;
+  try {
+    co_await Services::Current().authentication->SetPlayerName(game.PlayerName + "#" + captain);
+    isSet = 1;
+  } catch (const std::exception&) {
+    // The next start tries again.
+  }
+  preferences.Set("SETNAME", isSet);
+  preferences.Set("PLAYED", 1);
+}
+
+}  // namespace warfleet::data

@@ -1,0 +1,42 @@
+// What the game settles with its online services while the player is already in the menus.
+#pragma once
+
+#include <string>
+
+#include "core/observable.h"
+#include "engine/task.h"
+
+namespace warfleet::data {
+
+class DataProvider;
+
+// Whether others can be played against.
+enum class MatchService { Offline, UpdateNeeded, Unavailable, Available };
+
+class OnlineStart final : public TaskOwner {
+ public:
+  explicit OnlineStart(DataProvider& data) : _data(data) {}
+
+  // Each time the menus open, and when the game starts. Nobody waits for it; a second call joins the first.
+  void Begin();
+
+  const ObservableValue<MatchService>& Matches() const { return _matches; }
+  const std::string& RequiredVersion() const { return _requiredVersion; }  // of the game, to play against others
+  const Event<>& Refreshed() const { return _refreshed; }                  // prices, rewards and balances may be new
+
+ private:
+  Task<> Run();
+  Task<bool> Connect();
+  Task<> Refresh();
+  Task<> TellName();
+  void CheckMatches();
+
+  DataProvider& _data;
+  ObservableValue<MatchService> _matches{MatchService::Offline};
+  std::string _requiredVersion;
+  Event<> _refreshed;
+  bool _isRunning = false;
+  bool _isFirstTime = true;
+};
+
+}  // namespace warfleet::data

@@ -1,0 +1,39 @@
+#include <gmock/gmock.h>
+
+#include "network/test_service.h"
+
+namespace warfleet::network {
+
+// Two processes of the service beside each other, as for more players than one machine bears.
+TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
+  const std::string folder = "/tmp/warfleet-postgres-" + std::to_string(::getpid());
+  Process database({files::Assets() + "/../tools/postgres", folder});
+  ASSERT_NE("", database.Hear("database system is ready")) << database.heard;
+  const std::string settings = R"("database": "postgresql://host=)" + folder + R"( user=warfleet dbname=postgres", )";
+  {
+    TestService first(settings), second(settings);
+    OnlineService ann({first.address, ""}, "ann"), bob({second.address, ""}, "bob");
+    Answer(ann.SignIn());
+    Answer(bob.SignIn());
+    OnlineService annAgain({second.address, ""}, "ann");
+    EXPECT_EQ(ann.PlayerId(), Answer(annAgain.SignIn()).Id);
+
+    const Lobby lobby = Answer(ann.CreateLobby("Ann's", 2, false, {}, {{"Score", {"7", Visibility::Public, DataIndex::N1}}}));
+    const std::vector<Lobby> found = Answer(bob.QueryLobbies({16, 1, {{DataIndex::N1}}}));
+    ASSERT_EQ(1u, found.size());
+    EXPECT_EQ(2u, Answer(bob.JoinLobbyById(found[0].Id, {})).Players.size());
+    EXPECT_EQ(2u, Answer(ann.GetLobby(lobby.Id)).Players.size());
+
+    // A place at the one's relay is found through the other.
+    const Allocation hosts = Answer(ann.CreateAllocation(2));
+    const Allocation guests = Answer(bob.JoinAllocation(hosts.JoinCode));
+    EXPECT_EQ(first.address, guests.Address);
+    Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
+    EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  }
+  database.Signal(SIGINT);
+  database.Wait();
+  std::filesystem::remove_all(folder);
+}
+
+}  // namespace warfleet::network
