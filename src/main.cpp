@@ -35,10 +35,11 @@ int main(int count, char** arguments) {
     network::Online online;
     Application application({});
     std::string scene = SceneOf(count, arguments);
-    for (const char* first : {"LandingScene", "SandboxScene"}) {
+    for (const char* first : {"BootScene", "SandboxScene"}) {
       if (scene.empty() && Templates::SceneExists(first)) scene = first;
     }
     Scenes::Current().Load(scene);
+    Scenes::Current().Frame(0);  // the first scene is on its way to the next one before anything is drawn
     application.Run();
   } catch (const std::exception& exception) {
     log::Exception(exception, "Warfleet has ended");

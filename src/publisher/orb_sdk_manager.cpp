@@ -1,14 +1,236 @@
 #include "publisher/orb_sdk_manager.h"
 
+#include <nlohmann/json.hpp>
+
+#include "core/input.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "publisher/channels.h"
+#include "publisher/game_setting.h"
+#include "publisher/mini_game.h"
+#include "publisher/phones.h"
+
 namespace warfleet::publisher {
 
-OrbSDKManager& OrbSDKManager::Instance() {
-  static OrbSDKManager instance;
-  return instance;
+static const RegisterComponents<GameSetting> registered;
+
+namespace {
+
+// A video that doesn't begin, one that doesn't end, and one that ended without a word about the reward.
+constexpr float SecondsToBegin = 10, SecondsToWatch = 180, SecondsToReward = 2;
+
+template <class... Args>
+void Call(const std::function<void(Args...)>& callback, const std::type_identity_t<Args>&... args) {
+  if (callback) callback(args...);
 }
 
-void OrbSDKManager::ShowReward(const Callback& success, const Callback&) {
-  if (success) success();
+void Tell(const AdCallbacks& callbacks, int adStatus) {
+  switch (adStatus) {
+    case AdParams::AD_SHOW_SUCCESS: return Call(callbacks.onAdShowSuccess);
+    case AdParams::AD_SHOW_FAILED: return Call(callbacks.onAdShowFailed);
+    case AdParams::AD_CLICK: return Call(callbacks.onAdClicked);
+    case AdParams::AD_CLOSE: return Call(callbacks.OnAdClosed);
+  }
+}
+
+using AdResult = Answer<const AdParams&>;
+void Hear(AdResult& result, AdCallbacks callbacks) {
+  result = [callbacks = std::move(callbacks)](const AdParams& params) { Tell(callbacks, params.adStatus); };
+}
+// Nobody asks beforehand whether these are there, so they fail while loading, too.
+void HearAll(AdResult& result, AdCallbacks callbacks) {
+  result = [callbacks = std::move(callbacks)](const AdParams& params) {
+    Tell(callbacks, params.adStatus == AdParams::AD_LOAD_FAILED ? AdParams::AD_SHOW_FAILED : params.adStatus);
+  };
+}
+
+std::unique_ptr<OrbSDKInterface> ChannelOf(const GameSetting& setting) {
+  switch (setting.appChannelType) {
+    case ChannelType::NoAd: return std::make_unique<OrbSDKInterfaceNoAd>();
+    case ChannelType::TiKTok: return std::make_unique<MiniGameManager>();
+    default: return OrbSDKInterfaceAndroid(HostInProgram());
+  }
+}
+
+}  // namespace
+
+const GameSetting& GameSetting::Instance() {
+  static const GameSetting desktop;
+  const GameSetting* const found = Scenes::Current().FindFirst<GameSetting>();
+  return found ? *found : desktop;
+}
+
+void GameSetting::AddFields(Fields& fields) {
+  fields.Add("appChannelType", appChannelType);
+  fields.Add("analyticsType", analyticsType);
+  fields.Add("serverAddress", serverAddress);
+  fields.Add("trackingAddress", trackingAddress);
+}
+
+void GameSetting::OnStart() { Scenes::Current().Keep(GameObject()); }
+
+OrbSDKManager& OrbSDKManager::Instance() {
+  static Ref<OrbSDKManager> instance;
+  if (!instance) {
+    Scenes& scenes = Scenes::Current();
+    Scene& scene = scenes.Active() ? *scenes.Active() : scenes.Make("OrbSDKManager");
+    SceneObject& object = scene.AddObject("OrbSDKManager");
+    instance = object.Add<OrbSDKManager>();
+    scenes.Keep(object);
+  }
+  return *instance.Get();
+}
+
+OrbSDKManager::OrbSDKManager() : _interface(ChannelOf(GameSetting::Instance())), _hasBackKey(GameSetting::Instance().IsAndroid()) {}
+OrbSDKManager::~OrbSDKManager() = default;
+
+void OrbSDKManager::Use(std::unique_ptr<OrbSDKInterface> channel) {
+  EndVideo("0");
+  _interface = std::move(channel);
+}
+
+bool OrbSDKManager::IsLogin() const { return _interface->IsLogin(); }
+
+void OrbSDKManager::Login() {
+  if (IsLogin()) return log::Message("玩家已经登录");
+  _interface->Login();
+}
+
+void OrbSDKManager::LogOut() {
+  if (IsLogin()) _interface->Logout();
+}
+
+void OrbSDKManager::SwitchAccount() {
+  if (!IsLogin()) return log::Message("玩家未登录，请直接登录账号，无需切换账号");
+  _interface->switchAccount();
+}
+
+void OrbSDKManager::ShowSplash(AdCallbacks callbacks, const std::string& data) {
+  HearAll(_interface->OnSplashResult, std::move(callbacks));
+  _interface->ShowSplash(data);
+}
+
+void OrbSDKManager::ShowBanner(const std::string& position, AdCallbacks callbacks, const std::string& data) {
+  HearAll(_interface->OnBannerResult, std::move(callbacks));
+  _interface->ShowBanner(position, data);
+}
+
+void OrbSDKManager::ShowInters(AdCallbacks callbacks, const std::string& data) {
+  if (!_interface->getIntersFlag()) return Call(callbacks.onAdShowFailed);
+  Hear(_interface->OnIntersResult, std::move(callbacks));
+  _interface->ShowInters(data);
+}
+
+void OrbSDKManager::ShowBigNative(AdCallbacks callbacks, const std::string& data) {
+  if (!_interface->getBigNativeFlag()) return Call(callbacks.onAdShowFailed);
+  Hear(_interface->OnNativeResult, std::move(callbacks));
+  _interface->showBigNative(data);
+}
+
+void OrbSDKManager::ShowFloatIcon(float x, float y, AdCallbacks callbacks, const std::string& data) {
+  if (!_interface->getFloatIconFlag()) return Call(callbacks.onAdShowFailed);
+  Hear(_interface->OnFloatIconResult, std::move(callbacks));
+  _interface->ShowFloatIcon(x, y, data);
+}
+
+void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, const std::string& data) {
+  if (!_interface->getNativeLucencyFlag()) return Call(callbacks.onAdShowFailed);
+  Hear(_interface->OnNativeLucencyResult, std::move(callbacks));
+  _interface->ShowNativeLucency(x, y, data);
+}
+
+void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
+  EndVideo("0");
+  Clock& clock = GetScene().GetClock();
+  if (!BeginVideo(_interface->getVideoFlag(), {std::move(success), std::move(fail), clock.TimeScale()}, std::move(callbacks))) return;
+  clock.SetTimeScale(0);
+  _interface->ShowReward(data);
+}
+
+void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
+  EndVideo("0");
+  if (!BeginVideo(_interface->getHiddenVideoFlag(), {std::move(success), std::move(fail)}, std::move(callbacks))) return;
+  _interface->ShowHiddenVideo(data);
+}
+
+bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks) {
+  if (!isReady) {
+    Call(callbacks.onAdShowFailed);
+    Call(video.fail);
+    return false;
+  }
+  _video = std::move(video);
+  _video->secondsOfWaiting = SecondsToBegin;
+  _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
+    const bool isWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
+    if (_video) _video->secondsOfWaiting = isWatched ? SecondsToWatch : SecondsToReward;
+    Tell(callbacks, params.adStatus);
+  };
+  _interface->OnRewardVideo = [this](const std::string& code) { EndVideo(code); };
+  return true;
+}
+
+void OrbSDKManager::EndVideo(const std::string& code) {
+  if (!_video) return;
+  const Video video = *std::exchange(_video, {});
+  Clock& clock = GetScene().GetClock();
+  if (video.timeScale && clock.TimeScale() == 0) clock.SetTimeScale(*video.timeScale);
+  if (code == "1") {
+    Call(video.success);
+  } else if (code == "0") {
+    Call(video.fail);
+  } else {
+    log::Warning("A rewarded video ended with \"" + code + "\".");
+  }
+}
+
+void OrbSDKManager::HearArchive(TextCallback callback) {
+  _interface->OnGameArchiveResult = [callback = std::move(callback)](const std::string& message) {
+    const nlohmann::json answer = nlohmann::json::parse(message, nullptr, false);
+    const auto archive = answer.find("gameArchive");
+    if (archive == answer.end() || !archive->is_string()) return log::Error("This is no saved game: " + message);
+    Call(callback, archive->get<std::string>());
+  };
+}
+
+void OrbSDKManager::SetGameArchive(const std::string& id, const std::string& data, TextCallback callback) {
+  HearArchive(std::move(callback));
+  _interface->setGameArchive(id, data);
+}
+
+void OrbSDKManager::GetGameArchive(const std::string& id, TextCallback callback) {
+  HearArchive(std::move(callback));
+  _interface->getGameArchive(id);
+}
+
+void OrbSDKManager::ClearGameArchive(const std::string& id, TextCallback callback) {
+  HearArchive(std::move(callback));
+  _interface->ClearGameArchive(id);
+}
+
+void OrbSDKManager::getGameObbRes(const std::string& version, TextCallback callback) {
+  _interface->OnResourceResult = [callback = std::move(callback)](const std::string& message) { Call(callback, message); };
+  _interface->getGameObbRes(version);
+}
+
+void OrbSDKManager::GetBlockedWords(const std::string& text, std::function<void(bool, bool)> callback) {
+  _interface->OnBlockedWordsResult = [callback = std::move(callback)](bool reqSuccess, bool isContain) { Call(callback, reqSuccess, isContain); };
+  _interface->getBlockedWords(text.empty() ? "default" : text);
+}
+
+void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<std::string, std::string>& eventData) {
+  _interface->UmCustomEvent(eventId, eventData.empty() ? "" : nlohmann::json(eventData).dump());
+}
+
+void OrbSDKManager::ShowFrame(float) {
+  if (_video && (_video->secondsOfWaiting -= GetScene().GetClock().UnscaledDeltaTime()) < 0) EndVideo("0");
+  // A phone's back key; its host asks whether to leave the game.
+  if (_hasBackKey && Input::Current().WentDown(keys::Escape)) _interface->Exit();
+}
+
+void OrbSDKManager::OnRemoved() {
+  if (_video && _video->timeScale) GetScene().GetClock().SetTimeScale(*_video->timeScale);
 }
 
 }  // namespace warfleet::publisher

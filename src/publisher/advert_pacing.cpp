@@ -1,0 +1,266 @@
+#include "publisher/advert_pacing.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "publisher/analytics.h"
+#include "publisher/game_setting.h"
+#include "publisher/sdk.h"
+
+namespace warfleet::publisher {
+
+#define FROM_JSON NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT
+FROM_JSON(AdvertParams::AdSwitch, splashSwitch, nativeSplashSwitch, bannerSwitch, nativeBannerSwitch, intersSwitch, intersVideoSwitch, nativeIntersSwitch,
+          nativeBigSwitch, videoSwitch, floatSwitch, nativeLucencyAdvertSwitch, customSwitch)
+FROM_JSON(AdvertParams::AdvertIdMini, bannerAdvertId, intersAdvertId, incentiveVideoAdvertId, nativeBannerAdvertId, nativeIntersAdvertId,
+          nativeBigPictureAdvertId, floatIconAdvertId)
+FROM_JSON(AdvertParams::AdIntersControl, startNum, intervalNum, intervalTime)
+FROM_JSON(AdvertParams::AdCombineControl, enableSwitch, intersRatio, nativeIntersRatio, intersVideoRatio, incentiveVideoRatio, splashAdvertRatio)
+FROM_JSON(AdvertParams::AdCombineDelayed, delayedSwitch, ejectionTime, ejectionEndTime, ejectionInterval)
+FROM_JSON(AdvertParams::AdBannerControl, priority, maxCloseNum)
+FROM_JSON(AdvertParams::AdIncentiveVideoControl, enableSwitch, startNum, intervalTime, limitNum)
+FROM_JSON(AdvertParams, advertSwitch, adSwitch, advertIdMini, adIntersControl, adCombineControl, adCombineDelayed, adBannerControl, adIncentiveVideoControl)
+#undef FROM_JSON
+
+namespace {
+
+constexpr double SecondsBetweenLoads = 5;
+constexpr int MostFailures = 10;
+
+double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
+
+struct Traits {
+  AdParams::AdType reportedAs;
+  bool AdvertParams::AdSwitch::* isOn;
+  std::string AdvertParams::AdvertIdMini::* ids;
+};
+const Traits& TraitsOf(PaxAdType type) {
+  using Switch = AdvertParams::AdSwitch;
+  using Id = AdvertParams::AdvertIdMini;
+  static constexpr Traits traits[] = {
+      {AdParams::AD_TYPE_SPLASH, &Switch::splashSwitch, nullptr},
+      {AdParams::AD_TYPE_BANNER, &Switch::bannerSwitch, &Id::bannerAdvertId},
+      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersSwitch, &Id::intersAdvertId},
+      {AdParams::AD_TYPE_VIDEO, &Switch::videoSwitch, &Id::incentiveVideoAdvertId},
+      {AdParams::AD_TYPE_VIDEO, &Switch::videoSwitch, &Id::incentiveVideoAdvertId},
+      {AdParams::AD_TYPE_NATIVEBIG, &Switch::nativeBigSwitch, &Id::nativeBigPictureAdvertId},
+      {AdParams::AD_TYPE_FLOAT_ICON, &Switch::floatSwitch, &Id::floatIconAdvertId},
+      {AdParams::AD_TYPE_NATIVE_LUCENCY, &Switch::nativeLucencyAdvertSwitch, nullptr},
+      {AdParams::AD_TYPE_BANNER, &Switch::nativeBannerSwitch, &Id::nativeBannerAdvertId},
+      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::nativeIntersSwitch, &Id::nativeIntersAdvertId},
+      {AdParams::AD_TYPE_SPLASH, &Switch::nativeSplashSwitch, nullptr},
+      {AdParams::AD_TYPE_INTERSTITIAL, &Switch::intersVideoSwitch, nullptr},
+  };
+  return traits[static_cast<int>(type)];
+}
+
+// "a;b;c", in any order.
+std::vector<std::string> Shuffled(const std::string& ids) {
+  std::vector<std::string> shuffled;
+  std::istringstream rest(ids);
+  for (std::string id; std::getline(rest, id, ';');) {
+    if (!id.empty()) shuffled.push_back(id);
+  }
+  for (size_t i = shuffled.size(); i > 1; --i) std::swap(shuffled[i - 1], shuffled[Random::Shared().Below(static_cast<int>(i))]);
+  return shuffled;
+}
+
+const char* Platform() {
+  switch (GameSetting::Instance().appChannelType) {
+    case ChannelType::WeiXin: return "weixin";
+    case ChannelType::TiKTok: return "tiktok";
+    default: return "default";
+  }
+}
+
+}  // namespace
+
+int ReportedAs(PaxAdType type) { return TraitsOf(type).reportedAs; }
+
+void PaxAdInterface::Init(PaxControl& control, PaxAdType type) {
+  _control = &control;
+  _type = type;
+  loadAD();
+}
+
+void PaxAdInterface::loadAD() {
+  if (_isLoaded || _failures >= MostFailures) return;
+  const int turn = _next++;
+  const std::string id = _control->NextId(_type, turn);
+  if (id.empty()) return;
+  _adid = id;
+  load(_adid);
+}
+
+void PaxAdInterface::Show(const std::string& gamedata, Vector2 place) {
+  _gamedata = gamedata;
+  show(place);
+}
+
+void PaxAdInterface::OnLoad(bool isLoaded) {
+  _isLoaded = isLoaded;
+  _failures = isLoaded ? 0 : _failures + 1;
+  AdCallback(isLoaded ? AdParams::AD_LOAD_SUCCESS : AdParams::AD_LOAD_FAILED);
+}
+
+void PaxAdInterface::OnShow(bool isShown) {
+  _failures = 0;
+  AdCallback(isShown ? AdParams::AD_SHOW_SUCCESS : AdParams::AD_SHOW_FAILED);
+}
+
+void PaxAdInterface::OnClick() { AdCallback(AdParams::AD_CLICK); }
+
+void PaxAdInterface::OnClose() {
+  _failures = 0;
+  _isLoaded = false;
+  loadAD();
+  AdCallback(AdParams::AD_CLOSE);
+}
+
+void PaxAdInterface::RewardCallBack(const std::string& code) { _control->_reward(code); }
+
+void PaxAdInterface::AdCallback(int adStatus) {
+  const int adType = ReportedAs(_type);
+  if (adType == AdParams::AD_TYPE_BANNER && adStatus == AdParams::AD_CLOSE) ++_control->_bannerCloseNum;
+  const AdParams result{.platform = Platform(), .adCode = _adid, .adSource = std::to_string(static_cast<int>(_type)),
+                        .adType = adType, .adStatus = adStatus, .gamedata = _gamedata};
+  _control->_result(result);
+  AnalyticsManager::Instance().TrackAdEvent(result);
+}
+
+PaxControl::PaxControl(MakeUnit makeUnit, Result result, std::function<void(const std::string&)> reward)
+    : _makeUnit(std::move(makeUnit)), _result(std::move(result)), _reward(std::move(reward)) {}
+
+void PaxControl::analysisPaxControlData(const std::string& json) {
+  try {
+    using Json = nlohmann::json;
+    const auto leaveOutNulls = [](int, Json::parse_event_t, Json& value) { return !value.is_null(); };
+    AdvertParams params = Json::parse(json, leaveOutNulls).get<AdvertParams>();
+    if (!params.advertSwitch) return log::Message("The publisher wants no adverts.");
+    _params = std::move(params);
+  } catch (const nlohmann::json::exception& exception) {
+    return log::Exception(exception, "Exception-analysisPaxControlData:");
+  }
+  _ids.clear();
+  const bool isFirst = _units.empty();
+  for (int i = 0; i <= static_cast<int>(PaxAdType::InterstVideo); ++i) {
+    const auto type = static_cast<PaxAdType>(i);
+    if (const auto ids = TraitsOf(type).ids) _ids[type] = Shuffled(_params.advertIdMini.*ids);
+    if (!IsOn(type)) continue;
+    std::unique_ptr<PaxAdInterface>& unit = _units[type];
+    if (!unit) unit = _makeUnit(type);
+    unit->Init(*this, type);
+  }
+  if (isFirst && !_units.empty()) KeepLoading();
+}
+
+Task<> PaxControl::KeepLoading() {
+  for (double next = Now() + SecondsBetweenLoads;; ) {
+    co_await Scenes::Current().NextFrame();
+    if (Now() < next) continue;
+    next = Now() + SecondsBetweenLoads;
+    for (const auto& [type, unit] : _units) unit->loadAD();
+  }
+}
+
+std::string PaxControl::NextId(PaxAdType type, int turn) const {
+  const auto ids = _ids.find(type);
+  if (ids == _ids.end() || ids->second.empty()) return {};
+  return ids->second[turn % ids->second.size()];
+}
+
+bool PaxControl::IsOn(PaxAdType type) const {
+  return type == PaxAdType::HiddenVideo ? _params.adIncentiveVideoControl.enableSwitch : _params.adSwitch.*TraitsOf(type).isOn;
+}
+
+PaxAdInterface* PaxControl::PaxAd(PaxAdType type) const {
+  const auto unit = _units.find(type);
+  return unit == _units.end() ? nullptr : unit->second.get();
+}
+
+bool PaxControl::IsLoaded(PaxAdType type) const {
+  const PaxAdInterface* const unit = PaxAd(type);
+  return unit && unit->isLoad();
+}
+
+void PaxControl::Show(PaxAdType type, const std::string& data, Vector2 place) {
+  if (PaxAdInterface* const unit = PaxAd(type); unit && IsOn(type)) unit->Show(data, place);
+}
+
+void PaxControl::Hide(PaxAdType type) {
+  if (PaxAdInterface* const unit = PaxAd(type); unit && IsOn(type)) unit->hide();
+}
+
+// Each kind by its ratio.
+PaxAdType PaxControl::getInterstControl() const {
+  const AdvertParams::AdCombineControl& combine = _params.adCombineControl;
+  if (!combine.enableSwitch) return PaxAdType::Interst;
+  const std::pair<PaxAdType, int> ratios[] = {{PaxAdType::Interst, combine.intersRatio},
+                                              {PaxAdType::NativeInterst, combine.nativeIntersRatio},
+                                              {PaxAdType::InterstVideo, combine.intersVideoRatio},
+                                              {PaxAdType::HiddenVideo, combine.incentiveVideoRatio},
+                                              {PaxAdType::Splash, combine.splashAdvertRatio}};
+  int sum = 0;
+  for (const auto& [type, ratio] : ratios) sum += std::max(0, ratio);
+  int drawn = sum > 0 ? Random::Shared().Below(sum) : 0;
+  for (const auto& [type, ratio] : ratios) {
+    if (ratio < 1) continue;
+    if (drawn <= ratio) return type;
+    drawn -= ratio;
+  }
+  return PaxAdType::Interst;
+}
+
+bool PaxControl::getIntersFlag() {
+  _interst = getInterstControl();
+  return IsLoaded(_interst);
+}
+
+void PaxControl::showInterst(const std::string& data) {
+  const AdvertParams::AdIntersControl& control = _params.adIntersControl;
+  const int request = _interstRequests++;
+  if (request < control.startNum || (control.intervalNum > 0 && request % control.intervalNum != 0)) return;
+  if (_lastInterst && Now() - *_lastInterst <= control.intervalTime) return;
+  _lastInterst = Now();
+  const AdvertParams::AdCombineDelayed& delayed = _params.adCombineDelayed;
+  if (delayed.delayedSwitch && delayed.ejectionEndTime > 0 && (delayed.ejectionInterval <= 0 || request % delayed.ejectionInterval == 0)) {
+    _delay = static_cast<float>(Random::Shared().Int(delayed.ejectionTime, std::max(delayed.ejectionTime, delayed.ejectionEndTime - 1))) / 1000;
+  }
+  ShowLater(_interst, data, _delay);
+}
+
+Task<> PaxControl::ShowLater(PaxAdType type, std::string data, float seconds) {
+  for (const double due = Now() + seconds; Now() < due;) co_await Scenes::Current().NextFrame();
+  Show(type, data);
+}
+
+void PaxControl::showHiddenVideo(const std::string& data) {
+  const AdvertParams::AdIncentiveVideoControl& control = _params.adIncentiveVideoControl;
+  const int request = _videoRequests++;
+  PaxAdInterface* const unit = PaxAd(PaxAdType::HiddenVideo);
+  const bool mayShow = unit && _params.adSwitch.videoSwitch && control.enableSwitch && request >= control.startNum &&
+                       (control.limitNum <= 0 || _videos < control.limitNum) && (!_lastVideo || Now() - *_lastVideo > control.intervalTime);
+  if (!mayShow) return _reward("0");
+  ++_videos;
+  _lastVideo = Now();
+  unit->Show(data, {});
+}
+
+// The player who has closed enough of them is left in peace.
+bool PaxControl::ShowsBanners() const { return _bannerCloseNum < std::max(1, _params.adBannerControl.maxCloseNum); }
+
+void PaxControl::showBnner(const std::string& data) {
+  if (ShowsBanners()) Show(BannerType(), data);
+}
+
+void PaxControl::hideBnner() {
+  if (ShowsBanners()) Hide(BannerType());
+}
+
+PaxAdType PaxControl::BannerType() const {
+  return _params.adBannerControl.priority == "nativeBanner" && IsOn(PaxAdType::NativeBanner) ? PaxAdType::NativeBanner : PaxAdType::Banner;
+}
+
+}  // namespace warfleet::publisher

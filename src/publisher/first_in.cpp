@@ -1,0 +1,71 @@
+// The first scene: the player is logged in with the publisher, and comes to the landing scene.
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/scenes.h"
+#include "publisher/game_setting.h"
+#include "publisher/orb_sdk_manager.h"
+#include "publisher/sdk.h"
+
+namespace warfleet::publisher {
+
+namespace {
+
+// Without the publisher's service there is nobody to wait for: the desktop's players come in whatever happens here.
+class FirstIn final : public Component {
+ public:
+  void OnStart() override {
+    OrbSDKManager& manager = OrbSDKManager::Instance();
+    OrbSDKInterface& sdk = manager.Interface();
+    sdk.OnLoginSuccess = [](const std::string&) {
+      log::Message("登录成功,进入游戏...");
+      Enter();
+    };
+    sdk.OnLoginFail = [] {
+      log::Message("登录失败！");
+      if (GameSetting::Instance().IsNoAd()) Enter();
+    };
+    sdk.OnLoginOut = [] { log::Message("用户账号登出！"); };
+    sdk.OnInitSDKSuccessful = [] { log::Message("初始化成功，登录游戏"); };
+    sdk.OnInitSDKFail = [] { log::Message("SDK初始化失败！"); };
+    sdk.OnSwitchAccount = [](const std::string&) { log::Message("切换账号成功！"); };
+
+    if (manager.IsLogin()) return Enter();
+    try {
+      manager.ShowSplash();
+      manager.Login();
+    } catch (const std::exception& exception) {
+      log::Exception(exception, "logging in with the publisher");
+      sdk.OnLoginFail();
+    }
+  }
+
+ private:
+  static void Enter() {
+    OrbSDKManager::Instance().Interface().submitExtraData({
+        .dataType = 2,
+        .roleID = "角色_ID",
+        .roleName = "角色名称",
+        .roleLevel = "1",
+        .serverID = 12345,
+        .serverName = "1大区",
+        .moneyNum = 100,
+        .vip = "1",
+        .roleGender = 1,
+        .professionID = "123",
+        .professionName = "圣骑士",
+        .power = "123456789",
+        .partyID = "123",
+        .partyName = "宇宙无敌超级厉害帮",
+    });
+    constexpr const char* activityWasShown = "LumoShowActivityPanel";  // until the next login
+    if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
+    if (Scenes::Current().IsLoaded("BootScene")) Scenes::Current().Load("LandingScene");  // later logins leave the game as it is
+  }
+};
+
+const RegisterComponents<FirstIn> registered;
+
+}  // namespace
+
+}  // namespace warfleet::publisher

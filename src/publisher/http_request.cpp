@@ -1,0 +1,127 @@
+#include "publisher/http_request.h"
+
+#include <curl/curl.h>
+#include <dlfcn.h>
+
+#include "engine/scenes.h"
+
+namespace warfleet::publisher {
+
+namespace {
+
+constexpr long TimeoutMs = 5000;
+constexpr size_t LongestReply = 1 << 20;
+
+// Loaded at the first request, which few editions make: with all that it needs it would make every start slower.
+struct Curl {
+  void* const library = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
+#define FROM_LIBRARY(name) decltype(&curl_##name) const name = library ? reinterpret_cast<decltype(&curl_##name)>(dlsym(library, "curl_" #name)) : nullptr
+  FROM_LIBRARY(easy_init);
+  FROM_LIBRARY(easy_setopt);
+  FROM_LIBRARY(easy_strerror);
+  FROM_LIBRARY(easy_cleanup);
+  FROM_LIBRARY(easy_escape);
+  FROM_LIBRARY(free);
+  FROM_LIBRARY(slist_append);
+  FROM_LIBRARY(slist_free_all);
+  FROM_LIBRARY(multi_init);
+  FROM_LIBRARY(multi_add_handle);
+  FROM_LIBRARY(multi_remove_handle);
+  FROM_LIBRARY(multi_perform);
+  FROM_LIBRARY(multi_info_read);
+  FROM_LIBRARY(multi_cleanup);
+#undef FROM_LIBRARY
+
+  static const Curl& Instance() {
+    static const Curl curl;
+    return curl;
+  }
+};
+
+// In the clear only to this very machine: for trying out a server.
+bool MaySend(std::string_view url) { return url.starts_with("https://") || url.starts_with("http://127.0.0.1:"); }
+
+size_t Receive(const char* data, size_t size, size_t count, void* text) {
+  std::string& reply = *static_cast<std::string*>(text);
+  if (reply.size() + size * count > LongestReply) return 0;
+  reply.append(data, size * count);
+  return size * count;
+}
+
+}  // namespace
+
+struct HttpRequest::Exchange {
+  ~Exchange() {
+    Curl::Instance().easy_cleanup(handle);
+    Curl::Instance().slist_free_all(headers);
+  }
+  CURL* handle = nullptr;
+  curl_slist* headers = nullptr;
+  Completion<Reply> answer;
+  Reply reply;
+};
+
+HttpRequest::HttpRequest() = default;
+
+HttpRequest::~HttpRequest() {
+  for (const auto& exchange : _exchanges) Curl::Instance().multi_remove_handle(_multi, exchange->handle);
+  _exchanges.clear();
+  if (_multi) Curl::Instance().multi_cleanup(_multi);
+}
+
+Completion<HttpRequest::Reply> HttpRequest::Send(const std::string& url, const Form* form) {
+  const auto refuse = [](const char* reason) {
+    Completion<Reply> answer;
+    answer.Set({reason, {}});
+    return answer;
+  };
+  if (!MaySend(url)) return refuse("there is no safe address to send it to");
+  const Curl& curl = Curl::Instance();
+  if (!curl.library) return refuse("libcurl is not installed");
+
+  Exchange& exchange = *_exchanges.emplace_back(std::make_unique<Exchange>());
+  CURL* const handle = exchange.handle = curl.easy_init();
+  curl.easy_setopt(handle, CURLOPT_URL, url.c_str());
+  curl.easy_setopt(handle, CURLOPT_TIMEOUT_MS, TimeoutMs);
+  curl.easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl.easy_setopt(handle, CURLOPT_FAILONERROR, 1L);
+  curl.easy_setopt(handle, CURLOPT_WRITEFUNCTION, &Receive);
+  curl.easy_setopt(handle, CURLOPT_WRITEDATA, &exchange.reply.text);
+  if (!token.empty()) exchange.headers = curl.slist_append(nullptr, ("Authorization: " + token).c_str());
+  curl.easy_setopt(handle, CURLOPT_HTTPHEADER, exchange.headers);
+  if (form) {
+    std::string body;
+    for (const auto& [name, value] : *form) {
+      char* const escaped = curl.easy_escape(handle, value.data(), static_cast<int>(value.size()));
+      body += (body.empty() ? "" : "&") + name + "=" + escaped;
+      curl.free(escaped);
+    }
+    curl.easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, body.c_str());
+  }
+  if (!_multi) _multi = curl.multi_init();
+  curl.multi_add_handle(_multi, handle);
+  const Completion<Reply> answer = exchange.answer;
+  if (!_isAttending) Attend();
+  return answer;
+}
+
+Task<> HttpRequest::Attend() {
+  const Curl& curl = Curl::Instance();
+  _isAttending = true;
+  while (!_exchanges.empty()) {
+    co_await Scenes::Current().NextFrame();
+    int count = 0;
+    curl.multi_perform(_multi, &count);
+    while (const CURLMsg* const message = curl.multi_info_read(_multi, &count)) {
+      const auto ended = std::find_if(_exchanges.begin(), _exchanges.end(), [&](const auto& exchange) { return exchange->handle == message->easy_handle; });
+      const std::unique_ptr<Exchange> exchange = std::move(*ended);
+      _exchanges.erase(ended);
+      if (message->data.result != CURLE_OK) exchange->reply.error = curl.easy_strerror(message->data.result);
+      curl.multi_remove_handle(_multi, exchange->handle);
+      exchange->answer.Set(std::move(exchange->reply));
+    }
+  }
+  _isAttending = false;
+}
+
+}  // namespace warfleet::publisher

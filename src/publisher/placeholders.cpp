@@ -1,0 +1,72 @@
+#include "publisher/placeholders.h"
+
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/rect.h"
+#include "publisher/orb_sdk_manager.h"
+
+namespace warfleet::publisher {
+
+static const RegisterComponents<PlaceholderAdvert> registered;
+
+// All of them, in whatever scene there is.
+static SceneObject& Placeholders() {
+  static Ref<SceneObject> placeholders;
+  if (!placeholders) placeholders = Templates::Clone(Templates::Load("PlaceholderAdverts"), OrbSDKManager::Instance().GameObject());
+  return *placeholders.Get();
+}
+
+static PlaceholderAdvert& PlaceholderOf(AdParams::AdType adType) {
+  for (PlaceholderAdvert* const advert : Placeholders().FindAllBelow<PlaceholderAdvert>()) {
+    if (advert->adType == adType) return *advert;
+  }
+  throw std::runtime_error("There is no placeholder for adverts of the kind " + NameOf(adType));
+}
+
+void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 place, TellOfAdvert tell) {
+  PlaceholderOf(adType).Show(place, [live = owner.TasksLive(), tell = std::move(tell)](AdParams::AdStatus status, bool isEarned) {
+    if (*live) tell(status, isEarned);
+  });
+}
+void HidePlaceholder(AdParams::AdType adType) { PlaceholderOf(adType).Close(false); }
+
+void PlaceholderAdvert::AddFields(Fields& fields) {
+  fields.Add("adType", adType);
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("seconds", seconds).Within(0, 60);
+  fields.Add("isPlaced", isPlaced);
+  fields.Operation("Close", [this] { Close(true); });
+  fields.Operation("Skip", [this] { Close(false); });
+  fields.Operation("Click", [this] {
+    if (const TellOfAdvert tell = _tell) tell(AdParams::AD_CLICK, false);
+  });
+}
+
+void PlaceholderAdvert::Show(Vector2 place, TellOfAdvert tell) {
+  Close(false);
+  _tell = tell;
+  _secondsLeft = seconds;
+  GameObject().SetActive(true);
+  if (isPlaced) {
+    GameObject().Get<ui::Canvas>().Layout();
+    ui::Rect& rect = ui::Rect::Of(*panel);
+    const Vector2 room = ui::Rect::Of(GameObject()).Size() - Vector2{rect.width, rect.height};
+    rect.left = room.x * place.x;
+    rect.top = room.y * place.y;
+    rect.Changed();
+  }
+  tell(AdParams::AD_SHOW_SUCCESS, false);
+}
+
+void PlaceholderAdvert::Close(bool isEarned) {
+  GameObject().SetActive(false);
+  if (const TellOfAdvert tell = std::exchange(_tell, {})) tell(AdParams::AD_CLOSE, isEarned);
+}
+
+void PlaceholderAdvert::ShowFrame(float) {
+  if (_secondsLeft > 0 && (_secondsLeft -= GetScene().GetClock().UnscaledDeltaTime()) <= 0) Close(true);
+}
+
+}  // namespace warfleet::publisher

@@ -1,0 +1,170 @@
+// What a publisher's SDK can be asked, and how its answers come back. Each channel that the game is sold on has its own
+// implementation. What a channel doesn't have does nothing there, so that nobody needs to know which one it is.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "engine/task.h"
+
+namespace warfleet::publisher {
+
+// The handler of one kind of answer. A new one takes the place of the old, even while that one is running.
+template <class... Args>
+class Answer {
+ public:
+  template <class Handler>
+    requires std::is_invocable_v<Handler&, Args...>
+  Answer& operator=(Handler handler) {
+    _handler = std::move(handler);
+    return *this;
+  }
+  void operator()(Args... args) const {
+    if (const std::function<void(Args...)> handler = _handler) handler(args...);
+  }
+
+ private:
+  std::function<void(Args...)> _handler;
+};
+
+// What has happened to an advert.
+struct AdParams {
+  enum AdType {
+    AD_TYPE_UNKNOW, AD_TYPE_SPLASH, AD_TYPE_BANNER, AD_TYPE_INTERSTITIAL, AD_TYPE_VIDEO, AD_TYPE_NATIVEBIG,
+    AD_TYPE_FLOAT_ICON, AD_TYPE_NATIVE_LUCENCY,
+  };
+  enum AdStatus {
+    AD_LOAD_SUCCESS = 501, AD_LOAD_FAILED = 502, AD_SHOW_SUCCESS = 504, AD_SHOW_FAILED = 505, AD_CLICK = 506, AD_CLOSE = 507,
+  };
+  friend const char* NamesOf(AdType) { return "Unknown Splash Banner Interstitial Video NativeBig FloatIcon NativeLucency"; }
+
+  std::string platform;  // who reported it
+  std::string adCode;    // its placement
+  std::string adSource;
+  int adType = AD_TYPE_UNKNOW;
+  int adStatus = 0;
+  std::string error;
+  std::string gamedata;  // what the game sent along, where the channel gives it back
+};
+
+// The player as publishers want to know them.
+struct ORBUserExtraData {
+  int dataType = 0;
+  std::string roleID;
+  std::string roleName;
+  std::string roleLevel;
+  int serverID = 0;
+  std::string serverName;
+  int moneyNum = 0;
+  int64_t roleCreateTime = 0;  // milliseconds since 1970 by the local clock; 0: now
+  int64_t roleLevelUpTime = 0;
+  std::string vip = "0";
+  int roleGender = 0;
+  std::string professionID = "1";
+  std::string professionName = "1";
+  std::string power = "1";
+  std::string partyID = "1";
+  std::string partyName = "1";
+
+  std::string ToJson() const;
+};
+
+// Names for callSpecialFinc.
+struct CallSpecialFinc {
+  static constexpr const char* TAPTAPSHARE = "TaptapShare";
+};
+
+class OrbSDKInterface : public TaskOwner {
+ public:
+  OrbSDKInterface() = default;
+  OrbSDKInterface(const OrbSDKInterface&) = delete;
+
+  Answer<> OnInitSDKSuccessful, OnInitSDKFail, OnLoginFail, OnLoginOut;
+  Answer<const std::string&> OnLoginSuccess, OnSwitchAccount, OnResourceResult, OnGameArchiveResult, OnThirdPartyResult;
+  Answer<bool /*reqSuccess*/, bool /*isContain*/> OnBlockedWordsResult;
+  Answer<const std::string&> OnRewardVideo;  // "1": the reward is earned, "0": it isn't
+  Answer<const AdParams&> OnSplashResult, OnBannerResult, OnIntersResult, OnVideoResult, OnNativeResult, OnFloatIconResult,
+      OnNativeLucencyResult;
+
+  bool IsLogin() const { return _isLogin; }
+  virtual void Login() {}
+  virtual void Logout() {}
+  virtual void switchAccount() {}
+  virtual void submitExtraData(const ORBUserExtraData&) {}
+  virtual void showProtocol() {}
+  virtual void showUserAgreement() {}
+  virtual bool isSupportExit() { return false; }
+  virtual void Exit() {}
+
+  // Adverts. The flags tell whether one could be shown now; the data goes along with the request.
+  virtual void ShowSplash(const std::string& data) {}
+  virtual void ShowBanner(const std::string& position, const std::string& data) {}
+  virtual void HideBanner() {}
+  virtual bool getIntersFlag() { return false; }
+  virtual void ShowInters(const std::string& data) {}
+  virtual bool getVideoFlag() { return false; }
+  virtual void ShowReward(const std::string& data) {}
+  virtual bool getHiddenVideoFlag() { return false; }
+  virtual void ShowHiddenVideo(const std::string& data) {}
+  virtual bool getBigNativeFlag() { return false; }
+  virtual void showBigNative(const std::string& data) {}
+  virtual void hideBigNative() {}
+  virtual bool getFloatIconFlag() { return false; }
+  virtual void ShowFloatIcon(float posx, float posy, const std::string& data) {}
+  virtual void HideFloatIcon() {}
+  virtual bool getNativeLucencyFlag() { return false; }
+  virtual void ShowNativeLucency(float posx, float posy, const std::string& data) {}
+  virtual void HideNativeLucency() {}
+
+  // The publisher's other games.
+  enum MutualPush { Centre = 1, Select, Hide };
+  virtual void CentermutualPush(MutualPush) {}
+  virtual void CrossPushAction(int type) {}
+  virtual void OpenMoreGame() {}
+  virtual void Openforum() {}
+
+  // Saved games that the publisher keeps.
+  virtual void setGameArchive(const std::string& version, const std::string& data) {}
+  virtual void getGameArchive(const std::string& version) {}
+  virtual void ClearGameArchive(const std::string& version) {}
+
+  // What is counted. The data of an event is a JSON object, or empty.
+  virtual void UmCustomEvent(const std::string& eventId, const std::string& eventData) {}
+  virtual void UmRegisterEvent(const std::string& eventName) {}
+  virtual void setUserProperty(const std::string& param) {}
+  virtual void setUserSetOnce(const std::string& param) {}
+  virtual void setTrackUserAdd(const std::string& param) {}
+
+  virtual void getGameObbRes(const std::string& version) {}
+  virtual void getBlockedWords(const std::string& words) {}
+  virtual int requestChannelValue() { return 0; }
+  virtual std::string requestDeviceID() { return {}; }
+  virtual bool isSingleGame() { return true; }
+  virtual bool getCustomSwitch() { return false; }
+  virtual int64_t getNewTime() { return 0; }
+  virtual void setVibrator(int64_t milliseconds) {}
+  virtual void updateApk() {}
+  virtual void callSpecialFinc(const std::string& funname, const std::string& json = {}) {}
+
+  virtual void ShowAchievementUI() {}
+  virtual void SetAchievementProgress(const std::string& achievementId, float progress) {}
+  virtual void HideAchievementUI() {}
+  virtual void ShowLeaderboards() {}
+  virtual void SetLeaderboardsProgress(const std::string& rankingId, float progress) {}
+  virtual void HideLeaderboards() {}
+  virtual void Rate(const std::string& appId) {}
+  virtual void CopyCommentContent() {}
+  virtual void GameCenter() {}
+
+ protected:
+  // What becomes of an account, and of an advert, however the channel learns of it.
+  void LoggedIn(const std::string& message = {});
+  void LoggedOut();
+  void OnAdStatusResult(const AdParams&);
+
+ private:
+  bool _isLogin = false;
+};
+
+}  // namespace warfleet::publisher

@@ -1,0 +1,168 @@
+// The publisher's SDK at work: each button asks for one thing, and what is said on the way is written down beside them.
+#include <deque>
+
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+#include "engine/ui/widgets.h"
+#include "publisher/channels.h"
+#include "publisher/mini_game.h"
+#include "publisher/orb_sdk_manager.h"
+#include "publisher/phones.h"
+
+namespace warfleet::sandbox {
+
+using namespace publisher;
+
+namespace {
+
+using Say = std::function<void(const std::string&)>;
+
+// Lets others read what goes to a host and comes back.
+class OverheardHost final : public IHost {
+ public:
+  OverheardHost(std::unique_ptr<IHost> host, Say say) : _host(std::move(host)), _say(std::move(say)) {
+    _host->reply = [this](std::string_view entryPoint, const std::string& text) {
+      _say("   < " + text);
+      reply(entryPoint, text);
+    };
+  }
+  Value Call(std::string_view method, const std::vector<Value>& arguments) override {
+    std::string line = "> " + std::string(method);
+    for (const Value& argument : arguments) line += " " + std::visit(TextOf{}, argument);
+    const Value answer = _host->Call(method, arguments);
+    const std::string text = std::visit(TextOf{}, answer);
+    _say(text.empty() ? line : line + ": " + text);
+    return answer;
+  }
+
+ private:
+  struct TextOf {
+    std::string operator()(std::monostate) const { return {}; }
+    std::string operator()(bool value) const { return value ? "true" : "false"; }
+    std::string operator()(const std::string& value) const { return value; }
+    std::string operator()(auto value) const { return std::to_string(value); }
+  };
+  const std::unique_ptr<IHost> _host;
+  const Say _say;
+};
+
+class PublisherTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("channels", channels);
+    fields.Add("panels", panels);
+    fields.Add("transcript", transcript);
+    fields.Add("gameTime", gameTime);
+    fields.Add("panel", panel);
+    fields.Add("button", button);
+  }
+
+  void OnStart() override {
+    // The SDK outlives this scene, and so may what it is asked for here.
+    _say = [this, live = TasksLive()](const std::string& line) {
+      if (*live) Write(line);
+    };
+    const Say say = _say;
+    const auto channel = [this](const char* name, std::function<std::unique_ptr<OrbSDKInterface>()> make) {
+      AddButton(*channels, name, [this, make, name] { Use(name, make()); });
+    };
+    channel("Android", [say] { return OrbSDKInterfaceAndroid(std::make_unique<OverheardHost>(HostInProgram(), say)); });
+    channel("Apple", [say] { return OrbSDKInterfaceIOS(std::make_unique<OverheardHost>(IOSSDKManager(), say)); });
+    channel("Mini-game", [] { return std::make_unique<MiniGameManager>(); });
+    channel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
+    channel("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
+
+    AddPanel("Account", {
+      {"Login", [] { Sdk().Login(); }},
+      {"Logout", [] { Sdk().LogOut(); }},
+      {"SwitchAccount", [] { Sdk().SwitchAccount(); }},
+      {"ShowAchievementUI", [] { Sdk().Interface().ShowAchievementUI(); }},
+      {"SetAchievementProgress", [] { Sdk().Interface().SetAchievementProgress("achievementId", 1); }},
+    });
+    AddPanel("Adverts", {
+      {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
+      {"ShowInters", [this] { Sdk().ShowInters(Told("interstitial")); }},
+      {"ShowBanner", [this] { Sdk().ShowBanner("0", Told("banner")); }},
+      {"HiddenBanner", [] { Sdk().Interface().HideBanner(); }},
+      {"ShowBigNative", [this] { Sdk().ShowBigNative(Told("large picture")); }},
+      {"HiddenBigNative", [] { Sdk().Interface().hideBigNative(); }},
+      {"ShowRewardVideo", [this, say] { Sdk().ShowReward([say] { say("The reward is earned."); }, [say] { say("There is no reward."); }, Told("video")); }},
+      {"ShowHiddenRewardVideo", [this, say] { Sdk().ShowHidenVideo([say] { say("The reward is earned."); }, [say] { say("There is no reward."); }, Told("hidden video")); }},
+      {"ShowIcon", [this] { Sdk().ShowFloatIcon(0.7f, 0.3f, Told("icon")); }},
+      {"HiddenIcon", [] { Sdk().Interface().HideFloatIcon(); }},
+    });
+    const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
+    AddPanel("Other", {
+      {"GetObbDownloadUrl", [say] { Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); }); }},
+      {"BlockdWords", [say] { Sdk().GetBlockedWords("sb", [say](bool isChecked, bool isBlocked) { say(!isChecked ? "Not checked." : isBlocked ? "Not a nice word." : "A fine word."); }); }},
+      {"SaveGame", [archive] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", archive); }},
+      {"LoadGame", [archive] { Sdk().GetGameArchive("1", archive); }},
+      {"ClearGameData", [archive] { Sdk().ClearGameArchive("1", archive); }},
+      {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
+      {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
+      {"GetChannelvalue", [say] { say("The channel is " + std::to_string(Sdk().Interface().requestChannelValue())); }},
+      {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
+      {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
+      {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
+    });
+    channels->Children().front()->Get<ui::Button>().Click();
+  }
+
+  void ShowFrame(float) override { gameTime->SetText("The game has run for " + std::to_string(static_cast<int>(GetScene().GetClock().Time())) + " s"); }
+
+ private:
+  static OrbSDKManager& Sdk() { return OrbSDKManager::Instance(); }
+
+  void Use(const std::string& name, std::unique_ptr<OrbSDKInterface> channel) {
+    const Say say = _say;
+    say("--- " + name);
+    channel->OnLoginSuccess = [say](const std::string& player) { say("Logged in: " + player); };
+    channel->OnLoginFail = [say] { say("The login has failed."); };
+    channel->OnLoginOut = [say] { say("Logged out."); };
+    channel->OnSwitchAccount = [say](const std::string& player) { say("Now playing: " + player); };
+    channel->OnInitSDKSuccessful = [say] { say("The SDK is ready."); };
+    Sdk().Use(std::move(channel));
+  }
+
+  AdCallbacks Told(const std::string& advert) const {
+    const auto tell = [&](const char* what) { return [say = _say, line = "The " + advert + what] { say(line); }; };
+    return {tell(" is shown."), tell(" can't be shown."), tell(" was clicked."), tell(" is closed.")};
+  }
+
+  void AddPanel(const char* title, const std::vector<std::pair<const char*, std::function<void()>>>& requests) {
+    SceneObject& added = Templates::Clone(*panel.root, *panels);
+    added.Child("Title").Get<ui::Text>().SetText(title);
+    for (const auto& [name, ask] : requests) AddButton(added, name, ask);
+  }
+  void AddButton(SceneObject& parent, const char* name, std::function<void()> ask) {
+    SceneObject& added = Templates::Clone(*button.root, parent);
+    added.name = name;
+    added.Child("Label").Get<ui::Text>().SetText(name);
+    Listen(added.Get<ui::Button>().Clicked(), std::move(ask));
+  }
+
+  void Write(const std::string& line) {
+    constexpr size_t mostLines = 26;
+    _lines.push_back(line);
+    if (_lines.size() > mostLines) _lines.pop_front();
+    std::string text;
+    for (const std::string& told : _lines) text += told + "\n";
+    transcript->SetText(text);
+  }
+
+  SceneObject *channels = nullptr, *panels = nullptr;
+  ui::Text *transcript = nullptr, *gameTime = nullptr;
+  Template<ui::Text> panel;
+  Template<ui::Button> button;
+  Say _say;
+  std::deque<std::string> _lines;
+};
+
+const RegisterComponents<PublisherTestGod> registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox
