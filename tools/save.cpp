@@ -2,6 +2,7 @@
 //
 //     save show [FILE]    prints it as text
 //     save reach LEVEL    wins every level before this one, with all that they unlock
+//     save earn NUMBER    so many more coins, credits and coupons
 #include <cstdio>
 #include <string_view>
 
@@ -46,10 +47,18 @@ int main(int count, char** arguments) {
       Reach(std::atoi(arguments[2]));
       return 0;
     }
+    if (what == "earn" && count == 3) {
+      data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+      for (const data::Currency currency : {data::Currency::Coins, data::Currency::Credits, data::Currency::Coupons}) {
+        data.GetWallet().Add(currency, std::atoi(arguments[2]));
+      }
+      data.SaveGame();
+      return 0;
+    }
   } catch (const std::exception& exception) {
     std::fprintf(stderr, "%s\n", exception.what());
     return 1;
   }
-  std::fprintf(stderr, "save show [FILE] | save reach LEVEL\n");
+  std::fprintf(stderr, "save show [FILE] | save reach LEVEL | save earn NUMBER\n");
   return 2;
 }

@@ -1,25 +1,27 @@
 #include "screens/hub_screen.h"
 
+#include "core/i_sound_players.h"
+#include "data/content/static_sound_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "data/model/game_model.h"
-#include "data/model/loadout.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
-#include "engine/ui/graphics.h"
-#include "ui/destruction_ranker.h"
+#include "ui/buttons.h"
+#include "ui/message_box.h"
 
 namespace warfleet::screens {
 
-static const RegisterComponents<BattleHubScreensController> registered;
+static const RegisterComponents<BattleHubScreensController, BattlePanelScreenController> registered;
 
 void BattleHubScreensController::AddFields(Fields& fields) {
-  fields.Add("playerName", playerName).Child("Player/Name");
-  fields.Add("coins", coins).Child("Player/Coins/Number");
-  fields.Add("credits", credits).Child("Player/Credits/Number");
-  fields.Add("ranker", ranker).Child("Player/Rank");
+  fields.Add("battlePanel", battlePanel).Child("Battle");
+  fields.Add("leaderboardPanel", leaderboardPanel).Child("Leaderboard");
+  fields.Add("profilePanel", profilePanel).Child("Profile");
+  fields.Add("battleHubButton", battleHubButton).Child("Tabs/Harbour");
+  fields.Add("leaderboardButton", leaderboardButton).Child("Tabs/Leaderboard");
+  fields.Add("profileButton", profileButton).Child("Tabs/Profile");
   const auto go = [&](const char* name, GameMode mode, void (IScreensSceneGod::*where)()) {
     fields.Operation(name, [this, mode, where] {
       Services().application.Mode = mode;
@@ -28,21 +30,50 @@ void BattleHubScreensController::AddFields(Fields& fields) {
   };
   go("GoToLevelsScreen", GameMode::Campaign, &IScreensSceneGod::GoToLevelsScreen);
   go("GoToSkirmishScreen", GameMode::Skirmish, &IScreensSceneGod::GoToSkirmishScreen);
+  fields.Operation("OpenBattleHub", [this] { OpenBattleHub(); });
+  fields.Operation("OpenLeaderboard", [this] { OpenLeaderboard(); });
+  fields.Operation("OpenProfile", [this] { OpenProfile(); });
+  fields.Operation("OpenLoadout", [this] { God().GoToLoadoutScreen(); });
+  fields.Operation("OpenShop", [this] { God().GotoShopScreen(); });
   fields.Operation("Continue", [this] { Continue(); });
   fields.Operation("GotoCoinBattle", [this] { GotoCoinBattle(); });
   fields.Operation("GotoPvPMode", [this] { GotoPvPMode(); });
-  fields.Operation("OpenLoadout", [this] { God().GoToLoadoutScreen(); });
-  fields.Operation("OpenShop", [this] { God().GotoShopScreen(); });
-  fields.Operation("GoHome", [this] { Cancel(); });
+  fields.Operation("ShowNews", [this] { ShowNews(); });
+  fields.Operation("GoHome", [this] { God().GoToHomeScreen(); });
+}
+
+void BattleHubScreensController::OnInitialise() {
+  for (ScreenController* const panel : {battlePanel, leaderboardPanel, profilePanel}) panel->Initialise(Services());
 }
 
 void BattleHubScreensController::OnPresenting() {
   _isLeaving = false;
-  const data::GameModel& game = Services().data.GetGameModel();
-  playerName->SetText(game.PlayerName);
-  coins->SetText(texts::Grouped(game.Coins));
-  credits->SetText(texts::Grouped(game.Credits));
-  ranker->DisplayRank(game.LifetimeDestructionScore);
+  OpenBattleHub();
+}
+
+void BattleHubScreensController::OnDismissing() {
+  _isLeaving = false;
+  if (_currentScreen) _currentScreen->OnDismissing();
+}
+
+void BattleHubScreensController::GoToScreen(ScreenController& destination) {
+  battleHubButton->SetIsSelected(&destination == battlePanel);
+  leaderboardButton->SetIsSelected(&destination == leaderboardPanel);
+  profileButton->SetIsSelected(&destination == profilePanel);
+  if (&destination != _currentScreen && _currentScreen) {
+    _currentScreen->OnDismissing();
+    _currentScreen->GameObject().SetActive(false);
+    Services().soundPlayer.PlaySound(data::SoundKeys::UI::ScreenChange);
+  }
+  _currentScreen = &destination;
+  destination.GameObject().SetActive(true);
+  destination.OnPresenting();
+}
+
+// From another panel the way leads over the first one.
+void BattleHubScreensController::Cancel() {
+  if (_currentScreen != battlePanel) return OpenBattleHub();
+  God().GoToHomeScreen();
 }
 
 void BattleHubScreensController::Continue() {
@@ -53,8 +84,9 @@ void BattleHubScreensController::Continue() {
 void BattleHubScreensController::GotoCoinBattle() {
   constexpr float delayInS = 0.5f;
   if (std::exchange(_isLeaving, true)) return;
-  Services().application.Mode = GameMode::CoinBattle;
   GetScene().DeferReal(*this, delayInS, [this] {
+    if (!std::exchange(_isLeaving, false)) return;  // the player has gone elsewhere
+    Services().application.Mode = GameMode::CoinBattle;
     data::GameModel& game = Services().data.GetGameModel();
     game.CoinBattle = data::CoinBattleModel{Services().data.GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
     Services().data.SaveGame();
@@ -64,5 +96,11 @@ void BattleHubScreensController::GotoCoinBattle() {
 
 // Without a service that brings players together, the computer stands in for the other one.
 void BattleHubScreensController::GotoPvPMode() { GotoCoinBattle(); }
+
+void BattleHubScreensController::ShowNews() {
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) {
+    box->ShowMessage(texts::Find("ScreensScene/UpdateTitle"), texts::Find("ScreensScene/UpdateDescription"));
+  }
+}
 
 }  // namespace warfleet::screens

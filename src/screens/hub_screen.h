@@ -1,28 +1,45 @@
-// The battle hub: who the player is, what he owns, and all ways into battle.
+// The harbour: every way into battle, and on its other panels who the player is and who is better.
 #pragma once
+
+#include <vector>
 
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {
-class DestructionRanker;
-class Text;
-}  // namespace warfleet::ui
+class CanvasGroupButton;
+}
 
 namespace warfleet::screens {
+
+// One of its panels: what leads into battle. It has no state of its own.
+class BattlePanelScreenController final : public ScreenController {};
 
 class BattleHubScreensController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
-  void Cancel() override { God().GoToHomeScreen(); }
+  void OnDismissing() override;
+  void Cancel() override;
+
+  void OpenBattleHub() { GoToScreen(*battlePanel); }
+  void OpenLeaderboard() { GoToScreen(*leaderboardPanel); }
+  void OpenProfile() { GoToScreen(*profilePanel); }
 
   void Continue();
   void GotoCoinBattle();  // against the computer, in a harbour that was won before, for coins
   void GotoPvPMode();
+  void ShowNews();
+
+ protected:
+  void OnInitialise() override;
 
  private:
-  ui::Text *playerName = nullptr, *coins = nullptr, *credits = nullptr;
-  ui::DestructionRanker* ranker = nullptr;
+  // Panels are screens within this one, each with its tab.
+  void GoToScreen(ScreenController& destination);
+
+  ScreenController *battlePanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
+  ui::CanvasGroupButton *battleHubButton = nullptr, *leaderboardButton = nullptr, *profileButton = nullptr;
+  ScreenController* _currentScreen = nullptr;
   bool _isLeaving = false;
 };
 

@@ -1,0 +1,79 @@
+#include "screens/adverts.h"
+
+#include "battle/scene/music.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<AdvertisingBannerScrollingText, FullScreenAdverts> registered;
+
+int AdvertLines::Next() {
+  constexpr int remembered = 14;
+  const auto wasShown = [this](int line) { return std::find(_randomiserArray.begin(), _randomiserArray.end(), line) != _randomiserArray.end(); };
+  int line = _random.Int(1, 15);
+  for (int i = 0; i < 14 && wasShown(line); ++i) line = _random.Int(1, 7);
+  _randomiserArray[static_cast<size_t>(++_numberOfRandomAttempts)] = line;
+  if (_numberOfRandomAttempts == remembered) {
+    _randomiserArray.fill(0);
+    _numberOfRandomAttempts = 0;
+  }
+  return line;
+}
+
+void AdvertisingBannerScrollingText::AddFields(Fields& fields) {
+  fields.Add("TextBox", TextBox).Child("Text");
+  fields.Add("speed", speed);
+  fields.Operation("OpenAdvert", [] {
+    if (FullScreenAdverts* const adverts = FullScreenAdverts::Current()) adverts->OpenAdvert();
+  });
+}
+
+void AdvertisingBannerScrollingText::OnCreated() {
+  setupText();
+  _at = 260;  // the first one is on its way already
+}
+
+void AdvertisingBannerScrollingText::setupText() {
+  TextBox->SetText(texts::Find("Advertising/ScrollingAd/" + std::to_string(_lines.Next())));
+  _at = 0;
+}
+
+// In the direction in which the player reads, beginning outside.
+void AdvertisingBannerScrollingText::ShowFrame(float deltaTime) {
+  _at += speed * deltaTime;
+  const float room = ui::Rect::Of(GameObject()).Size().x, length = TextBox->NaturalWidth();
+  if (room > 0 && _at > room + length) setupText();
+  const float way = (room + length) / 2 - _at;
+  TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -way : way, 0});
+}
+
+static FullScreenAdverts* s_current = nullptr;
+FullScreenAdverts* FullScreenAdverts::Current() { return s_current; }
+void FullScreenAdverts::OnSwitchedOn() { s_current = this; }
+void FullScreenAdverts::OnSwitchedOff() {
+  if (s_current == this) s_current = nullptr;
+}
+
+void FullScreenAdverts::AddFields(Fields& fields) {
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("fakeAds", fakeAds);
+  fields.Operation("OpenAdvert", [this] { OpenAdvert(); });
+  fields.Operation("CloseAdvert", [this] { CloseAdvert(); });
+}
+
+void FullScreenAdverts::OpenAdvert() {
+  panel->SetActive(true);
+  const SceneObject* const shown = fakeAds.empty() ? nullptr : Random::Shared().Item(fakeAds);
+  for (SceneObject* const poster : fakeAds) poster->SetActive(poster == shown);
+  battle::MusicPlayer::Current().PlayAdsMusic();
+}
+
+void FullScreenAdverts::CloseAdvert() {
+  panel->SetActive(false);
+  battle::MusicPlayer::Current().PlayScreensSceneMusic();
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,307 @@
+#include "screens/card_draw.h"
+
+#include <fmt/format.h>
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/audio.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/tween.h"
+#include "publisher/orb_sdk_manager.h"
+#include "ui/figure.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<LumoGachaCard, LumoGachaStoreManager, LuckyCardsButton> registered;
+
+static data::Wallet& Purse() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet(); }
+
+// ---------------------------------------------------------------- the cards
+
+CardType CardDrawingSystem::CardAt(float roll) {
+  static constexpr std::pair<CardType, float> cards[] = {
+      {CardType::Coupon6, 0.58f}, {CardType::Coupon30, 0.34f}, {CardType::FreeAdFragment, 0.01f}, {CardType::Coupon198, 0.06f}, {CardType::Coupon648, 0.01f}};
+  for (const auto& [card, probability] : cards) {
+    if (roll < probability) return card;
+    roll -= probability;
+  }
+  return CardType::Coupon648;
+}
+
+int CardDrawingSystem::CouponsOf(CardType card) {
+  switch (card) {
+    case CardType::Coupon6: return 6;
+    case CardType::Coupon30: return 30;
+    case CardType::Coupon198: return 198;
+    case CardType::Coupon648: return 648;
+    default: return 0;
+  }
+}
+
+// "12/31/2026 23:59:59", in universal time.
+static std::string Written(CardDrawingSystem::Time time) {
+  const auto day = std::chrono::floor<std::chrono::days>(time);
+  const std::chrono::year_month_day date(day);
+  const std::chrono::hh_mm_ss hours(time - day);
+  return fmt::format("{:02}/{:02}/{:04} {:02}:{:02}:{:02}", static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()), static_cast<int>(date.year()),
+                     hours.hours().count(), hours.minutes().count(), hours.seconds().count());
+}
+
+// Nothing, or what is not written so, is long past.
+std::chrono::seconds CardDrawingSystem::Until(const char* name, Time now) {
+  using namespace std::chrono;
+  int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
+  const std::string text = Preferences::Current().Text(name);
+  if (std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second) != 6) return seconds(0);
+  const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)), std::chrono::day(static_cast<unsigned>(day)));
+  if (!date.ok()) return seconds(0);
+  return std::max(seconds(0), sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now);
+}
+
+std::vector<CardType> CardDrawingSystem::Table() {
+  std::vector<CardType> cards;
+  for (const char digit : Preferences::Current().Text("LumoGachaTable")) {
+    if (digit >= '1' && digit <= '5') cards.push_back(static_cast<CardType>(digit - '0'));
+  }
+  return cards;
+}
+
+void CardDrawingSystem::Draw(int number, Preferences::Values others) {
+  std::string cards = Preferences::Current().Text("LumoGachaTable");
+  for (int i = 0; i < number; ++i) cards += static_cast<char>('0' + static_cast<int>(CardAt(Random::Shared().Uniform())));
+  others["LumoGachaTable"] = cards;
+  others["LumoPlayerGachaCount"] = static_cast<double>(Preferences::Current().Int("LumoPlayerGachaCount") + number);
+  Preferences::Current().Set(others);
+}
+
+void CardDrawingSystem::DrawOne(Time now) {
+  if (UntilOne(now).count() > 0) return;
+  Draw(1, {{"LumoOneGachaNextTime", Written(now + std::chrono::hours(2))}});
+}
+
+void CardDrawingSystem::DrawTen(Time now) {
+  Preferences::Values others;
+  if (UntilTen(now).count() == 0) others["LumoTenGachaNextTime"] = Written(now + std::chrono::hours(8));
+  Draw(10, std::move(others));
+}
+
+void CardDrawingSystem::Collect(int times) {
+  int coupons = 0, fragments = 0;
+  for (const CardType card : Table()) {
+    coupons += times * CouponsOf(card);
+    if (card == CardType::FreeAdFragment) fragments += times;
+  }
+  const Preferences& known = Preferences::Current();
+  Purse().AddCoupons(coupons, {{"LumoGachaTable", std::string()},
+                               {"LumoAllCouponCount", static_cast<double>(known.Int("LumoAllCouponCount") + coupons)},
+                               {"LumoFreeAdFragmentCount", static_cast<double>(known.Int("LumoFreeAdFragmentCount") + fragments)}});
+}
+
+// ---------------------------------------------------------------- one card
+
+void LumoGachaCard::AddFields(Fields& fields) {
+  fields.Add("back", back).Child("Back");
+  fields.Add("front", front).Child("Front");
+  fields.Add("rare", rare).Child("Front/Rare");
+  fields.Add("picture", picture).Child("Front/Picture");
+  fields.Add("number", number).Child("Front/Number");
+  fields.Operation("Flip", [this] { Flip(); });
+}
+
+void LumoGachaCard::SetCard(CardType type) {
+  _cardType = type;
+  _isFront = false;
+  const int coupons = CardDrawingSystem::CouponsOf(type);
+  back->SetActive(true);
+  front->SetActive(false);
+  rare->SetActive(type != CardType::Coupon6 && type != CardType::Coupon30);
+  picture->SetSprite(pictures::Find(type == CardType::FreeAdFragment ? "shop-Fragment" : "shop-Coupon"));
+  number->SetText(coupons > 0 ? std::to_string(coupons) : "");
+  number->SetColour(rare->IsActive() ? ui::Cream : Colour::Bytes(0x17, 0x23, 0x2e));
+}
+
+Task<> LumoGachaCard::Flip() {
+  if (std::exchange(_isFront, true)) co_return;
+  constexpr float half = 0.2f;
+  co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, half);
+  back->SetActive(false);
+  front->SetActive(true);
+  co_await ui::ScaleTo(GameObject(), {1, 1}, half);
+}
+
+// ---------------------------------------------------------------- the table
+
+static LumoGachaStoreManager* s_current = nullptr;
+void LumoGachaStoreManager::OpenLumoShop() {
+  if (s_current) s_current->Open();
+}
+void LumoGachaStoreManager::OnSwitchedOn() { s_current = this; }
+void LumoGachaStoreManager::OnSwitchedOff() {
+  if (s_current == this) s_current = nullptr;
+}
+
+void LumoGachaStoreManager::AddFields(Fields& fields) {
+  fields.Add("card", card);
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("store", store).Child("Panel/Window/Store");
+  fields.Add("table", table).Child("Panel/Window/Table");
+  fields.Add("cards", cards).Child("Panel/Window/Table/Cards");
+  fields.Add("doubleButton", doubleButton).Child("Panel/Window/Table/Buttons/Double");
+  fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Label");
+  fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/One/Draw");
+  fields.Add("oneTimeText", oneTimeText).Child("Panel/Window/Store/One/Wait/All/Time");
+  fields.Add("oneWait", oneWait).Child("Panel/Window/Store/One/Wait");
+  fields.Add("tenGachaBtn", tenGachaBtn).Child("Panel/Window/Store/Ten/Draw");
+  fields.Add("tenTimeText", tenTimeText).Child("Panel/Window/Store/Ten/Wait/All/Time");
+  fields.Add("tenWait", tenWait).Child("Panel/Window/Store/Ten/Wait");
+  fields.Add("advertMark", advertMark).Child("Panel/Window/Store/Ten/Draw/Icon");
+  fields.Add("currentCouponNumber", currentCouponNumber).Child("Panel/Window/Purse/Number");
+  fields.Add("getCouponNumber", getCouponNumber).Child("Panel/Window/Store/Facts/Won/Number");
+  fields.Add("playerGachaCount", playerGachaCount).Child("Panel/Window/Store/Facts/Drawn/Number");
+  fields.Add("fragmentCount", fragmentCount).Child("Panel/Window/Store/Facts/Fragments/Number");
+  fields.Add("shine", shine).Child("Panel/Window/Shine");
+  fields.Operation("Close", [this] { Close(); });
+  fields.Operation("FreeOneGacha", [this] { FreeOneGacha(); });
+  fields.Operation("AdsTenGacha", [this] { AdsTenGacha(); });
+  fields.Operation("Collect", [this] { Collect(); });
+  fields.Operation("AdsDouble", [this] { AdsDouble(); });
+}
+
+void LumoGachaStoreManager::Open() {
+  _shownCoupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
+  panel->SetActive(true);
+  ShowTable();
+}
+
+void LumoGachaStoreManager::Close() { panel->SetActive(false); }
+
+// Without adverts the ten cards come for nothing, so they need their time.
+static bool HasAdverts() { return false; }
+
+static std::string WaitingTime(std::chrono::seconds time) {
+  const std::chrono::hh_mm_ss parts(time);
+  return fmt::format("{}:{:02}:{:02}", parts.hours().count(), parts.minutes().count(), parts.seconds().count());
+}
+
+void LumoGachaStoreManager::ShowWaitTime() {
+  const CardDrawingSystem::Time now = CardDrawingSystem::Now();
+  const auto show = [](ui::CanvasGroupButton& button, SceneObject& wait, ui::Text& text, std::chrono::seconds time) {
+    button.GameObject().SetActive(time.count() == 0);
+    wait.SetActive(time.count() > 0);
+    text.SetText(WaitingTime(time));
+  };
+  show(*oneGachaBtn, *oneWait, *oneTimeText, CardDrawingSystem::UntilOne(now));
+  show(*tenGachaBtn, *tenWait, *tenTimeText, HasAdverts() ? std::chrono::seconds(0) : CardDrawingSystem::UntilTen(now));
+  advertMark->SetActive(HasAdverts());
+  const Preferences& known = Preferences::Current();
+  getCouponNumber->SetText(texts::Grouped(known.Int("LumoAllCouponCount")));
+  playerGachaCount->SetText(texts::Grouped(known.Int("LumoPlayerGachaCount")));
+  fragmentCount->SetText(texts::Grouped(known.Int("LumoFreeAdFragmentCount")));
+}
+
+void LumoGachaStoreManager::ShowFrame(float deltaTime) {
+  if (!panel->IsActive()) return;
+  const auto coupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
+  const double step = std::max(1.0, std::abs(coupons - _shownCoupons) * 6 * deltaTime);
+  _shownCoupons = _shownCoupons < coupons ? std::min(coupons, _shownCoupons + step) : coupons;
+  currentCouponNumber->SetText(texts::Grouped(static_cast<int64_t>(_shownCoupons)));
+  _untilNextLook -= deltaTime;
+  if (_untilNextLook > 0) return;
+  _untilNextLook = 0.25f;
+  ShowWaitTime();
+}
+
+// What was drawn and not collected yet lies there, face down.
+void LumoGachaStoreManager::ShowTable() {
+  for (LumoGachaCard* const old : _cards) old->GameObject().Remove();
+  _cards.clear();
+  _isFlipping = false;
+  const std::vector<CardType> drawn = CardDrawingSystem::Table();
+  store->SetActive(drawn.empty());
+  table->SetActive(!drawn.empty());
+  doubleButton->SetActive(HasAdverts());
+  for (const CardType type : drawn) {
+    _cards.push_back(&Templates::Clone(*card.root, *cards).GetBelow<LumoGachaCard>());
+    _cards.back()->SetCard(type);
+  }
+  collectText->SetText(texts::Find("ScreensScene/UI/CardScreen/Turn"));
+  ShowWaitTime();
+}
+
+void LumoGachaStoreManager::FreeOneGacha() {
+  if (!CardDrawingSystem::Table().empty()) return;
+  CardDrawingSystem::DrawOne(CardDrawingSystem::Now());
+  ShowTable();
+}
+
+void LumoGachaStoreManager::AdsTenGacha() {
+  const auto isReady = [] { return HasAdverts() || CardDrawingSystem::UntilTen(CardDrawingSystem::Now()).count() == 0; };
+  if (!CardDrawingSystem::Table().empty() || !isReady()) return;
+  const auto draw = [self = Ref(*this)] {
+    CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
+    if (self.Get()) self.Get()->ShowTable();
+  };
+  publisher::OrbSDKManager::Instance().ShowReward(draw, [] {});
+}
+
+bool LumoGachaStoreManager::IsAnyFaceDown() const {
+  return std::any_of(_cards.begin(), _cards.end(), [](const LumoGachaCard* shown) { return !shown->IsFront(); });
+}
+
+Task<> LumoGachaStoreManager::FlipAllCard() {
+  constexpr float between = 0.12f;
+  if (std::exchange(_isFlipping, true)) co_return;
+  for (size_t i = 0; i < _cards.size(); ++i) {
+    if (_cards[i]->IsFront()) continue;
+    _cards[i]->Flip();
+    co_await GetScene().RealSeconds(*this, between);
+  }
+  _isFlipping = false;
+  collectText->SetText(texts::Find("ScreensScene/UI/CardScreen/Collect"));
+}
+
+void LumoGachaStoreManager::Collect() {
+  if (_isFlipping) return;
+  if (IsAnyFaceDown()) {
+    FlipAllCard();
+  } else {
+    TakeCards(1);
+  }
+}
+
+void LumoGachaStoreManager::TakeCards(int times) {
+  if (CardDrawingSystem::Table().empty()) return;
+  CardDrawingSystem::Collect(times);
+  shine->Flare();
+  ShowTable();
+}
+
+void LumoGachaStoreManager::AdsDouble() {
+  if (_isFlipping) return;
+  publisher::OrbSDKManager::Instance().ShowReward([self = Ref(*this)] {
+    if (self.Get()) self.Get()->TakeCards(2);
+  }, [] {});
+}
+
+// ---------------------------------------------------------------- the way there
+
+void LuckyCardsButton::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("mark", mark).Child("New");
+}
+
+void LuckyCardsButton::ShowFrame(float) {
+  const bool isWaiting = CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 || !CardDrawingSystem::Table().empty();
+  if (mark->IsActive() != isWaiting) mark->SetActive(isWaiting);
+}
+
+void LuckyCardsButton::OnClicked() {
+  CanvasGroupButton::OnClicked();
+  LumoGachaStoreManager::OpenLumoShop();
+}
+
+}  // namespace warfleet::screens

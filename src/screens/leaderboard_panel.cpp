@@ -1,0 +1,92 @@
+#include "screens/leaderboard_panel.h"
+
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+#include "ui/figure.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<LeaderboradPanel, LeaderboardPanelScreenController> registered;
+
+void LeaderboradPanel::AddFields(Fields& fields) {
+  fields.Add("PlayerName", PlayerName).Child("Name");
+  fields.Add("EOL", EOL).Child("Score");
+  fields.Add("PlaceNumber", PlaceNumber).Child("Place");
+  fields.Add("Captain", Captain).Child("Captain/Image");
+}
+
+// "Ann#CaptainExo007#1234": what names no captain has that of a beginner.
+static std::string CaptainOf(const std::string& accountName) {
+  std::string captain = "CaptainExo000";
+  const size_t mark = accountName.find('#');
+  if (mark == std::string::npos) return captain;
+  const std::string named = accountName.substr(mark + 1, accountName.find('#', mark + 1) - mark - 1);
+  std::string digits;
+  for (const char letter : named) {
+    if (letter >= '0' && letter <= '9') digits += letter;
+  }
+  if (digits.empty() || digits.size() > 3) return captain;
+  return captain.replace(captain.size() - digits.size(), digits.size(), digits);
+}
+
+void LeaderboradPanel::Show(const ILeaderboards::Score& score) {
+  PlayerName->SetText(score.PlayerName.substr(0, score.PlayerName.find('#')));
+  EOL->SetText(texts::Grouped(static_cast<int64_t>(std::floor(score.Value))));
+  PlaceNumber->SetText(std::to_string(score.Rank + 1));
+  Captain->SetSprite(ui::PortraitOf(CaptainOf(score.PlayerName)));
+}
+
+void LeaderboardPanelScreenController::AddFields(Fields& fields) {
+  fields.Add("TopPlayer", TopPlayer).Child("Top");
+  fields.Add("leaderboardPanelPrefab", leaderboardPanelPrefab);
+  fields.Add("leaderboardPanelParent", leaderboardPanelParent).Child("List/Content");
+  fields.Add("board", board).Child("Board");
+  fields.Add("noData", noData).Child("NoData");
+  fields.Add("noDataText", noDataText).Child("NoData/Text");
+  fields.Add("spinner", spinner).Child("Spinner");
+}
+
+Task<> LeaderboardPanelScreenController::Refresh() {
+  if (std::exchange(_isAsking, true)) co_return;
+  constexpr int timeoutMs = 10000;
+  const bool isEmpty = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
+  spinner->SetActive(isEmpty);
+  noData->SetActive(false);
+  bool isAnswered = false;
+  try {
+    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
+    if (isConnected) {
+      const std::vector<ILeaderboards::Score> scores = co_await warfleet::Services::Current().leaderboards->GetScores(leaderboard);
+      Show(scores);
+      isAnswered = true;
+    }
+  } catch (const std::exception& exception) {
+    log::Message(std::string("No leaderboard: ") + exception.what());
+  }
+  spinner->SetActive(false);
+  if (!isAnswered && isEmpty) {
+    noData->SetActive(true);
+    noDataText->SetText(texts::Find("ScreensScene/UI/LeaderboardScreen/Offline"));
+  }
+  _isAsking = false;
+}
+
+void LeaderboardPanelScreenController::Show(const std::vector<ILeaderboards::Score>& scores) {
+  constexpr size_t most = 20;
+  TopPlayer->GameObject().SetActive(false);
+  for (SceneObject* const row : std::vector(leaderboardPanelParent->Children())) row->Remove();
+  for (size_t i = 0; i < std::min(scores.size(), most); ++i) {
+    const bool isFirst = scores[i].Rank == 0;
+    LeaderboradPanel& row = isFirst ? *TopPlayer : Templates::Clone(*leaderboardPanelPrefab.root, *leaderboardPanelParent).Get<LeaderboradPanel>();
+    row.GameObject().SetActive(true);
+    row.Show(scores[i]);
+  }
+  board->SetActive(!scores.empty());
+  noData->SetActive(scores.empty());
+  noDataText->SetText(texts::Find("ScreensScene/UI/LeaderboardScreen/NoData"));
+}
+
+}  // namespace warfleet::screens

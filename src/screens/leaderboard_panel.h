@@ -1,0 +1,44 @@
+// The best players of the matches, as the online service knows them.
+#pragma once
+
+#include "engine/services.h"
+#include "engine/template.h"
+#include "screens/screen_controller.h"
+
+namespace warfleet::ui {
+class Image;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+// One player. His account's name is his own, "#", and that of his captain.
+class LeaderboradPanel final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(const ILeaderboards::Score& score);
+
+ private:
+  ui::Text *PlayerName = nullptr, *EOL = nullptr, *PlaceNumber = nullptr;
+  ui::Image* Captain = nullptr;
+};
+
+class LeaderboardPanelScreenController final : public ScreenController {
+ public:
+  static constexpr const char* leaderboard = "WF-PvP1v1Leaderboard";
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override { Refresh(); }
+
+ private:
+  // Without an answer the rows of before stay.
+  Task<> Refresh();
+  void Show(const std::vector<ILeaderboards::Score>& scores);
+
+  LeaderboradPanel* TopPlayer = nullptr;
+  Template<LeaderboradPanel> leaderboardPanelPrefab;
+  SceneObject *board = nullptr, *leaderboardPanelParent = nullptr, *noData = nullptr, *spinner = nullptr;
+  ui::Text* noDataText = nullptr;
+  bool _isAsking = false;
+};
+
+}  // namespace warfleet::screens

@@ -1,0 +1,235 @@
+#include "screens/profile_panel.h"
+
+#include "core/i_loc_table.h"
+#include "data/model/data_provider.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/services.h"
+#include "engine/texts.h"
+#include "engine/ui/text_input.h"
+#include "engine/ui/widgets.h"
+#include "scenes/destruction_scene.h"
+#include "ui/destruction_ranker.h"
+#include "ui/figure.h"
+#include "ui/message_box.h"
+#include "ui/player_info.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionItemController, CaptainSelectorPanel, ProfilePanelScreenController> registered;
+
+static constexpr int longestCheckInMs = 10000;  // of whether there is internet
+
+static std::string CurrentCaptain(const data::GameModel& game) {
+  return game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+}
+
+// ---------------------------------------------------------------- the name
+
+void InputNamePopupPanelController::AddFields(Fields& fields) {
+  fields.Add("charlieImage", charlieImage).Child("Window/Who/Captain");
+  fields.Add("inputField", inputField).Child("Window/Who/Name");
+  fields.Add("applyBtn", applyBtn).Child("Window/Save");
+  fields.Add("spinner", spinner).Child("Window/Save/Spinner");
+  fields.Add("btnLabel", btnLabel).Child("Window/Save/Label");
+  fields.Operation("ApplyName", [this] { ApplyName(); });
+  fields.Operation("Cancel", [this] { Cancel(); });
+}
+
+void InputNamePopupPanelController::OnPresenting() {
+  const data::GameModel& game = Services().data.GetGameModel();
+  charlieImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
+  if (!_isSaving) inputField->SetText(game.PlayerName);
+  inputField->Begin();
+}
+
+void InputNamePopupPanelController::Cancel() { GameObject().SetActive(false); }
+
+void InputNamePopupPanelController::SetName(const std::string& name) {
+  Services().data.GetGameModel().PlayerName = name;
+  Services().data.SaveGame();
+  _changed.Raise();
+}
+
+// "#" parts the name from the captain's in the account's name.
+static std::string Cleaned(std::string name) {
+  std::erase(name, '#');
+  const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
+  return first == std::string::npos ? "" : name.substr(first, last - first + 1);
+}
+
+Task<> InputNamePopupPanelController::ApplyName() {
+  const std::string before = Services().data.GetGameModel().PlayerName, name = Cleaned(inputField->GetText());
+  if (name.empty() || name == before) {
+    Cancel();
+    co_return;
+  }
+  if (std::exchange(_isSaving, true)) co_return;
+  const auto showSaving = [this](bool isSaving) {
+    _isSaving = isSaving;
+    btnLabel->SetActive(!isSaving);
+    spinner->SetActive(isSaving);
+    applyBtn->SetEnabled(!isSaving);
+  };
+  showSaving(true);
+  SetName(name);
+  try {
+    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
+    IAuthentication& authentication = *warfleet::Services::Current().authentication;
+    if (isConnected && authentication.IsSignedIn()) {
+      co_await Services().data.CloudSave();
+      co_await authentication.SetPlayerName(name + "#" + CurrentCaptain(Services().data.GetGameModel()));
+    }
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The name is as before");
+    SetName(before);
+    ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
+  }
+  showSaving(false);
+  Cancel();
+}
+
+// ---------------------------------------------------------------- the captain
+
+void CaptainSelectionItemController::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("captainImage", captainImage).Child("Window/Image");
+  fields.Add("captainName", captainName).Child("Name");
+}
+
+void CaptainSelectorPanel::AddFields(Fields& fields) {
+  fields.Add("itemContainer", itemContainer).Child("Window/List/Content");
+  fields.Add("captainItemPrefab", captainItemPrefab);
+  fields.Add("figure", figure).Child("Window/Figure/Image");
+  fields.Add("captainName", captainName).Child("Window/Name");
+  fields.Add("description", description).Child("Window/Description");
+  fields.Add("selectButton", selectButton).Child("Window/Select");
+  fields.Add("spinner", spinner).Child("Window/Select/Spinner");
+  fields.Add("label", label).Child("Window/Select/Label");
+  fields.Operation("Select", [this] { Select(); });
+  fields.Operation("Cancel", [this] { Cancel(); });
+}
+
+void CaptainSelectorPanel::DisplayOwnedCaptains() {
+  const data::GameModel& game = Services().data.GetGameModel();
+  for (const Item& item : _items) item.button->GameObject().Remove();
+  _items.clear();
+  _chosen = -1;
+  size_t shown = 0;
+  for (const auto& captain : game.Captains) {
+    if (!captain->isOwned) continue;
+    auto& button = Templates::Clone(*captainItemPrefab.root, *itemContainer).Get<CaptainSelectionItemController>();
+    const size_t place = _items.size();
+    button.Initialise(Services().soundPlayer, [this, place] { Choose(place); });
+    button.captainImage->SetSprite(ui::PortraitOf(captain->nameStringKeyBase));
+    button.captainName->SetText(Services().commonStrings.GetString(captain->nameStringKeyBase));
+    if (captain->nameStringKeyBase == CurrentCaptain(game)) shown = place;
+    _items.push_back({captain->index, &button});
+  }
+  if (!_items.empty()) Choose(shown);
+}
+
+void CaptainSelectorPanel::Choose(size_t place) {
+  for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
+  const bool isAnother = std::exchange(_chosen, _items[place].captain) != _chosen;
+  const data::CaptainData& captain = *Services().data.GetGameModel().Captains.at(_chosen);
+  figure->SetSprite(ui::PortraitOf(captain.nameStringKeyBase));
+  if (isAnother) figure->GameObject().Get<ui::Figure>().React(ui::Figure::Reaction::Select);
+  captainName->SetText(Services().commonStrings.GetString(captain.nameStringKeyBase));
+  description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
+}
+
+Task<> CaptainSelectorPanel::Select() {
+  if (std::exchange(_isSaving, true)) co_return;
+  spinner->SetActive(true);
+  label->SetActive(false);
+  const bool isSaved = co_await SaveCurrentItem();
+  if (!isSaved) ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));
+  spinner->SetActive(false);
+  label->SetActive(true);
+  _isSaving = false;
+  Cancel();
+}
+
+Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
+  if (_chosen < 0) co_return false;
+  data::DataProvider& data = Services().data;
+  data::Loadout& loadout = *data.GetGameModel().PlayerLoadout;
+  const std::optional<data::CaptainExoKey> before = loadout.CurrentCaptain;
+  loadout.CurrentCaptain = data::CaptainExoKey(data.GetGameModel().Captains.at(_chosen)->nameStringKeyBase);
+  data.SaveGame();
+  _changed.Raise();
+  try {
+    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
+    if (isConnected && warfleet::Services::Current().authentication->IsSignedIn()) co_await data.CloudSave();
+    co_return true;
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The captain is as before");
+  }
+  loadout.CurrentCaptain = before;
+  data.SaveGame();
+  _changed.Raise();
+  co_return false;
+}
+
+// ---------------------------------------------------------------- the panel
+
+void ProfilePanelScreenController::AddFields(Fields& fields) {
+  fields.Add("playerName", playerName).Child("Plate/Name");
+  fields.Add("captainImage", captainImage).Child("Plate/Captain/Image");
+  fields.Add("captainName", captainName).Child("Plate/CaptainName");
+  fields.Add("rank", rank).Child("Plate/Way/Ranks/Rank");
+  fields.Add("nextRank", nextRank).Child("Plate/Way/Ranks/NextRank");
+  fields.Add("xpBar", xpBar).Child("Plate/Way/Ranks/XPBar");
+  fields.Add("currentXPString", currentXPString).Child("Plate/Way/Ranks/Missing");
+  fields.Add("totalDamage", totalDamage).Child("Plate/Facts/Damage/Number");
+  fields.Add("notorietyScore", notorietyScore).Child("Plate/Facts/Notoriety/Number");
+  fields.Add("captainsPanel", captainsPanel);
+  fields.Add("captainNamePopupPanel", captainNamePopupPanel);
+  fields.Operation("OnClickNameEditBtn", [this] { Open(*captainNamePopupPanel); });
+  fields.Operation("OnClickCaptainEditBtn", [this] { Open(*captainsPanel); });
+}
+
+void ProfilePanelScreenController::OnInitialise() {
+  captainsPanel->Initialise(Services());
+  captainNamePopupPanel->Initialise(Services());
+  Listen(captainsPanel->Changed(), [this] { Refresh(); });
+  Listen(captainNamePopupPanel->Changed(), [this] { Refresh(); });
+}
+
+void ProfilePanelScreenController::Open(ScreenController& popup) {
+  popup.GameObject().SetActive(true);
+  popup.OnPresenting();
+}
+
+void ProfilePanelScreenController::OnPresenting() { Refresh(); }
+
+void ProfilePanelScreenController::OnDismissing() {
+  captainsPanel->Cancel();
+  captainNamePopupPanel->Cancel();
+}
+
+void ProfilePanelScreenController::Refresh() {
+  using ui::DestructionRanker;
+  const data::GameModel& game = Services().data.GetGameModel();
+  playerName->SetText(game.PlayerName);
+  captainImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
+  captainName->SetText(Services().commonStrings.GetString(CurrentCaptain(game)));
+
+  const int64_t score = game.LifetimeDestructionScore;
+  const int reached = DestructionRanker::CalculateRank(score);
+  const bool isHighest = reached == DestructionRanker::NumOfRanks() - 1;
+  const int64_t missing = DestructionRanker::CalculateXpToNextLevel(score), level = DestructionRanker::CalculateLevelXP(reached);
+  rank->Show(reached);
+  nextRank->GameObject().SetActive(!isHighest);
+  if (!isHighest) nextRank->Show(reached + 1);
+  // What is missing stays dark, before the badge that it leads to.
+  xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
+  currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
+                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"), {scenes::FormatNumber(missing), scenes::FormatNumber(level)}));
+  totalDamage->SetText(scenes::FormatNumber(score));
+  notorietyScore->SetText(texts::Grouped(static_cast<int64_t>(game.BattleWinScore())));
+  if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();
+}
+
+}  // namespace warfleet::screens

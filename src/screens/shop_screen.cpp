@@ -1,0 +1,380 @@
+#include "screens/shop_screen.h"
+
+#include <fmt/format.h>
+
+#include "battle/buildables/variants.h"
+#include "battle/hulls/bodykits.h"
+#include "battle/prefab_factory.h"
+#include "battle/scene/item_facts.h"
+#include "core/i_loc_table.h"
+#include "core/i_prefab_key.h"
+#include "core/i_sound_players.h"
+#include "data/content/static_sound_keys.h"
+#include "data/model/data_provider.h"
+#include "engine/device.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/picture.h"
+#include "engine/preferences.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/widgets.h"
+#include "screens/card_draw.h"
+#include "ui/figure.h"
+#include "ui/message_box.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<ShopItem, ShopPanelScreenController> registered;
+
+using data::Sale;
+using data::Shop;
+
+static std::string Own(const char* name) { return texts::Find(std::string("ScreensScene/") + name); }
+
+void ShopItem::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("window", window).Child("Window");
+  fields.Add("object", object).Child("Window/Object");
+  fields.Add("portrait", portrait).Child("Window/Portrait");
+  fields.Add("variantIcon", variantIcon).Child("Variant");
+  fields.Add("words", words).Child("Words");
+  fields.Add("itemName", itemName).Child("Name");
+  fields.Add("ownedItemMark", ownedItemMark).Child("Owned");
+  fields.Add("lockedItemMark", lockedItemMark).Child("Locked");
+}
+
+ShopPanelScreenController::ShopPanelScreenController() = default;
+ShopPanelScreenController::~ShopPanelScreenController() = default;
+
+void ShopPanelScreenController::AddFields(Fields& fields) {
+  fields.Add("tabs", tabs).Child("Tabs");
+  fields.Add("list", list).Child("List/Content");
+  fields.Add("itemPrefab", itemPrefab);
+  fields.Add("details", details).Child("Side/Details");
+  fields.Add("detailsName", detailsName).Child("Side/Details/Name");
+  fields.Add("detailsDescription", detailsDescription).Child("Side/Details/Description");
+  fields.Add("portraitDetails", portraitDetails).Child("Side/Portrait");
+  fields.Add("portrait", portrait).Child("Side/Portrait/Window/Image");
+  fields.Add("portraitName", portraitName).Child("Side/Portrait/Name");
+  fields.Add("portraitDescription", portraitDescription).Child("Side/Portrait/Description");
+  fields.Add("heckleBubble", heckleBubble).Child("Side/Portrait/Bubble");
+  fields.Add("heckleText", heckleText).Child("Side/Portrait/Bubble/Text");
+  fields.Add("characterOfShop", characterOfShop).Child("Side/Keeper/Figure");
+  fields.Add("shine", shine).Child("Side/Keeper/Shine");
+  fields.Add("shopkeeperBubble", shopkeeperBubble).Child("Side/Keeper/Bubble");
+  fields.Add("shopkeeperText", shopkeeperText).Child("Side/Keeper/Bubble/Text");
+  fields.Add("btnBuy", btnBuy).Child("Side/Buy");
+  fields.Add("priceText", priceText).Child("Side/Buy/Price/Number");
+  fields.Add("priceIcon", priceIcon).Child("Side/Buy/Price/Icon");
+  fields.Add("equipBtn", equipBtn).Child("Side/Equip");
+  fields.Add("equipText", equipText).Child("Side/Equip/Label");
+  fields.Add("ownFeedback", ownFeedback).Child("Side/Own");
+  fields.Add("ownText", ownText).Child("Side/Own/Text");
+  fields.Operation("Cancel", [this] { Cancel(); });
+  fields.Operation("Purchase", [this] { Purchase(); });
+  fields.Operation("LumoEquipBody", [this] { LumoEquipBody(); });
+  fields.Operation("ShowInfo", [this] { ShowInfo(); });
+}
+
+void ShopPanelScreenController::OnInitialise() {
+  _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
+  Listen(tabs->Changed(), [this](int tab) {
+    _tab = static_cast<Tab>(tab);
+    if (GameObject().IsActive()) ShowItems();
+  });
+}
+
+void ShopPanelScreenController::OnPresenting() { Open(Tab::Captains); }
+void ShopPanelScreenController::OnDismissing() { ++_listNumber; }
+
+void ShopPanelScreenController::Open(Tab tab) {
+  const bool isOpen = _tab == tab && tabs->Selected() == static_cast<int>(tab);
+  tabs->Select(static_cast<int>(tab));
+  if (isOpen) ShowItems();
+}
+
+// ---------------------------------------------------------------- what is on offer
+
+template <class Call>
+auto ShopPanelScreenController::WithGoods(Call call) const {
+  switch (_tab) {
+    case Tab::Captains: return call(Shop::Captains());
+    case Tab::Heckles: return call(Shop::Heckles());
+    case Tab::Bodykits: return call(Shop::Bodykits());
+    default: return call(Shop::Variants());
+  }
+}
+
+std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
+                                                                     std::chrono::year_month_day today) {
+  const int day = static_cast<int>(static_cast<unsigned>(today.day())), month = static_cast<int>(static_cast<unsigned>(today.month()));
+  std::vector<int> values;
+  for (int i = 0; i < elements; ++i) {
+    values.push_back(startValue + (month + dailyShift * day + maxValue / elements * (startValue + i)) % (maxValue - startValue + 1));
+  }
+  return values;
+}
+
+std::vector<int> ShopPanelScreenController::VariantsForOwnedItems() const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  std::vector<int> variants;
+  const auto addAllOf = [&](const auto& keys) {
+    for (const auto& key : keys) {
+      const std::vector<int> fitting = battle::FindVariantsOf(key.PrefabName());
+      variants.insert(variants.end(), fitting.begin(), fitting.end());
+    }
+  };
+  addAllOf(game.UnlockedBuildings());
+  addAllOf(game.UnlockedUnits());
+  std::sort(variants.begin(), variants.end());
+  return variants;
+}
+
+std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
+  constexpr int captainsADay = 14, hecklesADay = 15;
+  const data::GameModel& game = Services().data.GetGameModel();
+  const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
+  switch (tab) {
+    case Tab::Captains: return GeneratePseudoRandomList(captainsADay, static_cast<int>(game.Captains.size()) - 1, 1, 1, today);
+    case Tab::Heckles: return GeneratePseudoRandomList(hecklesADay, static_cast<int>(game.Heckles.size()) - 1, 10, 0, today);
+    case Tab::Variants: return VariantsForOwnedItems();
+    case Tab::Bodykits: break;
+  }
+  std::vector<int> all(game.Bodykits.size());
+  std::iota(all.begin(), all.end(), 0);
+  return all;
+}
+
+bool ShopPanelScreenController::IsOwned(int index) const {
+  return WithGoods([&](const auto& goods) { return (Services().data.GetGameModel().*goods.catalogue).at(index)->isOwned; });
+}
+
+data::Price ShopPanelScreenController::PriceOf(int index) const {
+  return WithGoods([&](const auto& goods) { return Shop::PriceOf(goods, *(Services().data.GetGameModel().*goods.catalogue).at(index)); });
+}
+
+static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
+  const battle::Bodykit* const paint = battle::FindBodykit(bodykit);
+  const auto& hulls = game.UnlockedHulls();
+  const auto found = std::find_if(hulls.begin(), hulls.end(), [&](const data::HullKey& hull) { return paint && hull.PrefabName() == NameOf(paint->cruiserType); });
+  return found == hulls.end() ? nullptr : &*found;
+}
+
+bool ShopPanelScreenController::IsLocked(int index) const { return _tab == Tab::Bodykits && !HullOf(Services().data.GetGameModel(), index); }
+
+bool ShopPanelScreenController::IsForSale(int index) const {
+  return !IsOwned(index) && !IsLocked(index) && !(_tab == Tab::Bodykits && (index == Shop::unpainted || index == Shop::paintForSharing));
+}
+
+std::string ShopPanelScreenController::NameOfItem(int index) const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  switch (_tab) {
+    case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->nameStringKeyBase);
+    case Tab::Heckles: return texts::Find("Heckles/" + game.Heckles.at(index)->stringKeyBase);
+    case Tab::Bodykits: return Services().commonStrings.GetString(game.Bodykits.at(index)->nameStringKeyBase);
+    case Tab::Variants: return Services().commonStrings.GetString(game.Variants.at(index)->variantNameStringKeyBase);
+  }
+  return {};
+}
+
+std::string ShopPanelScreenController::DescriptionOf(int index) const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  switch (_tab) {
+    case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->descriptionKeyBase);
+    case Tab::Heckles: return {};
+    case Tab::Bodykits: return Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase);
+    case Tab::Variants: return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
+  }
+  return {};
+}
+
+// ---------------------------------------------------------------- the list
+
+void ShopPanelScreenController::ShowItems() {
+  for (const Item& item : _items) item.button->GameObject().Remove();
+  _items.clear();
+  _selected = 0;
+  static constexpr const char* help[] = {"CaptainsShopHelp", "HecklesShopHelp", "BodykitsShopHelp", "VariantsShopHelp"};
+  const std::vector<int> offers = Offers(_tab);
+  FillList(offers);
+  if (!_items.empty()) ShowDetails(0);
+  Say(Own(help[static_cast<int>(_tab)]));
+}
+
+// So many a frame that nobody notices.
+Task<> ShopPanelScreenController::FillList(std::vector<int> offers) {
+  constexpr size_t aFrame = 15;
+  const int number = ++_listNumber;
+  for (size_t i = 0; i < offers.size(); ++i) {
+    if (i > 0 && i % aFrame == 0) co_await GetScene().NextFrame(*this);
+    if (number != _listNumber) co_return;
+    AddItem(offers[i]);
+  }
+}
+
+static const SceneObject& ParentOf(const battle::VariantPrefab& variant, battle::PrefabFactory& factory) {
+  const std::shared_ptr<const IPrefabKey> key = variant.GetPrefabKey();
+  return variant.IsUnit() ? factory.GetUnitWrapperPrefab(*key).GameObject() : factory.GetBuildingWrapperPrefab(*key).GameObject();
+}
+
+static const battle::VariantPrefab& VariantNumber(int index) {
+  return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
+}
+
+void ShopPanelScreenController::AddItem(int index) {
+  auto& button = Templates::Clone(*itemPrefab.root, *list).Get<ShopItem>();
+  const size_t place = _items.size();
+  button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+  const bool isHeckle = _tab == Tab::Heckles, isCaptain = _tab == Tab::Captains;
+  button.window->SetActive(!isHeckle);
+  button.words->GameObject().SetActive(isHeckle);
+  button.portrait->GameObject().SetActive(isCaptain);
+  button.object->GameObject().SetActive(!isCaptain);
+  button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
+  (isHeckle ? button.words : button.itemName)->SetText(NameOfItem(index));
+  if (isCaptain) button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
+  if (_tab == Tab::Bodykits) {
+    const battle::Bodykit& paint = *battle::FindBodykit(index);
+    button.object->shows = &Templates::Load("BattleScene/Hulls/" + std::string(NameOf(paint.cruiserType)));
+    button.object->look = paint.look;
+  }
+  if (_tab == Tab::Variants) {
+    const battle::VariantPrefab& variant = VariantNumber(index);
+    button.object->shows = &ParentOf(variant, *_prefabFactory);
+    if (variant.variant.icon) button.variantIcon->SetSprite(variant.variant.icon);
+  }
+  _items.push_back({index, &button});
+  UpdateItem(_items.back());
+}
+
+void ShopPanelScreenController::UpdateItem(const Item& item) const {
+  item.button->ownedItemMark->SetActive(IsOwned(item.index));
+  item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
+}
+
+// ---------------------------------------------------------------- the one that is looked at
+
+void ShopPanelScreenController::Say(const std::string& words) {
+  shopkeeperText->SetText(words);
+  shopkeeperBubble->SetActive(false);  // it appears anew
+  shopkeeperBubble->SetActive(true);
+}
+
+void ShopPanelScreenController::ShowDetails(size_t place) {
+  const bool isAnother = std::exchange(_selected, place) != place;
+  for (size_t i = 0; i < _items.size(); ++i) _items[i].button->SetIsSelected(i == place);
+  if (isAnother) characterOfShop->React(ui::Figure::Reaction::Select);
+  const int index = _items[place].index;
+  const data::GameModel& game = Services().data.GetGameModel();
+  const bool isHeckle = _tab == Tab::Heckles, isPerson = isHeckle || _tab == Tab::Captains;
+  portraitDetails->SetActive(isPerson);
+  if (isPerson) {
+    details->Hide();
+    const std::string own = game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+    portrait->SetSprite(ui::PortraitOf(isHeckle ? own : game.Captains.at(index)->nameStringKeyBase));
+    portraitName->SetText(isHeckle ? "" : NameOfItem(index));
+    portraitDescription->SetText(DescriptionOf(index));
+    heckleBubble->SetActive(false);
+    heckleBubble->SetActive(isHeckle);
+    if (isHeckle) heckleText->SetText(NameOfItem(index));
+  } else if (_tab == Tab::Bodykits) {
+    const battle::Bodykit& paint = *battle::FindBodykit(index);
+    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(paint.cruiserType))), paint.look.c_str());
+    detailsName->SetText(NameOfItem(index));
+    detailsDescription->SetText(DescriptionOf(index));
+  } else {
+    const battle::VariantPrefab& variant = VariantNumber(index);
+    const std::shared_ptr<const IPrefabKey> key = variant.GetPrefabKey();
+    if (variant.IsUnit()) {
+      details->ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(*key).Buildable(), &variant.variant);
+    } else {
+      details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(*key).Buildable(), &variant.variant);
+    }
+    detailsName->SetText(texts::Fill(Own("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
+    detailsDescription->SetText(DescriptionOf(index));
+  }
+  ShowPrice();
+}
+
+void ShopPanelScreenController::ShowPrice() {
+  const int index = _items[_selected].index;
+  const bool isOwned = IsOwned(index), isBodykit = _tab == Tab::Bodykits, isShared = isBodykit && index == Shop::paintForSharing;
+  const bool canEquip = isBodykit && isOwned && !IsLocked(index);
+  const data::Price price = PriceOf(index);
+  btnBuy->GameObject().SetActive(IsForSale(index));
+  priceText->SetText(price.amount == 0 ? Own("UI/ShopScreen/Free") : texts::Grouped(price.amount));
+  static constexpr const char* icons[] = {"i-Coin", "i-Credit", "i-Coupon"};
+  priceIcon->SetSprite(pictures::Find(icons[static_cast<int>(price.currency)]));
+
+  const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
+  const bool isWorn = canEquip && loadout.SelectedBodykit == index;
+  const bool isToBeShared = isShared && !isOwned;
+  equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
+  equipText->SetText(Own(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
+  ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
+  ownText->SetText(Own(isWorn ? "UI/ShopScreen/Equipped" : isOwned ? "UI/ShopScreen/Owned" : isBodykit && index == Shop::unpainted ? "UI/ShopScreen/NotForSale"
+                                                                                             : "UI/ShopScreen/HullMissing"));
+}
+
+// ---------------------------------------------------------------- the deal
+
+// A heckle in quotation marks, and only its beginning.
+static std::string Quoted(const std::string& heckle) {
+  constexpr int longest = 10;
+  size_t end = 0;
+  for (int letters = 0; end < heckle.size() && letters < longest; ++letters) {
+    do ++end;
+    while (end < heckle.size() && (heckle[end] & 0xC0) == 0x80);
+  }
+  return "\"" + heckle.substr(0, end) + (end < heckle.size() ? "..." : "") + "\"";
+}
+
+void ShopPanelScreenController::Purchase() {
+  if (_selected >= _items.size()) return;
+  const Item& item = _items[_selected];
+  const data::Price price = PriceOf(item.index);
+  const Sale sale = WithGoods([&](const auto& goods) { return Services().data.GetShop().Buy(goods, item.index); });
+  if (sale == Sale::TooDear) {
+    static constexpr const char* missing[] = {"InsufficientCoins", "InsufficientCredits", "InsufficientCoupons"};
+    Say(Own(missing[static_cast<int>(price.currency)]));
+    if (price.currency == data::Currency::Coupons) LumoGachaStoreManager::OpenLumoShop();
+  }
+  if (sale != Sale::Bought) return;
+  static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased", "PurchasedVariant"};
+  const std::string name = NameOfItem(item.index);
+  Say(Own(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
+  characterOfShop->React(ui::Figure::Reaction::Buy);
+  shine->Flare();
+  Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
+  UpdateItem(item);
+  ShowPrice();
+}
+
+void ShopPanelScreenController::LumoEquipBody() {
+  if (_selected >= _items.size() || _tab != Tab::Bodykits) return;
+  const Item& item = _items[_selected];
+  data::GameModel& game = Services().data.GetGameModel();
+  if (item.index == Shop::paintForSharing && !IsOwned(item.index)) {
+    Device::CopyText(Own("UI/ShopScreen/Invitation"));
+    Services().data.GetShop().Give(Shop::Bodykits(), item.index);
+    Preferences::Current().Set("LumoGetBodykit10", "");
+    Say(Own("UI/ShopScreen/Shared"));
+    characterOfShop->React(ui::Figure::Reaction::Buy);
+    shine->Flare();
+    Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
+  } else if (const data::HullKey* const hull = HullOf(game, item.index); hull && IsOwned(item.index)) {
+    game.PlayerLoadout->Hull = *hull;
+    game.PlayerLoadout->SelectedBodykit = item.index;
+    Services().data.SaveGame();
+    characterOfShop->React(ui::Figure::Reaction::Select);
+  }
+  UpdateItem(item);
+  ShowPrice();
+}
+
+void ShopPanelScreenController::ShowInfo() {
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) box->ShowMessage(Own("ShopInfoTitle"), Own("ShopInfoText"));
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,112 @@
+// The market: captains, heckles, paint and variants, and the one who sells them.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "data/model/shop.h"
+#include "engine/template.h"
+#include "screens/screen_controller.h"
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+class ItemDetails;
+class PrefabFactory;
+}  // namespace warfleet::battle
+namespace warfleet::ui {
+class Figure;
+class Image;
+class ObjectView;
+class Shine;
+class Tabs;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::screens {
+
+// One thing on offer.
+class ShopItem final : public ui::CanvasGroupButton {
+ public:
+  void AddFields(Fields& fields) override;
+  ui::ObjectView* object = nullptr;
+  ui::Image *portrait = nullptr, *variantIcon = nullptr;
+  ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
+  SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
+};
+
+class ShopPanelScreenController final : public ScreenController {
+ public:
+  enum class Tab { Captains, Heckles, Bodykits, Variants };
+
+  ShopPanelScreenController();
+  ~ShopPanelScreenController() override;
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+  void OnDismissing() override;
+  void Cancel() override { God().GotoHubScreen(); }
+  void Open(Tab tab);
+
+  void Purchase();
+  void LumoEquipBody();  // sails the hull that wears it, too
+  void ShowInfo();
+
+  // The same on every device on the same day.
+  static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue, std::chrono::year_month_day today);
+  // Of buildings and units that the player has.
+  std::vector<int> VariantsForOwnedItems() const;
+
+ protected:
+  void OnInitialise() override;
+
+ private:
+  struct Item {
+    int index;  // in the shop's catalogue
+    ShopItem* button;
+  };
+  template <class Call>
+  auto WithGoods(Call call) const;  // of the open tab
+  std::vector<int> Offers(Tab tab) const;
+  void ShowItems();
+  Task<> FillList(std::vector<int> offers);
+  void AddItem(int index);
+  void UpdateItem(const Item& item) const;
+  void ShowDetails(size_t place);
+  void ShowPrice();
+  void Say(const std::string& words);
+
+  data::Price PriceOf(int index) const;
+  bool IsOwned(int index) const;
+  bool IsLocked(int index) const;  // paint for a hull that the player lacks
+  bool IsForSale(int index) const;
+  std::string NameOfItem(int index) const;
+  std::string DescriptionOf(int index) const;
+
+  ui::Tabs* tabs = nullptr;
+  SceneObject* list = nullptr;
+  Template<ShopItem> itemPrefab;
+  battle::ItemDetails* details = nullptr;
+  ui::Text *detailsName = nullptr, *detailsDescription = nullptr;
+  SceneObject* portraitDetails = nullptr;
+  ui::Image* portrait = nullptr;
+  ui::Text *portraitName = nullptr, *portraitDescription = nullptr;
+  SceneObject* heckleBubble = nullptr;
+  ui::Text* heckleText = nullptr;
+  ui::Figure* characterOfShop = nullptr;
+  ui::Shine* shine = nullptr;
+  ui::Text* shopkeeperText = nullptr;
+  SceneObject* shopkeeperBubble = nullptr;
+  ui::CanvasGroupButton *btnBuy = nullptr, *equipBtn = nullptr;
+  ui::Text *priceText = nullptr, *equipText = nullptr, *ownText = nullptr;
+  ui::Image* priceIcon = nullptr;
+  SceneObject* ownFeedback = nullptr;
+
+  std::unique_ptr<battle::PrefabFactory> _prefabFactory;
+  Tab _tab = Tab::Captains;
+  std::vector<Item> _items;
+  size_t _selected = 0;
+  int _listNumber = 0;  // a list that is still being filled ends when another one begins
+};
+
+}  // namespace warfleet::screens

@@ -1,0 +1,74 @@
+#include "ui/message_box.h"
+
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::ui {
+
+static const RegisterComponents<MessageBox, MessageBoxBig> registered;
+static MessageBox* s_current = nullptr;
+static MessageBoxBig* s_currentBig = nullptr;
+
+MessageBox* MessageBox::Current() { return s_current; }
+MessageBoxBig* MessageBoxBig::Current() { return s_currentBig; }
+
+void MessageBox::Tell(std::string_view message) {
+  if (s_current) return s_current->ShowMessage(message);
+  log::Message(std::string(message));
+}
+
+void MessageBox::AddFields(Fields& fields) {
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("label", label).Child("Panel/Window/Message");
+  fields.Add("closeButton", closeButton).Child("Panel/Window/Close/Label");
+  fields.Operation("OnClick", [this] { OnClick(); });
+  fields.Operation("HideMessage", [this] { HideMessage(); });
+}
+
+void MessageBox::OnSwitchedOn() { s_current = this; }
+void MessageBox::OnSwitchedOff() {
+  if (s_current == this) s_current = nullptr;
+}
+
+void MessageBox::Open(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText) {
+  closeButton->SetText(closeButtonText.empty() ? texts::Find("ScreensScene/UI/OkButton") : closeButtonText);
+  label->SetText(message);
+  _onClick = std::move(onClick);
+  panel->SetActive(false);  // it appears anew
+  panel->SetActive(true);
+}
+
+void MessageBox::ShowMessage(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText) {
+  constexpr float seconds = 3;
+  Open(message, std::move(onClick), closeButtonText);
+  GetScene().DeferReal(*this, seconds, [this] { HideMessage(); });
+}
+
+void MessageBox::OnClick() {
+  const std::function<void()> onClick = std::exchange(_onClick, nullptr);
+  HideMessage();
+  if (onClick) onClick();
+}
+
+void MessageBox::HideMessage() { panel->SetActive(false); }
+
+void MessageBoxBig::AddFields(Fields& fields) {
+  MessageBox::AddFields(fields);
+  fields.Add("title", title).Child("Panel/Window/Title");
+}
+
+void MessageBoxBig::OnSwitchedOn() { s_currentBig = this; }
+void MessageBoxBig::OnSwitchedOff() {
+  if (s_currentBig == this) s_currentBig = nullptr;
+}
+
+void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick,
+                                std::string_view closeButtonText) {
+  title->SetText(titleText);
+  Open(message, std::move(onClick), closeButtonText);
+}
+
+}  // namespace warfleet::ui

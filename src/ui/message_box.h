@@ -1,0 +1,53 @@
+// What the game has to tell the player: one line that goes by itself, or a page with a title that stays.
+//
+//   ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));   // wherever there is a box
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+#include "engine/scene_object.h"
+
+namespace warfleet::ui {
+
+class Text;
+
+class MessageBox : public Component {
+ public:
+  // That of the scene on show; none where there is none.
+  static MessageBox* Current();
+  static void Tell(std::string_view message);
+
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+  // Gone three seconds later. The button runs the action, if there is one, and says "OK" unless it is given other words.
+  void ShowMessage(std::string_view message, std::function<void()> onClick = nullptr, std::string_view closeButtonText = {});
+  void OnClick();
+  void HideMessage();
+
+ protected:
+  void Open(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText);
+
+ private:
+  SceneObject* panel = nullptr;
+  Text *label = nullptr, *closeButton = nullptr;
+  std::function<void()> _onClick;
+};
+
+class MessageBoxBig final : public MessageBox {
+ public:
+  static MessageBoxBig* Current();
+
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+  // Stays until it is closed.
+  void ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick = nullptr,
+                   std::string_view closeButtonText = {});
+
+ private:
+  Text* title = nullptr;
+};
+
+}  // namespace warfleet::ui

@@ -1,0 +1,192 @@
+#include <gmock/gmock.h>
+
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/scene.h"
+#include "engine/services.h"
+#include "engine/templates.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/text_input.h"
+#include "player.h"
+#include "screens/adverts.h"
+#include "screens/card_draw.h"
+#include "screens/hub_screen.h"
+#include "screens/leaderboard_panel.h"
+#include "screens/profile_panel.h"
+#include "screens/shop_screen.h"
+#include "ui/message_box.h"
+
+namespace warfleet::screens {
+namespace {
+
+using data::Currency;
+using Tab = ShopPanelScreenController::Tab;
+
+template <class T = NoArgs>
+Completion<T> Answer(T value = {}) {
+  Completion<T> answer;
+  answer.Set(std::move(value));
+  return answer;
+}
+
+// Somebody is signed in, and thirty others are better.
+class FakeOffice final : public IInternet, public ILeaderboards {
+ public:
+  Completion<bool> IsReachable(int) override { return Answer(true); }
+  Completion<std::vector<Score>> GetScores(std::string_view) override { return Answer(scores); }
+  Completion<> AddScore(std::string_view, double) override { return Answer(); }
+  std::vector<Score> scores;
+};
+
+class HarbourTest : public testing::Test {
+ protected:
+  HarbourTest() {
+    std::swap(services, Services::Current());
+    data.GetWallet().Add(Currency::Coupons, -data.GetWallet().Balance(Currency::Coupons));
+    for (const char* kept : {"LumoGachaTable", "LumoOneGachaNextTime", "LumoTenGachaNextTime"}) Preferences::Current().Remove(kept);
+  }
+  ~HarbourTest() override {
+    std::swap(services, Services::Current());
+    BeginAnew();
+  }
+  template <class T>
+  T& Open(const char* screen) {
+    Templates::Fill(scene, "ScreensScene");
+    scene.Run(0.2);
+    SceneObject& object = scene.FindObject("Screens")->Child(screen);
+    object.SetActive(true);
+    T& controller = object.Get<T>();
+    controller.OnPresenting();
+    return controller;
+  }
+  std::string TextAt(const SceneObject& object, std::string_view path) { return object.Child(path).Get<ui::Text>().GetText(); }
+
+  Services services;
+  data::DataProvider& data = BeginAnew().GetDataProvider();
+  data::GameModel& game = data.GetGameModel();
+  Scene scene{"Harbour"};
+};
+
+}  // namespace
+
+TEST_F(HarbourTest, TheMarketHasTheSameOffersForAllOnOneDay) {
+  using namespace std::chrono;
+  const auto offers = [](int elements, int most, int shift, int start, year_month_day day) {
+    return ShopPanelScreenController::GeneratePseudoRandomList(elements, most, shift, start, day);
+  };
+  const std::vector<int> captains = offers(14, 39, 1, 1, 2026y / March / 3);
+  EXPECT_EQ(14u, captains.size());
+  EXPECT_EQ(9, captains[0]);
+  EXPECT_EQ(11, captains[1]);
+  const std::vector<int> heckles = offers(15, 29, 10, 0, 2026y / December / 31);
+  EXPECT_EQ(22, heckles[0]);
+  EXPECT_EQ(23, heckles[1]);
+}
+
+TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
+  auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
+  data::Wallet& wallet = data.GetWallet();
+  wallet.Add(Currency::Credits, 1000 - wallet.Balance(Currency::Credits));
+  wallet.Add(Currency::Coupons, 5000);
+  for (const Tab tab : {Tab::Captains, Tab::Heckles, Tab::Bodykits, Tab::Variants}) {
+    shop.Open(tab);
+    for (int press = 0; press < 10; ++press) {
+      shop.Purchase();
+      scene.Run(0.02);
+    }
+  }
+  EXPECT_EQ(900, wallet.Balance(Currency::Credits));
+  EXPECT_EQ(5000 - 398, wallet.Balance(Currency::Coupons)) << "the first paint is not for sale";
+  EXPECT_EQ(2u, game.GetExos().size());
+  EXPECT_EQ(1u, game.GetVariants().size());
+  data::ApplicationModelProvider::Reset();
+  EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
+}
+
+TEST_F(HarbourTest, CardsAreDrawnByTheirOdds) {
+  EXPECT_EQ(CardType::Coupon6, CardDrawingSystem::CardAt(0));
+  EXPECT_EQ(CardType::Coupon30, CardDrawingSystem::CardAt(0.58f)) << "the next one begins on the border";
+  EXPECT_EQ(CardType::FreeAdFragment, CardDrawingSystem::CardAt(0.925f));
+  EXPECT_EQ(CardType::Coupon198, CardDrawingSystem::CardAt(0.95f));
+  EXPECT_EQ(CardType::Coupon648, CardDrawingSystem::CardAt(1));
+}
+
+TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
+  using namespace std::chrono;
+  const CardDrawingSystem::Time noon = sys_days(2026y / December / 31) + 23h;
+  CardDrawingSystem::DrawOne(noon);
+  CardDrawingSystem::DrawOne(noon + 1h);  // not yet
+  const std::vector<CardType> table = CardDrawingSystem::Table();
+  ASSERT_EQ(1u, table.size());
+  EXPECT_EQ(1h, CardDrawingSystem::UntilOne(noon + 1h));
+  EXPECT_EQ(0s, CardDrawingSystem::UntilOne(noon + 2h));
+  EXPECT_EQ("01/01/2027 01:00:00", Preferences::Current().Text("LumoOneGachaNextTime"));
+  EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
+  CardDrawingSystem::Collect(1);
+  CardDrawingSystem::Collect(1);
+  EXPECT_EQ(CardDrawingSystem::CouponsOf(table[0]), data.GetWallet().Balance(Currency::Coupons));
+}
+
+TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
+  auto office = std::make_unique<FakeOffice>();
+  office->scores = {{"Ann#CaptainExo007#1234", 99.9, 0}, {"Bob", 98, 1}, {"Cy#CaptainExo999", 97, 2}, {"Di#Nonsense", 96, 3}};
+  for (int rank = 4; rank < 30; ++rank) office->scores.push_back({"Someone", 50.0 - rank, rank});
+  Services::Current().leaderboards = std::move(office);
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Open<BattleHubScreensController>("HubScreen").OpenLeaderboard();
+  scene.Run(0.1);
+  const SceneObject& panel = scene.FindObject("Screens")->Child("HubScreen/Leaderboard");
+  EXPECT_EQ("Ann", TextAt(panel, "Top/Name"));
+  EXPECT_EQ("99", TextAt(panel, "Top/Score"));
+  const std::vector<SceneObject*>& rows = panel.Child("List/Content").Children();
+  ASSERT_EQ(19u, rows.size());
+  EXPECT_EQ("2", TextAt(*rows[0], "Place"));
+  EXPECT_EQ("Di", TextAt(*rows[2], "Name"));
+}
+
+TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
+  auto& hub = Open<BattleHubScreensController>("HubScreen");
+  hub.OpenProfile();
+  SceneObject& popup = hub.GameObject().Child("NamePopup");
+  const auto save = [&](const char* name) {
+    popup.SetActive(true);
+    popup.Get<InputNamePopupPanelController>().OnPresenting();
+    popup.GetBelow<ui::TextInput>().SetText(name);
+    popup.Get<InputNamePopupPanelController>().ApplyName();
+    scene.Run(0.1);
+    return game.PlayerName;
+  };
+  EXPECT_EQ("Ada", save("#Ada# "));
+  EXPECT_FALSE(popup.IsActive());
+  EXPECT_EQ("Ada", save("  "));
+  EXPECT_EQ("Ada", TextAt(hub.GameObject(), "Player/Name"));
+}
+
+TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
+  Open<BattleHubScreensController>("HubScreen");
+  ui::MessageBox::Tell("Land ahoy!");
+  int clicks = 0;
+  ui::MessageBoxBig::Current()->ShowMessage("News", "None.", [&] { ++clicks; });
+  const SceneObject& box = scene.FindObject("MessageBox")->Child("Panel");
+  const SceneObject& big = scene.FindObject("MessageBoxBig")->Child("Panel");
+  scene.Run(2);
+  EXPECT_TRUE(box.IsActive());
+  scene.Run(1.5);
+  EXPECT_FALSE(box.IsActive());
+  EXPECT_TRUE(big.IsActive());
+  ui::MessageBoxBig::Current()->OnClick();
+  ui::MessageBoxBig::Current()->OnClick();
+  EXPECT_EQ(1, clicks);
+  EXPECT_FALSE(big.IsActive());
+}
+
+TEST_F(HarbourTest, AdvertisersTakeTurns) {
+  Random random(3);
+  AdvertLines lines(random);
+  std::set<int> shown;
+  for (int i = 0; i < 200; ++i) shown.insert(lines.Next());
+  EXPECT_EQ(15u, shown.size());
+  EXPECT_EQ(1, *shown.begin());
+}
+
+}  // namespace warfleet::screens
