@@ -1,6 +1,7 @@
 // Requests to a phone's host, its answers, and what the game makes of them.
 #include <gmock/gmock.h>
 
+#include "battle/buildables/units/unit.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/ui/widgets.h"
@@ -127,6 +128,30 @@ TEST_F(SDKTest, ARewardedVideoStopsTheGameAndLetsItGoOn) {
     EXPECT_EQ(video.successes, successes);
     EXPECT_EQ(video.failures, failures);
   }
+}
+
+TEST_F(SDKTest, NothingMovesInABattleWhileAVideoIsWatched) {
+  Scenes::Current().Load("Test/Dogfight");
+  PlayFor(2);
+  const SceneObject& fighter = Scenes::Current().FindFirst<battle::Unit>()->GameObject();
+  const auto fliesOn = [&] {
+    const Vector2 before = fighter.WorldPosition();
+    PlayFor(0.5);
+    return (fighter.WorldPosition() - before).Length() > 0.1f;
+  };
+  EXPECT_TRUE(fliesOn());
+  Sdk().ShowReward({}, {});
+  EXPECT_FALSE(fliesOn());
+  host->Answer(7, "1");
+  EXPECT_TRUE(fliesOn());
+}
+
+TEST_F(SDKTest, APhonesBackKeyAsksItsHostWhetherToLeave) {
+  Scenes::Current().RemoveAll();
+  Scenes::Current().Make("Phone").AddObject("GameSetting").Add<GameSetting>().appChannelType = ChannelType::Android;
+  Sdk().Use(OrbSDKInterfaceAndroid(std::make_unique<FakeHost>(host)));
+  PlayFor(0.2, InputScript("0.1 key Escape"));
+  EXPECT_THAT(host->asked, ElementsAre("8 "));
 }
 
 TEST_F(SDKTest, WithoutAdvertsEveryRewardIsEarnedAtOnce) {
