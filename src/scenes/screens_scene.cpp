@@ -15,6 +15,7 @@
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "scenes/landing_scene.h"
+#include "screens/shop_screen.h"
 #include "ui/buttons.h"
 
 namespace warfleet::scenes {
@@ -142,6 +143,11 @@ int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
     if (bodykit && NameOf(bodykit->cruiserType) == hull) fitting.push_back(i);
   }
   return fitting.empty() ? -1 : Random::Shared().Item(fitting);
+}
+
+void ScreensSceneGod::GoToBodykitsShop() {
+  GotoShopScreen();
+  if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().Open(screens::ShopPanelScreenController::Tab::Bodykits);
 }
 
 void ScreensSceneGod::LoadBattleScene() { ISceneNavigator::Current().GoToScene("BattleScene", true); }

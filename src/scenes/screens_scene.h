@@ -30,7 +30,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void GoStraightToTrashScreen(int levelNum) override;
   void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) override;
   void GotoShopScreen() override { GoToScreen(shopPanelScreen); }
-  void GoToBodykitsShop() override { GoToScreen(shopPanelScreen); }
+  void GoToBodykitsShop() override;
   void LoadBattleScene() override;
   void LoadBattleSceneSideQuest(int sideQuestID) override;
   void LoadCreditsScene() override;

@@ -11,8 +11,10 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/tween.h"
+#include "publisher/game_setting.h"
 #include "publisher/orb_sdk_manager.h"
 #include "ui/figure.h"
+#include "ui/message_box.h"
 
 namespace warfleet::screens {
 
@@ -179,8 +181,10 @@ void LumoGachaStoreManager::Open() {
 
 void LumoGachaStoreManager::Close() { panel->SetActive(false); }
 
+static void TellOfNoVideo() { ui::MessageBox::Tell(texts::Find("ScreensScene/UI/CardScreen/NoVideo")); }
+
 // Without adverts the ten cards come for nothing, so they need their time.
-static bool HasAdverts() { return false; }
+static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
 
 static std::string WaitingTime(std::chrono::seconds time) {
   const std::chrono::hh_mm_ss parts(time);
@@ -245,7 +249,7 @@ void LumoGachaStoreManager::AdsTenGacha() {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
     if (self.Get()) self.Get()->ShowTable();
   };
-  publisher::OrbSDKManager::Instance().ShowReward(draw, [] {});
+  publisher::OrbSDKManager::Instance().ShowReward(draw, TellOfNoVideo);
 }
 
 bool LumoGachaStoreManager::IsAnyFaceDown() const {
@@ -284,7 +288,7 @@ void LumoGachaStoreManager::AdsDouble() {
   if (_isFlipping) return;
   publisher::OrbSDKManager::Instance().ShowReward([self = Ref(*this)] {
     if (self.Get()) self.Get()->TakeCards(2);
-  }, [] {});
+  }, TellOfNoVideo);
 }
 
 // ---------------------------------------------------------------- the way there

@@ -11,15 +11,14 @@
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
 #include "data/model/data_provider.h"
-#include "engine/device.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/picture.h"
-#include "engine/preferences.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
 #include "screens/card_draw.h"
+#include "screens/edition.h"
 #include "ui/figure.h"
 #include "ui/message_box.h"
 
@@ -356,9 +355,7 @@ void ShopPanelScreenController::LumoEquipBody() {
   const Item& item = _items[_selected];
   data::GameModel& game = Services().data.GetGameModel();
   if (item.index == Shop::paintForSharing && !IsOwned(item.index)) {
-    Device::CopyText(Own("UI/ShopScreen/Invitation"));
-    Services().data.GetShop().Give(Shop::Bodykits(), item.index);
-    Preferences::Current().Set("LumoGetBodykit10", "");
+    InviteFriends(Services().data);
     Say(Own("UI/ShopScreen/Shared"));
     characterOfShop->React(ui::Figure::Reaction::Buy);
     shine->Flare();

@@ -1,0 +1,71 @@
+#include "screens/edition.h"
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/device.h"
+#include "engine/fields.h"
+#include "engine/preferences.h"
+#include "engine/texts.h"
+#include "publisher/game_setting.h"
+#include "publisher/orb_sdk_manager.h"
+#include "publisher/sdk.h"
+#include "ui/message_box.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<LumoActivityButton, LumoMoreGameButton> registered;
+
+static constexpr const char* wasOpened = "LumoOpenSignPanel";
+static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+static bool HasPaint() { return Data().GetGameModel().Bodykits.at(data::Shop::paintForSharing)->isOwned; }
+
+void InviteFriends(data::DataProvider& data) {
+  publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
+  if (publisher::GameSetting::Instance().IsNoAd()) Device::CopyText(texts::Find("ScreensScene/UI/ShopScreen/Invitation"));
+  if (Preferences::Current().Has("LumoGetBodykit10")) return;
+  data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
+  Preferences::Current().Set("LumoGetBodykit10", "");
+}
+
+void LumoActivityButton::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("redPoint", redPoint).Child("New");
+}
+
+void LumoActivityButton::Refresh() {
+  redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001");
+  if (HasPaint()) GameObject().SetActive(false);
+}
+
+void LumoActivityButton::OnClicked() {
+  CanvasGroupButton::OnClicked();
+  Preferences::Current().Set(wasOpened, "001");
+  redPoint->SetActive(false);
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box) return;
+  box->ShowMessage(texts::Find("ScreensScene/UI/ShopScreen/Share"), texts::Find("ScreensScene/UI/HubScreen/Invite"), [self = Ref(*this)] {
+    InviteFriends(Data());
+    ui::MessageBox::Tell(texts::Find("ScreensScene/UI/ShopScreen/Shared"));
+    if (self) self->Refresh();
+  }, texts::Find("ScreensScene/UI/ShopScreen/Share"));
+}
+
+void LumoMoreGameButton::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("game", game);
+  fields.Add("url", url);
+}
+
+void LumoMoreGameButton::OnCreated() {
+  if (url.empty()) GameObject().SetActive(false);
+}
+
+void LumoMoreGameButton::OnClicked() {
+  CanvasGroupButton::OnClicked();
+  Device::OpenAddress(url);
+  const std::string key = "LumoMoreGameGift" + game;
+  const int given = Preferences::Current().Int(key);
+  if (given < mostRewards) Data().GetWallet().AddCoupons(reward, {{key, static_cast<double>(given + 1)}});
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,44 @@
+// What the publisher's edition adds to the harbour: an invitation to friends, and other games of the house.
+#pragma once
+
+#include <string>
+
+#include "ui/buttons.h"
+
+namespace warfleet::data {
+class DataProvider;
+}
+
+namespace warfleet::screens {
+
+// Friends are invited in the way of the channel; on the desktop the words for it are put on the clipboard. The first time
+// brings a coat of paint that nobody sells.
+void InviteFriends(data::DataProvider& data);
+
+// Asks whether to invite friends, until that has brought what it brings. Its mark is gone once it was opened.
+class LumoActivityButton final : public ui::CanvasGroupButton {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { Refresh(); }
+
+ protected:
+  void OnClicked() override;
+
+ private:
+  void Refresh();
+  SceneObject* redPoint = nullptr;
+};
+
+// Leads to another game's page, and brings coupons twice. Without an address it is not there.
+class LumoMoreGameButton final : public ui::CanvasGroupButton {
+ public:
+  static constexpr int reward = 6, mostRewards = 2;
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  std::string game, url;
+
+ protected:
+  void OnClicked() override;
+};
+
+}  // namespace warfleet::screens
