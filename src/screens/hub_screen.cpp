@@ -2,18 +2,32 @@
 
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
+#include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "engine/ui/graphics.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 
 namespace warfleet::screens {
 
 static const RegisterComponents<BattleHubScreensController, BattlePanelScreenController> registered;
+
+void BattlePanelScreenController::AddFields(Fields& fields) {
+  fields.Add("nextCaptain", nextCaptain).Child("All/Ways/Continue/Picture");
+  fields.Add("continueSubtitle", continueSubtitle).Child("All/Ways/Continue/Text");
+}
+
+void BattlePanelScreenController::OnPresenting() {
+  const int level = data::NextLevelHelper(Services().application).FindNextLevel();
+  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(level, false).await_resume();
+  nextCaptain->SetSprite(talk.EnemySprite());
+  continueSubtitle->SetText(texts::Fill(texts::Find("ScreensScene/UI/HubScreen/NextCaptain"), {talk.EnemyName}));
+}
 
 void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Add("battlePanel", battlePanel).Child("Battle");

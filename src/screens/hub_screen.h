@@ -7,12 +7,22 @@
 
 namespace warfleet::ui {
 class CanvasGroupButton;
-}
+class Image;
+class Text;
+}  // namespace warfleet::ui
 
 namespace warfleet::screens {
 
-// One of its panels: what leads into battle. It has no state of its own.
-class BattlePanelScreenController final : public ScreenController {};
+// One of its panels: what leads into battle, and who waits there.
+class BattlePanelScreenController final : public ScreenController {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnPresenting() override;
+
+ private:
+  ui::Image* nextCaptain = nullptr;
+  ui::Text* continueSubtitle = nullptr;
+};
 
 class BattleHubScreensController final : public ScreenController {
  public:

@@ -10,6 +10,7 @@
 #include "player.h"
 #include "screens/adverts.h"
 #include "screens/card_draw.h"
+#include "screens/edition.h"
 #include "screens/hub_screen.h"
 #include "screens/leaderboard_panel.h"
 #include "screens/profile_panel.h"
@@ -178,6 +179,14 @@ TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
   ui::MessageBoxBig::Current()->OnClick();
   EXPECT_EQ(1, clicks);
   EXPECT_FALSE(big.IsActive());
+}
+
+TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
+  Preferences::Current().Remove("LumoGetBodykit10");
+  for (int i = 0; i < 2; ++i) InviteFriends(data);
+  EXPECT_THAT(game.GetBodykits(), testing::ElementsAre(10));
+  EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
+  EXPECT_FALSE(Preferences::Current().Has("Undelivered"));
 }
 
 TEST_F(HarbourTest, AdvertisersTakeTurns) {
