@@ -63,14 +63,18 @@ class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, p
  public:
   AudioSourcePoolable(IAudioSource& source, Scene& scene) : _source(source), _scene(scene) { _source.SetIsActive(false); }
   void Activate(const AudioSourceActivationArgs& args) override;
+  void End();
+  float LengthInS() const { return _lengthInS; }
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
   IAudioSource& _source;
   Scene& _scene;
+  float _lengthInS = 0;
   Event<> _deactivated;
 };
 
+// Explosions, deaths and shields: only so many at once. When all places are taken, a small bang makes way for a great one.
 class SoundPlayer final : public ISoundPlayer {
  public:
   static constexpr int MaxNumOfSounds = 10;
@@ -81,6 +85,7 @@ class SoundPlayer final : public ISoundPlayer {
  private:
   ISoundFetcher& _soundFetcher;
   Pool<AudioSourcePoolable, AudioSourceActivationArgs>& _audioSourcePool;
+  std::vector<AudioSourcePoolable*> _places;
 };
 
 }  // namespace warfleet
