@@ -45,7 +45,9 @@ void OrbSDKInterfaceDefault::showBigNative(const std::string&) { Show("显示原
 void OrbSDKInterfaceDefault::hideBigNative() { Hide("关闭原生大图", AdParams::AD_TYPE_NATIVEBIG); }
 void OrbSDKInterfaceDefault::ShowFloatIcon(float posx, float posy, const std::string&) { Show("显示悬浮窗", AdParams::AD_TYPE_FLOAT_ICON, posx, posy); }
 void OrbSDKInterfaceDefault::HideFloatIcon() { Hide("隐藏悬浮窗", AdParams::AD_TYPE_FLOAT_ICON); }
-void OrbSDKInterfaceDefault::ShowNativeLucency(float posx, float posy, const std::string&) { Show("显示透明原生广告", AdParams::AD_TYPE_NATIVE_LUCENCY, posx, posy); }
+void OrbSDKInterfaceDefault::ShowNativeLucency(float posx, float posy, const std::string&) {
+  Show("显示透明原生广告", AdParams::AD_TYPE_NATIVE_LUCENCY, posx, posy);
+}
 void OrbSDKInterfaceDefault::HideNativeLucency() { Hide("隐藏透明广告", AdParams::AD_TYPE_NATIVE_LUCENCY); }
 
 void OrbSDKInterfaceDefault::CentermutualPush(MutualPush) { Message("CentermutualPush"); }

@@ -126,7 +126,8 @@ Task<> OrbSDKMiniManager::ascribeTrack() {
                                  {"trackChannelId", tracking.trackChannelId},
                                  {"trackDeviceId", tracking.trackDeviceId},
                                  {"deviceSource", tracking.deviceSource}};
-  const HttpRequest::Reply reported = co_await _http.HttpRequestPost(setting.serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack", report);
+  const std::string address = setting.serverAddress + "/api/velmora-orbsdk-server/mobile/reportUserAscribeTrack";
+  const HttpRequest::Reply reported = co_await _http.HttpRequestPost(address, report);
   DataOf(reported, "reportUserAscribeTrack");
 }
 

@@ -155,8 +155,10 @@ class Android final : public PhoneBridge {
     const std::optional<int> type = Number(answer.at("type"));
     if (!type) throw std::invalid_argument("its type is no number");
     const std::string& message = answer.at("msg").get_ref<const std::string&>();
-    log::Message("The host answers " + std::to_string(*type) + ": " + message);
-    switch (static_cast<FromAndroid>(*type)) {
+    const auto answered = static_cast<FromAndroid>(*type);
+    const bool isSecret = answered == FromAndroid::LoginSuccess || answered == FromAndroid::onSwitchAccount;
+    log::Message("The host answers " + std::to_string(*type) + (isSecret ? "" : ": " + message));
+    switch (answered) {
       case FromAndroid::InitSDKSuccessful: return OnInitSDKSuccessful();
       case FromAndroid::InitSDKFail: return OnInitSDKFail();
       case FromAndroid::LoginSuccess: return LoggedIn(message);
@@ -249,7 +251,7 @@ class Apple final : public PhoneBridge {
 
  private:
   void Receive(std::string_view entryPoint, const std::string& message) override {
-    log::Message("The host calls " + std::string(entryPoint) + ": " + message);
+    log::Message("The host calls " + std::string(entryPoint));
     if (entryPoint == "LogoInCallBack") {
       Preferences::Current().Set("Logo", 100);
       LoggedIn(message);

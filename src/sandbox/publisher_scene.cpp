@@ -82,6 +82,8 @@ class PublisherTestGod final : public Component {
       {"ShowAchievementUI", [] { Sdk().Interface().ShowAchievementUI(); }},
       {"SetAchievementProgress", [] { Sdk().Interface().SetAchievementProgress("achievementId", 1); }},
     });
+    const auto earned = [say] { say("The reward is earned."); };
+    const auto missed = [say] { say("There is no reward."); };
     AddPanel("Adverts", {
       {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
       {"ShowInters", [this] { Sdk().ShowInters(Told("interstitial")); }},
@@ -89,15 +91,18 @@ class PublisherTestGod final : public Component {
       {"HiddenBanner", [] { Sdk().Interface().HideBanner(); }},
       {"ShowBigNative", [this] { Sdk().ShowBigNative(Told("large picture")); }},
       {"HiddenBigNative", [] { Sdk().Interface().hideBigNative(); }},
-      {"ShowRewardVideo", [this, say] { Sdk().ShowReward([say] { say("The reward is earned."); }, [say] { say("There is no reward."); }, Told("video")); }},
-      {"ShowHiddenRewardVideo", [this, say] { Sdk().ShowHidenVideo([say] { say("The reward is earned."); }, [say] { say("There is no reward."); }, Told("hidden video")); }},
+      {"ShowRewardVideo", [=, this] { Sdk().ShowReward(earned, missed, Told("video")); }},
+      {"ShowHiddenRewardVideo", [=, this] { Sdk().ShowHidenVideo(earned, missed, Told("hidden video")); }},
       {"ShowIcon", [this] { Sdk().ShowFloatIcon(0.7f, 0.3f, Told("icon")); }},
       {"HiddenIcon", [] { Sdk().Interface().HideFloatIcon(); }},
     });
     const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
+    const auto checked = [say](bool reqSuccess, bool isContain) {
+      say(!reqSuccess ? "Not checked." : isContain ? "Not a nice word." : "A fine word.");
+    };
     AddPanel("Other", {
       {"GetObbDownloadUrl", [say] { Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); }); }},
-      {"BlockdWords", [say] { Sdk().GetBlockedWords("sb", [say](bool isChecked, bool isBlocked) { say(!isChecked ? "Not checked." : isBlocked ? "Not a nice word." : "A fine word."); }); }},
+      {"BlockdWords", [checked] { Sdk().GetBlockedWords("sb", checked); }},
       {"SaveGame", [archive] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", archive); }},
       {"LoadGame", [archive] { Sdk().GetGameArchive("1", archive); }},
       {"ClearGameData", [archive] { Sdk().ClearGameArchive("1", archive); }},
@@ -111,7 +116,9 @@ class PublisherTestGod final : public Component {
     channels->Children().front()->Get<ui::Button>().Click();
   }
 
-  void ShowFrame(float) override { gameTime->SetText("The game has run for " + std::to_string(static_cast<int>(GetScene().GetClock().Time())) + " s"); }
+  void ShowFrame(float) override {
+    gameTime->SetText("The game has run for " + std::to_string(static_cast<int>(GetScene().GetClock().Time())) + " s");
+  }
 
  private:
   static OrbSDKManager& Sdk() { return OrbSDKManager::Instance(); }
