@@ -157,6 +157,19 @@ class OrbSDKInterface : public TaskOwner {
   virtual void CopyCommentContent() {}
   virtual void GameCenter() {}
 
+  // What only apps around mini-games have.
+  using Done = std::function<void()>;
+  using Told = std::function<void(const std::string&)>;
+  using Failed = std::function<void(int code, const std::string& message)>;
+  virtual void CreateShortcut(std::function<void(bool)> csCallback) {}
+  virtual void FollowUserProfile(std::function<void(bool)> csCallback) {}
+  virtual void showGridGame(int type, int sizeType, int top, int left, Done Show, Done Close, Told Error, Done Click) {}
+  virtual void hideGridGame(int type) {}
+  virtual void startVRecorder(int maxtime, Told onSuccess, Failed onFail) {}
+  virtual void stopVRecorder(Told onSuccess, Failed onFail) {}
+  virtual void shareVRecorder(Told onSuccess, Told onFail) {}
+  virtual void showSideBar(Done onSuccess, Failed onFail) {}
+
  protected:
   // What becomes of an account, and of an advert, however the channel learns of it.
   void LoggedIn(const std::string& message = {});
