@@ -1,5 +1,7 @@
 #include "core/i_scene_navigator.h"
 
+#include "engine/log.h"
+
 namespace warfleet {
 namespace {
 
@@ -7,6 +9,8 @@ class GoesNowhere final : public ISceneNavigator {
  public:
   void GoToScene(const std::string&, bool) override {}
   void SceneLoaded(const std::string&) override {}
+  void Tell(const std::string& message) override { log::Message(message); }
+  void SceneFailed(const std::exception& reason) override { log::Exception(reason); }
 };
 
 ISceneNavigator* s_current = nullptr;

@@ -12,6 +12,7 @@ namespace warfleet {
 
 static SDL_Window* s_window = nullptr;
 static bool s_quitAsked = false;
+static std::string s_failure;
 
 Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -19,7 +20,12 @@ Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
   SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
-  if (SDL_Init(SDL_INIT_VIDEO) != 0) throw std::runtime_error(std::string("There is no display: ") + SDL_GetError());
+  // Left to itself, the library falls back to drawing where nobody sees it.
+  const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 && (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
+  const std::string_view driver = isShown ? SDL_GetCurrentVideoDriver() : "";
+  if (!isShown || (!options.isHidden && !SDL_GetHint(SDL_HINT_VIDEODRIVER) && (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
+    throw std::runtime_error("There is no display to show the game on.");
+  }
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
   int width = options.width, height = options.height;
   SDL_Rect desktop;
@@ -53,6 +59,13 @@ std::vector<std::function<bool()>>& Application::MayQuit() {
   static std::vector<std::function<bool()>> askers;
   return askers;
 }
+
+std::function<void(const std::exception&)>& Application::Failed() {
+  static std::function<void(const std::exception&)> failed;
+  return failed;
+}
+
+void Application::Fail(std::string reason) { s_failure = std::move(reason); }
 
 void Application::Measure() {
   Screen& screen = Screen::Current();
@@ -89,9 +102,15 @@ void Application::Run() {
 void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
   Scenes& scenes = Scenes::Current();
-  if (input.router) input.router->Route(input.changes);
-  scenes.Frame(seconds);
+  try {
+    if (input.router) input.router->Route(input.changes);
+    scenes.Frame(seconds);
+  } catch (const std::exception& exception) {
+    if (!Failed()) throw;
+    Failed()(exception);
+  }
   input.EndFrame();
+  if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));
   const Camera* camera = nullptr;
   for (const Scene* scene : scenes.All()) {
     if (!camera) camera = Camera::Main(*scene);
@@ -177,7 +196,13 @@ void Application::Handle(const SDL_Event& event) {
 void Screen::SetWindowed(int width, int height) {
   if (s_window) {
     SDL_SetWindowFullscreen(s_window, 0);
+    SDL_Rect free;
+    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &free) == 0) {
+      width = std::min(width, free.w);
+      height = std::min(height, free.h);
+    }
     SDL_SetWindowSize(s_window, width, height);
+    SDL_SetWindowPosition(s_window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
     SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
   } else {
     Current().width = width;
@@ -185,9 +210,18 @@ void Screen::SetWindowed(int width, int height) {
   }
 }
 
-void Screen::SetFullScreen() {
+// Where the display does not have that resolution it keeps its own.
+void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
-  SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+  const int display = SDL_GetWindowDisplayIndex(s_window);
+  SDL_DisplayMode own, mode, wanted{};
+  wanted.w = width;
+  wanted.h = height;
+  const bool isOther = SDL_GetDesktopDisplayMode(display, &own) == 0 && (own.w != width || own.h != height) &&
+                       SDL_GetClosestDisplayMode(display, &wanted, &mode) && mode.w == width && mode.h == height;
+  if (!isOther || SDL_SetWindowDisplayMode(s_window, &mode) != 0 || SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN) != 0) {
+    SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+  }
   SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
 }
 

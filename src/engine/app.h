@@ -36,6 +36,11 @@ class Application {
   // Called on every request to quit; false keeps the program running.
   static std::vector<std::function<bool()>>& MayQuit();
 
+  // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program ends.
+  static std::function<void(const std::exception&)>& Failed();
+  // Ends the program after this frame: `Run` throws with the reason.
+  static void Fail(std::string reason);
+
  private:
   void Handle(const SDL_Event& event);
   void Measure();

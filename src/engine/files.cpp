@@ -1,6 +1,7 @@
 #include "engine/files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -69,6 +70,8 @@ static void CloseWithoutWaiting(int file) {
 }
 
 void WriteWhole(const std::string& path, std::string_view content) {
+  std::error_code ignored;
+  fs::create_directories(fs::path(path).parent_path(), ignored);  // somebody may have cleared it away
   const std::string beside = path + ".new";
   const auto fail = [&](const char* what) {
     const std::string reason = std::strerror(errno);
@@ -93,6 +96,11 @@ void WriteWhole(const std::string& path, std::string_view content) {
   CloseWithoutWaiting(old);
   errno = error;
   if (error) fail("replace");
+}
+
+bool LockSavedData() {
+  const int file = ::open((SavedData() + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+  return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
 std::string SetAside(const std::string& path) {

@@ -11,6 +11,9 @@ std::string SavedData();  // of this player; created when missing
 // Tests and tools may point elsewhere.
 void SetSavedData(std::string folder);
 
+// For as long as the program runs. False when another one has it: two would overwrite each other's games.
+bool LockSavedData();
+
 bool Exists(const std::string& path);
 // Writes a whole file beside the old one, flushes it and puts it in its place; throws and keeps the old one otherwise.
 void WriteWhole(const std::string& path, std::string_view content);

@@ -13,7 +13,10 @@ namespace warfleet {
 Renderer::Renderer(SDL_Window& window) {
   _renderer = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
   if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);
-  if (!_renderer) throw std::runtime_error(std::string("cannot draw: ") + SDL_GetError());
+  SDL_RendererInfo info{};
+  if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
+    throw std::runtime_error("This game needs OpenGL, and the display's driver does not offer it.");
+  }
   _textures = std::make_unique<Textures>(*_renderer);
   _painter = std::make_unique<Painter>(_renderer, *_textures);
 }

@@ -150,6 +150,7 @@ void Scene::Frame(double realSeconds) {
 }
 
 void Scene::FrameAfterClock() {
+  _clock->SetInStep(false);  // the last frame may have ended with an exception
   _gameTime.BeginFrame();
   _realTime.BeginFrame();
   constexpr int mostStepsAFrame = 8;  // after a long frame the battle goes on, it does not catch up

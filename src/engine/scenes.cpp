@@ -1,5 +1,6 @@
 #include "engine/scenes.h"
 
+#include "engine/input.h"
 #include "engine/log.h"
 #include "engine/templates.h"
 
@@ -80,6 +81,7 @@ void Scenes::Fulfil(const Request& request) {
   }
   if (request.isAlone) {
     for (Scene* scene : std::vector(_shown)) Leave(*scene);
+    Input::Current().ForgetHeldKeys();
   }
   Scene& scene = Make(request.name);
   if (request.isAlone) _active = &scene;
@@ -96,11 +98,19 @@ void Scenes::Fulfil(const Request& request) {
 void Scenes::Frame(double realSeconds) {
   _clock.BeginFrame(realSeconds);
   std::exchange(_nextFrame, {}).Set();
-  for (Scene* scene : std::vector(_shown)) scene->FrameAfterClock();
+  std::exception_ptr error;  // the others go on, and changes that were asked for come
+  for (Scene* scene : std::vector(_shown)) {
+    try {
+      scene->FrameAfterClock();
+    } catch (...) {
+      if (!error) error = std::current_exception();
+    }
+  }
   for (Scene* scene : std::exchange(_leaving, {})) {
     if (std::find(_shown.begin(), _shown.end(), scene) != _shown.end()) Leave(*scene);
   }
   for (const Request& request : std::exchange(_requests, {})) Fulfil(request);
+  if (error) std::rethrow_exception(error);
 }
 
 void Scenes::Pause(bool paused) {
@@ -112,6 +122,7 @@ void Scenes::Quit() {
 }
 
 void Scenes::RemoveAll() {
+  for (const Request& request : std::exchange(_requests, {})) request.loaded.Abandon();
   _kept.clear();
   for (Scene* scene : std::vector(_shown)) Leave(*scene);
 }

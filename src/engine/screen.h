@@ -14,7 +14,7 @@ struct Screen {
 
   // What the settings choose. Without a window they only set the measures.
   static void SetWindowed(int width, int height);
-  static void SetFullScreen();
+  static void SetFullScreen(int width, int height);
   static void SetVerticalSync(bool on);
   static void DisplaySize(int& width, int& height);
 };

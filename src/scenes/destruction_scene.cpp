@@ -52,12 +52,6 @@ int RewardRules::CalculateCredits(int64_t damage) const {
   return creditDivider == 0 ? 0 : static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
 }
 
-bool PaysRewards(const data::ApplicationModel& application) {
-  if (application.Mode == GameMode::Skirmish) return false;
-  return application.Mode != GameMode::Campaign ||
-         application.SelectedLevel() == application.GetDataProvider().GetGameModel().NumOfLevelsCompleted() + 1;
-}
-
 // ---------------------------------------------------------------- words for numbers
 
 std::string FormatTime(float seconds) {
@@ -108,6 +102,7 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rankUpPanel", rankUpPanel);
   fields.Add("oldRank", oldRank);
   fields.Add("newRank", newRank);
+  fields.Add("rankUpMessage", rankUpMessage);
   fields.Add("rewards", rewards);
   fields.Add("coins", coins);
   fields.Add("credits", credits);
@@ -181,8 +176,9 @@ void DestructionSceneGod::PopulateScreen() {
     application.Mode = GameMode::CoinBattle;
     application.CoinBattleLevelNum = -1;
   }
-  if (PaysRewards(application)) CalculateRewards();
-  if (application.Mode != GameMode::Skirmish) PayRewards();
+  if (!std::exchange(application.EarnsRewards, false)) return;
+  CalculateRewards();
+  PayRewards();
 }
 
 void DestructionSceneGod::CalculateRewards() {
@@ -251,6 +247,7 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
 Task<> DestructionSceneGod::RankUp() {
   oldRank->Show(_rank);
   newRank->Show(_rank + 1);
+  rankUpMessage->SetText(texts::Find("ScreensScene/UI/DestructionScene/RankUp" + std::to_string(_rank + 1)));
   rankUpPanel->SetActive(true);
   co_await GetScene().Seconds(*this, modalPeriod);
   rankUpPanel->SetActive(false);
@@ -286,12 +283,7 @@ void DestructionSceneGod::SkipAnim() {
 }
 
 void DestructionSceneGod::OnQuit() {
-  if (!_isBattleKnown) return;
-  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.SaveGame();
-  data.SyncCoinsToCloud();
-  data.SyncCreditsToCloud();
-  data.CloudSave();
+  if (_isBattleKnown) data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport();
 }
 
 }  // namespace warfleet::scenes

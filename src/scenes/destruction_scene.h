@@ -38,9 +38,6 @@ struct RewardRules {
   int coinThresholds[5];
 };
 
-// Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.
-bool PaysRewards(const data::ApplicationModel& application);
-
 std::string FormatTime(float seconds);
 std::string FormatRankNumber(int rank);
 // In thousands of the smallest unit that there is a word for: "1.23 billion".
@@ -86,7 +83,7 @@ class DestructionSceneGod final : public Component {
 
   std::vector<DestructionCard*> cards;
   ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr, *allTimeDamage = nullptr;
-  ui::Text* rankNumber = nullptr;
+  ui::Text *rankNumber = nullptr, *rankUpMessage = nullptr;
   ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;

@@ -6,7 +6,8 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/component_type.h"
+#include "engine/app.h"
+#include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
@@ -20,19 +21,31 @@ static LandingSceneGod* s_instance = nullptr;
 
 LandingSceneGod* LandingSceneGod::Instance() { return s_instance; }
 
+void LandingSceneGod::AddFields(Fields& fields) { fields.Add("notice", notice).Child("Notice/Plate"); }
+
 void LandingSceneGod::OnStart() {
   if (s_instance) return;
   s_instance = this;
-  Start();
+  Application::Failed() = [this](const std::exception& reason) { SceneFailed(reason); };
+  Open();
 }
 
 void LandingSceneGod::OnRemoved() {
   if (s_instance != this) return;
   s_instance = nullptr;
+  Application::Failed() = nullptr;
   ISceneNavigator::SetCurrent(nullptr);
   battle::MusicPlayer::SetCurrent(nullptr);
   ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
   Services::Current().authentication->SignOut();
+}
+
+Task<> LandingSceneGod::Open() {
+  try {
+    co_await Start();
+  } catch (const std::exception& exception) {
+    Application::Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + exception.what() + ")");
+  }
 }
 
 Task<> LandingSceneGod::Start() {
@@ -59,26 +72,69 @@ Task<> LandingSceneGod::Start() {
 }
 
 void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
+  if (_isLeaving || sceneName == _target) return;
   const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
   _loadingScreenHint = leadsToBattle && !isTutorial ? _hintProvider->GetHint() : "";
   if (stopMusic) _music->Stop();
-  if (_isChanging) {
-    _next = sceneName;
-  } else {
+  if (_target.empty()) {
     ChangeScene(sceneName);
+  } else {
+    _next = sceneName;
   }
 }
 
 Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
-  _isChanging = true;
-  _lastSceneLoaded.clear();
-  co_await Scenes::Current().Load("LoadingScene");
-  co_await Scenes::Current().LoadBeside(sceneName);
+  _target = sceneName;
+  _isLeaving = true;
+  try {
+    co_await Scenes::Current().Load("LoadingScene");
+    _isLeaving = false;
+    _lastSceneLoaded.clear();
+    co_await Scenes::Current().LoadBeside(sceneName);
+  } catch (const std::exception& exception) {
+    _isLeaving = false;
+    SceneFailed(exception);
+  }
   while (_lastSceneLoaded != sceneName && _next.empty()) co_await GetScene().NextFrame(*this);
   if (LoadingScreenController* const screen = LoadingScreenController::Instance()) screen->GameObject().Remove();
-  _isChanging = false;
+  _target.clear();
   if (!_next.empty()) GoToScene(std::exchange(_next, ""), false);
+}
+
+// ---------------------------------------------------------------- when something fails
+
+void LandingSceneGod::SceneLoaded(const std::string& sceneName) {
+  log::Message(sceneName + " is ready.");
+  _lastSceneLoaded = sceneName;
+  _loadedAt = GetScene().GetClock().UnscaledTime();
+}
+
+void LandingSceneGod::SceneFailed(const std::exception& reason) {
+  constexpr char menus[] = "ScreensScene";
+  log::Exception(reason, _target.empty() ? "Something failed" : _target + " cannot be set up");
+  if (_isLeaving) return;  // what fails is gone in a moment
+  const bool isInMenus = (_target.empty() ? _lastSceneLoaded : _target) == menus;
+  const bool didTheyStand = _target.empty() && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
+  if (isInMenus && !didTheyStand && _isRecovering) return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
+  _isRecovering = true;
+  Tell(_commonStrings->GetString("UI/SomethingFailed"));
+  Scenes::Current().GetClock().SetTimeScale(1);
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  application.Mode = GameMode::Campaign;
+  application.ShowPostBattleScreen = false;
+  if (_target.empty()) {
+    ChangeScene(menus);
+  } else {
+    _next = menus;
+  }
+}
+
+// In front of every scene, once it stands.
+void LandingSceneGod::ShowFrame(float) {
+  if (!_commonStrings || !_target.empty()) return;
+  if (data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeSaveTrouble()) Tell(_commonStrings->GetString("UI/NotSaved"));
+  if (!_message.empty()) notice->ShowMessage(std::exchange(_message, ""));
 }
 
 }  // namespace warfleet::scenes

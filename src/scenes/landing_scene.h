@@ -15,7 +15,10 @@
 
 namespace warfleet {
 class ILocTable;
+namespace ui {
+class ErrorMessageHandler;
 }
+}  // namespace warfleet
 
 namespace warfleet::scenes {
 
@@ -24,12 +27,18 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   // None while a scene was opened by itself.
   static LandingSceneGod* Instance();
 
+  void AddFields(Fields& fields) override;
   void OnStart() override;
   void OnRemoved() override;
 
-  // Through the loading screen. The scene that is loaded ends it when it is ready.
+  void ShowFrame(float deltaTime) override;
+
+  // Through the loading screen. The scene that is loaded ends it when it is ready. One change at a time: what a scene that
+  // is being left still asks for is not heard.
   void GoToScene(const std::string& sceneName, bool stopMusic) override;
-  void SceneLoaded(const std::string& sceneName) override { _lastSceneLoaded = sceneName; }
+  void SceneLoaded(const std::string& sceneName) override;
+  void Tell(const std::string& message) override { _message = message; }
+  void SceneFailed(const std::exception& reason) override;
 
   const ILocTable& CommonStrings() const { return *_commonStrings; }
   const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
@@ -39,6 +48,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   battle::MusicPlayer& Music() const { return *_music; }  // of the menus
 
  private:
+  Task<> Open();
   Task<> Start();
   Task<> ChangeScene(std::string sceneName);
 
@@ -54,8 +64,13 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::unique_ptr<IHintProvider> _hintProvider;
   std::string _loadingScreenHint;
   std::string _lastSceneLoaded;
-  bool _isChanging = false;
-  std::string _next;  // asked for while another change was under way
+  ui::ErrorMessageHandler* notice = nullptr;  // in front of every scene
+  std::string _target;      // of the change under way
+  std::string _next;        // asked for by the scene that is being set up
+  bool _isLeaving = false;  // the old scene still stands
+  double _loadedAt = 0;
+  bool _isRecovering = false;
+  std::string _message;     // that the player is yet to be told
 };
 
 }  // namespace warfleet::scenes

@@ -46,7 +46,7 @@ void LoadingScreenController::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
 }
 
-void LoadingScreenController::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveGame(); }
+void LoadingScreenController::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport(); }
 
 void LoadingScreenController::CopyID() {
   Device::CopyText(Services::Current().authentication->PlayerId());

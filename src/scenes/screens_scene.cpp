@@ -15,6 +15,7 @@
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "scenes/landing_scene.h"
+#include "screens/loot.h"
 #include "screens/shop_screen.h"
 #include "ui/buttons.h"
 
@@ -37,6 +38,14 @@ void ScreensSceneGod::AddFields(Fields& fields) {
   screen("chooseDifficultyScreen", chooseDifficultyScreen, "ChooseDifficultyScreen");
   screen("skirmishScreen", skirmishScreen, "SkirmishScreen");
   screen("shopPanelScreen", shopPanelScreen, "ShopPanelScreen");
+}
+
+Task<> ScreensSceneGod::Open() {
+  try {
+    co_await Start();
+  } catch (const std::exception& exception) {
+    ISceneNavigator::Current().SceneFailed(exception);
+  }
 }
 
 Task<> ScreensSceneGod::Start() {
@@ -63,6 +72,7 @@ Task<> ScreensSceneGod::Start() {
                                             chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
     if (screen) screen->Initialise(*_services);
   }
+  if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
   data.SaveGame();
   OpenFirstScreen();
   application.Online().Begin();
@@ -76,7 +86,10 @@ void ScreensSceneGod::OpenFirstScreen() {
     return GoToScreen(postBattleScreen, false);
   }
   if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
-    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum != -1) return GoToTrashScreen(application.CoinBattleLevelNum);
+    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum > 0) return GoToTrashScreen(application.CoinBattleLevelNum);
+    if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish) {
+      ISceneNavigator::Current().Tell(_services->screensStrings.GetString("UI/HubScreen/CoinBattleLost"));
+    }
     return GotoHubScreen();
   }
   if (s_levelToShowCutscene != 0) return GoToTrashScreen(s_levelToShowCutscene);
@@ -91,15 +104,25 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
     _soundPlayer->PlaySound(data::SoundKeys::UI::ScreenChange);
   }
   _currentScreen = destination;
+  if (destination == homeScreen || destination == hubScreen) _port = destination;
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
 }
 
+void ScreensSceneGod::SelectLevel(int levelNum) {
+  data::ApplicationModel& application = _services->application;
+  if (application.Mode == GameMode::CoinBattle) {
+    application.CoinBattleLevel = levelNum;
+  } else {
+    application.SetSelectedLevel(levelNum);
+  }
+}
+
 void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::ApplicationModel& application = _services->application;
   data::GameModel& game = _services->data.GetGameModel();
-  application.SetSelectedLevel(levelNum);
+  SelectLevel(levelNum);
   game.ID_Bodykit_AIbot = -1;
   if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelToShowCutscene &&
       Templates::SceneExists("StageInterstitialScene")) {
@@ -115,8 +138,8 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
 }
 
 void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
-  data::ApplicationModel& application = _services->application;
-  application.SetSelectedLevel(levelNum);
+  const data::ApplicationModel& application = _services->application;
+  SelectLevel(levelNum);
   if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle)) return LoadBattleScene();
   s_levelToShowCutscene = 0;
   GoToScreen(trashScreen, false);
@@ -171,11 +194,7 @@ void ScreensSceneGod::OnRemoved() {
 }
 
 void ScreensSceneGod::OnQuit() {
-  if (!_services) return;
-  _services->data.SaveGame();
-  _services->data.SyncCoinsToCloud();
-  _services->data.SyncCreditsToCloud();
-  _services->data.CloudSave();
+  if (_services) _services->data.SaveAndReport();
 }
 
 }  // namespace warfleet::scenes

@@ -14,12 +14,13 @@ namespace warfleet::scenes {
 class ScreensSceneGod final : public Component, public screens::IScreensSceneGod {
  public:
   void AddFields(Fields& fields) override;
-  void OnStart() override { Start(); }
+  void OnStart() override { Open(); }
   void ShowFrame(float deltaTime) override;
   void OnQuit() override;
   void OnRemoved() override;
 
   void GoToHomeScreen() override { GoToScreen(homeScreen); }
+  void GoBack() override { GoToScreen(_port ? _port : hubScreen); }
   void GoToLevelsScreen() override { GoToScreen(levelsScreen); }
   void GoToLoadoutScreen() override { GoToScreen(loadoutScreen); }
   void GotoHubScreen() override { GoToScreen(hubScreen ? hubScreen : homeScreen); }
@@ -38,8 +39,10 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void LoadPvPBattleScene() override;
 
  private:
+  Task<> Open();
   Task<> Start();
   void OpenFirstScreen();
+  void SelectLevel(int levelNum);
   void GoToScreen(screens::ScreenController* destination, bool playDefaultMusic = true);
   int FindRandomBodykitForAI(int levelNum) const;
 
@@ -55,6 +58,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   screens::ScreenController* shopPanelScreen = nullptr;
 
   screens::ScreenController* _currentScreen = nullptr;
+  screens::ScreenController* _port = nullptr;  // home or the harbour, whichever was seen last
   SoundFetcher _soundFetcher;
   PrefabFetcher _prefabFetcher;
   std::unique_ptr<IAudioSource> _audioSource;

@@ -5,14 +5,17 @@
 #include "core/i_scene_navigator.h"
 #include "core/input.h"
 #include "data/model/application_model.h"
+#include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/picture.h"
+#include "engine/random.h"
+#include "engine/scene.h"
 #include "engine/ui/graphics.h"
 
 namespace warfleet::scenes {
 
-static const RegisterComponents<InterstitialSceneGod, CutsceneSceneGod, CreditsSceneGod> registered;
+static const RegisterComponents<InterstitialSceneGod, CutsceneSceneGod, CreakingWreck, CreditsSceneGod> registered;
 
 void StoryScene::AddFields(Fields& fields) { fields.Operation("Exit", [this] { Exit(); }); }
 
@@ -66,6 +69,15 @@ void InterstitialSceneGod::ShowStage(int stage) {
 void CutsceneSceneGod::OnStart() {
   battle::MusicPlayer::Current().PlayCutsceneMusic();
   ISceneNavigator::Current().SceneLoaded("HuntressCutscene");
+}
+
+Task<> CreakingWreck::Creak() {
+  const std::vector<AudioSource*> sounds = GameObject().FindAllBelow<AudioSource>();
+  for (size_t last = 0; !sounds.empty();) {
+    last = (last + 1 + static_cast<size_t>(Random::Shared().Below(std::max(1, static_cast<int>(sounds.size()) - 1)))) % sounds.size();
+    sounds[last]->Play();
+    co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(4.0f, 9.0f));
+  }
 }
 
 void CreditsSceneGod::AddFields(Fields& fields) {

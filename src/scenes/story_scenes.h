@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/scene_object.h"
+#include "engine/task.h"
 
 namespace warfleet::ui {
 class Image;
@@ -42,6 +43,15 @@ class CutsceneSceneGod final : public StoryScene {
  public:
   void OnStart() override;
   void Exit() override { Leave("LonelyCreditsScene"); }
+};
+
+// Now and then one of the sounds below it, never the same twice running.
+class CreakingWreck final : public Component {
+ public:
+  void OnStart() override { Creak(); }
+
+ private:
+  Task<> Creak();
 };
 
 class CreditsSceneGod final : public StoryScene {

@@ -79,6 +79,9 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, bool wasRandom, con
     if (!wasRandom && hull == chosen) selected = static_cast<int>(names.size());
     names.push_back(Services().commonStrings.GetString("Cruisers/" + hull.PrefabName() + "Name"));
   }
+  list.dressRow = [this](SceneObject& row, int index) {
+    if (index > 0) row.Child("Picture").Get<ui::ObjectView>().shows = &HullOf(Services().data.GetGameModel().UnlockedHulls()[index - 1]).GameObject();
+  };
   list.SetOptions(std::move(names));
   list.Select(selected);
 }
@@ -107,15 +110,12 @@ void SkirmishScreenController::SaveSkirmishSettings() {
   skirmish.WasRandomStrategy = strategyDropdown->Selected() == 0;
   skirmish.AIStrategy = skirmish.WasRandomStrategy ? Strategies[Random::Shared().Below(3)] : Strategies[strategyDropdown->Selected() - 1];
   skirmish.Difficulty = static_cast<Difficulty>(difficultyDropdown->Selected() + 1);
-  if (!(skirmish.PlayerCruiser == game.PlayerLoadout->Hull)) game.PlayerLoadout->SelectedBodykit = -1;
   game.Skirmish = skirmish;
   Services().data.SaveGame();
 }
 
 void SkirmishScreenController::Battle() {
-  constexpr float delayInS = 0.5f;
-  if (std::exchange(_isLeaving, true)) return;
-  GetScene().DeferReal(*this, delayInS, [this] {
+  Leave([this] {
     Services().application.Mode = GameMode::Skirmish;
     SaveSkirmishSettings();
     God().LoadBattleScene();
@@ -124,7 +124,7 @@ void SkirmishScreenController::Battle() {
 
 void SkirmishScreenController::Cancel() {
   SaveSkirmishSettings();
-  God().GoToHomeScreen();
+  God().GoBack();
 }
 
 }  // namespace warfleet::screens

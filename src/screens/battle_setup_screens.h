@@ -40,7 +40,6 @@ class SkirmishScreenController final : public ScreenController {
   ui::Dropdown* aiCruiserDropdown = nullptr;
   ui::ObjectView* playerCruiser = nullptr;
   ui::ObjectView* aiCruiser = nullptr;
-  bool _isLeaving = false;
 };
 
 }  // namespace warfleet::screens

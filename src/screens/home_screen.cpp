@@ -4,7 +4,10 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/app.h"
+#include "engine/device.h"
 #include "engine/fields.h"
+#include "engine/ui/graphics.h"
+#include "ui/destruction_ranker.h"
 
 namespace warfleet::screens {
 
@@ -14,6 +17,8 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("firstTimeLayout", firstTimeLayout).Child("FirstTimeLayout");
   fields.Add("firstTimeNonTutorial", firstTimeNonTutorial).Child("FirstTimeNonTutorial");
   fields.Add("defaultLayout", defaultLayout).Child("DefaultLayout");
+  fields.Add("captain", captain).Child("Captain");
+  fields.Add("version", version).Child("Version");
   fields.Operation("Play", [this] { Play(); });
   fields.Operation("Continue", [this] { Continue(); });
   fields.Operation("StartTutorial", [this] { StartTutorial(); });
@@ -26,10 +31,14 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Operation("Quit", [this] { Quit(); });
 }
 
-void HomeScreenController::OnInitialise() {
+void HomeScreenController::OnPresenting() {
   const data::GameModel& game = Services().data.GetGameModel();
-  SceneObject* const layout = !game.HasAttemptedTutorial ? firstTimeLayout : game.FirstNonTutorialBattle() ? firstTimeNonTutorial : defaultLayout;
-  layout->SetActive(true);
+  const SceneObject* const layout = !game.HasAttemptedTutorial ? firstTimeLayout : game.FirstNonTutorialBattle() ? firstTimeNonTutorial : defaultLayout;
+  for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
+  captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());
+  captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
+  captain->Child("Rank").Get<ui::Text>().SetText(ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
+  version->SetText(std::string("ver.") + Device::applicationVersion);
 }
 
 void HomeScreenController::Play() {
@@ -40,7 +49,10 @@ void HomeScreenController::Play() {
   }
 }
 
-void HomeScreenController::Continue() { God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel()); }
+void HomeScreenController::Continue() {
+  Services().application.Mode = GameMode::Campaign;
+  God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
+}
 
 void HomeScreenController::StartTutorial() {
   Services().application.Mode = GameMode::Tutorial;

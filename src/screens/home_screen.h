@@ -3,24 +3,28 @@
 
 #include "screens/screen_controller.h"
 
+namespace warfleet::ui {
+class Text;
+}
+
 namespace warfleet::screens {
 
 class HomeScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
+  void OnPresenting() override;
 
   void Play();
   void Continue();
   void StartTutorial();
   void Quit();
 
- protected:
-  void OnInitialise() override;
-
  private:
   SceneObject* firstTimeLayout = nullptr;        // before the tutorial
   SceneObject* firstTimeNonTutorial = nullptr;   // before the first real battle
   SceneObject* defaultLayout = nullptr;
+  SceneObject* captain = nullptr;
+  ui::Text* version = nullptr;
 };
 
 }  // namespace warfleet::screens

@@ -61,12 +61,10 @@ void BattleHubScreensController::OnInitialise() {
 }
 
 void BattleHubScreensController::OnPresenting() {
-  _isLeaving = false;
   OpenBattleHub();
 }
 
 void BattleHubScreensController::OnDismissing() {
-  _isLeaving = false;
   if (_currentScreen) _currentScreen->OnDismissing();
 }
 
@@ -92,14 +90,12 @@ void BattleHubScreensController::Cancel() {
 
 void BattleHubScreensController::Continue() {
   Services().application.Mode = GameMode::Campaign;
-  God().GoToTrashScreen(Services().data.GetGameModel().LastBattleResult ? data::NextLevelHelper(Services().application).FindNextLevel() : 1);
+  God().GoToTrashScreen(data::NextLevelHelper(Services().application).FindNextLevel());
 }
 
 void BattleHubScreensController::GotoCoinBattle() {
-  constexpr float delayInS = 0.5f;
-  if (std::exchange(_isLeaving, true)) return;
-  GetScene().DeferReal(*this, delayInS, [this] {
-    if (!std::exchange(_isLeaving, false)) return;  // the player has gone elsewhere
+  Leave([this] {
+    if (_currentScreen != battlePanel) return;  // the player has gone elsewhere
     Services().application.Mode = GameMode::CoinBattle;
     data::GameModel& game = Services().data.GetGameModel();
     game.CoinBattle = data::CoinBattleModel{Services().data.GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};

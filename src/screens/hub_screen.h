@@ -50,7 +50,6 @@ class BattleHubScreensController final : public ScreenController {
   ScreenController *battlePanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
   ui::CanvasGroupButton *battleHubButton = nullptr, *leaderboardButton = nullptr, *profileButton = nullptr;
   ScreenController* _currentScreen = nullptr;
-  bool _isLeaving = false;
 };
 
 }  // namespace warfleet::screens

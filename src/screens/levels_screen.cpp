@@ -34,7 +34,14 @@ void LevelsScreenController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
-void LevelsScreenController::OnInitialise() {
+// Drawn anew whenever they are opened: much may have been won since.
+void LevelsScreenController::DrawCharts() {
+  for (const Set& set : _sets) {
+    set.object->Remove();
+    set.indicator->GameObject().Remove();
+  }
+  _sets.clear();
+  _visibleSetIndex = 0;
   _numOfLevelsUnlocked = Services().data.LockedInfo().NumOfLevelsUnlocked();
   for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i) AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
   if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
@@ -42,7 +49,6 @@ void LevelsScreenController::OnInitialise() {
     AddIndicator(_sets[i], static_cast<int>(i));
     _sets[i].object->SetActive(false);
   }
-  secretLevelsHint->SetActive(_numOfLevelsUnlocked >= LastLevelOnCharts);
 }
 
 static int NumberAfter(std::string_view prefix, std::string_view name) {
@@ -56,18 +62,50 @@ static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
   return object;
 }
 
+// The way there, for whoever may go it: dots in a bow from harbour to harbour, not on land.
+void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp) {
+  constexpr float gap = 24, shore = 165, bend = 0.16f;
+  const Vector2 way = to - from;
+  const Vector2 over = (from + to) / 2 + Vector2{-way.y, way.x} * (bendsUp ? bend : -bend);
+  const int dots = static_cast<int>(way.Length() * 1.05f / gap);
+  for (int i = 0; i <= dots; ++i) {
+    const float share = static_cast<float>(i) / static_cast<float>(dots);
+    const Vector2 at = Lerp(Lerp(from, over, share), Lerp(over, to, share), share);
+    const auto isAshore = [&](Vector2 harbour) { return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore; };
+    if (isAshore(from) || isAshore(to)) continue;
+    SceneObject& dot = set.object->AddChild("Dot");
+    auto& rect = ui::Rect::Of(dot);
+    rect.left = at.x - 6;
+    rect.top = -at.y - 6;
+    rect.Changed();
+    dot.Add<ui::Image>().SetSprite(pictures::Find("dot"));
+  }
+}
+
 void LevelsScreenController::AddSet(const Picture& chart) {
-  Set set{&AddChart(*sets, chart), LastLevelOnCharts, 0};
+  Set set{&AddChart(*sets, chart), LastLevelOnCharts, 0, chart.box.Size().x};
+  std::map<int, Vector2> harbours;
   std::vector<Vector2> islands;
   for (const auto& [name, at] : chart.points) {
     if (const int levelNum = NumberAfter("level-", name)) {
-      set.firstLevel = std::min(set.firstLevel, levelNum);
-      set.lastLevel = std::max(set.lastLevel, levelNum);
-      AddLevel(set, levelNum, at);
+      harbours[levelNum] = at;
     } else if (name.starts_with("quest-")) {
       islands.push_back(at);
     }
   }
+  if (harbours.empty()) return set.object->Remove();
+  set.firstLevel = harbours.begin()->first;
+  set.lastLevel = harbours.rbegin()->first;
+  const float middle = -chart.box.Size().y / 2;
+  Vector2 from{-30, middle};
+  bool bendsUp = false;
+  for (const auto& [levelNum, at] : harbours) {
+    if (levelNum <= _numOfLevelsUnlocked) AddTrail(set, from, at, bendsUp);
+    bendsUp = !bendsUp;
+    from = at;
+  }
+  if (set.lastLevel < _numOfLevelsUnlocked) AddTrail(set, from, {set.width + 30, middle}, bendsUp);
+  for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
   size_t next = 0;
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()) && next < islands.size(); ++id) {
     const int level = LevelOfSideQuest(id);
@@ -76,14 +114,13 @@ void LevelsScreenController::AddSet(const Picture& chart) {
   _sets.push_back(set);
 }
 
-// What is on no chart: shown on the map of the world to whoever has been everywhere else.
+// Side quests that lie near no harbour, for whoever has been everywhere else.
 void LevelsScreenController::AddSecretSet() {
-  const Picture& map = *pictures::Find("ui-WorldMap");
-  Set set{&AddChart(*sets, map), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size())};
+  const Picture& chart = *pictures::Find("ui-SecretChart");
+  const Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()), chart.box.Size().x};
   size_t place = 0;
-  for (int levelNum = set.firstLevel; levelNum <= set.lastLevel; ++levelNum) AddLevel(set, levelNum, map.points[place++].second);
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
-    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < map.points.size()) AddSideQuest(set, id, map.points[place++].second);
+    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size()) AddSideQuest(set, id, chart.points[place++].second);
   }
   _sets.push_back(set);
 }
@@ -140,7 +177,9 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
                       (quest.RequiredSideQuestID < 0 || game.IsSideQuestCompleted(quest.RequiredSideQuestID));
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
-  ShowCaptain(place, *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(quest.SideLevelNum, true).await_resume(), isOpen);
+  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(quest.SideLevelNum, true).await_resume();
+  ShowCaptain(place, talk, isOpen);
+  SetText(place, "Name", isOpen ? talk.EnemyName : "?");
   place.FindChild("Checked")->SetActive(isOpen && game.IsSideQuestCompleted(sideQuestID));
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] { God().GoToSideQuestTrashScreen(sideQuestID, first - 1); });
@@ -155,6 +194,7 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
 
 // With the level that comes next.
 void LevelsScreenController::OnPresenting() {
+  DrawCharts();
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
   const auto found = std::find_if(_sets.begin(), _sets.end(), [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
   ShowSet(found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin()));
@@ -165,12 +205,14 @@ bool LevelsScreenController::CanShowNext() const {
 }
 
 void LevelsScreenController::ShowSet(int setIndex) {
+  if (_sets.empty()) return;
   _sets[_visibleSetIndex].object->SetActive(false);
   _visibleSetIndex = std::clamp(setIndex, 0, static_cast<int>(_sets.size()) - 1);
   _sets[_visibleSetIndex].object->SetActive(true);
   for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
+  secretLevelsHint->SetActive(_numOfLevelsUnlocked == LastLevelOnCharts && _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts);
 }
 
 }  // namespace warfleet::screens

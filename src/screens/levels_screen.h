@@ -18,20 +18,20 @@ class LevelsScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
-  void Cancel() override { God().GoToHomeScreen(); }
+  void Cancel() override { God().GoBack(); }
 
   void ShowSet(int setIndex);
   int VisibleSetIndex() const { return _visibleSetIndex; }
-
- protected:
-  void OnInitialise() override;
 
  private:
   struct Set {
     SceneObject* object;
     int firstLevel, lastLevel;
+    float width;
     ui::CanvasGroupButton* indicator = nullptr;
   };
+  void DrawCharts();
+  void AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp);
   void AddSet(const Picture& chart);
   void AddSecretSet();
   SceneObject& AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look);

@@ -7,6 +7,7 @@
 #include "data/model/data_provider.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
@@ -35,7 +36,7 @@ void LoadoutCard::AddFields(Fields& fields) {
   fields.Add("words", words).Child("Words");
   fields.Add("itemName", itemName).Child("Name");
   fields.Add("variantIcon", variantIcon).Child("Variant");
-  fields.Add("chosenMark", chosenMark).Child("Chosen");
+  fields.Add("chosen", chosen).Child("Chosen");
   fields.Add("newItemMark", newItemMark).Child("New");
 }
 
@@ -57,6 +58,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("optionName", optionName).Child("Browser/Name");
   fields.Add("optionDescription", optionDescription).Child("Browser/Description");
   fields.Add("selectButton", selectButton).Child("Select");
+  fields.Add("deselectButton", deselectButton).Child("Deselect");
   fields.Add("selectText", selectText).Child("Select/Label");
   fields.Add("limitText", limitText).Child("Limit");
   fields.Operation("Cancel", [this] { Cancel(); });
@@ -73,12 +75,21 @@ void InfiniteLoadoutScreenController::OnInitialise() {
 }
 
 // What was won or bought since the last time is there.
-void InfiniteLoadoutScreenController::OnPresenting() { ShowItems(static_cast<ItemType>(categories->Selected())); }
+void InfiniteLoadoutScreenController::OnPresenting() {
+  int newest = -1;
+  for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
+    const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
+    categories->GameObject().Children()[i]->Get<ui::ButtonLook>().SetInteractable(!owned.empty());
+    if (newest < 0 && std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); })) newest = i;
+  }
+  if (newest >= 0 && newest != categories->Selected()) return categories->Select(newest);  // shows them
+  ShowItems(static_cast<ItemType>(categories->Selected()));
+}
 
 void InfiniteLoadoutScreenController::Cancel() {
   Services().data.SaveGame();
   Services().data.CloudSave();
-  God().GotoHubScreen();
+  God().GoBack();
 }
 
 data::Loadout& InfiniteLoadoutScreenController::Loadout() const { return *Services().data.GetGameModel().PlayerLoadout; }
@@ -125,23 +136,32 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   _compared.reset();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   size_t shown = 0;
+  bool isNewShown = false;
   for (const Key& key : Owned(type)) {
     auto& made = Templates::Clone(*card.root, *list).Get<LoadoutCard>();
     const size_t place = _items.size();
     made.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
+    made.chosen->Initialise(Services().soundPlayer, [this, place] {
+      ShowDetails(place);
+      ToggleSelected();
+    });
     _items.push_back({key, &made});
     const bool isHeckle = std::holds_alternative<Heckle>(key);
     made.picture->shows = PictureOf(key);
     made.picture->GameObject().Parent()->SetActive(!isHeckle);
     made.words->GameObject().SetActive(isHeckle);
     (isHeckle ? made.words : made.itemName)->SetText(NameOfItem(key));
-    if (type == ItemType::Hull && IsChosen(key)) shown = place;
+    if (type == ItemType::Hull && IsChosen(key) && !isNewShown) shown = place;
+    if (!isNewShown && IsNew(key)) {
+      shown = place;
+      isNewShown = true;
+    }
     UpdateCard(_items.back());
   }
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
-    for (SceneObject* object : {heckleDetails, browser, selectButton}) object->SetActive(false);
+    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton}) object->SetActive(false);
     limitText->SetText("");
     ShowComparison();
   } else {
@@ -150,7 +170,9 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
-  item.card->chosenMark->SetActive(IsChosen(item.key));
+  const bool isChosen = IsChosen(item.key);
+  item.card->chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
+  item.card->chosen->SetEnabled(CanToggle(item.key));
   item.card->newItemMark->SetActive(IsNew(item.key));
   const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
   const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;
@@ -257,8 +279,9 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
 
 int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
   const data::Loadout& loadout = Loadout();
+  if (const HullKey* const hull = std::get_if<HullKey>(&key)) return loadout.Hull == *hull ? loadout.SelectedBodykit : -1;
   if (!loadout.SelectedVariants) return -1;
-  return std::visit(Cases{[&](const HullKey& hull) { return loadout.Hull == hull ? loadout.SelectedBodykit : -1; },
+  return std::visit(Cases{[](const HullKey&) { return -1; },
                           [&](const BuildingKey& building) { return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName()); },
                           [&](const UnitKey& unit) { return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName()); }, [](Heckle) { return -1; }},
                     key);
@@ -337,7 +360,10 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
   heckleDetails->SetActive(isHeckle);
-  if (isHeckle) heckleText->SetText(NameOfItem(key));
+  if (isHeckle) {
+    heckleText->SetText(NameOfItem(key));
+    heckleDetails->Child("Captain").Get<ui::Image>().SetSprite(PlayersCaptain());
+  }
   ShowIn(*details, key, option);
 
   browser->SetActive(_options.size() > 1);
@@ -354,8 +380,10 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
 void InfiniteLoadoutScreenController::ShowChoice() {
   const Key& key = _items[_selected].key;
   const bool isChosen = IsChosen(key), isHull = std::holds_alternative<HullKey>(key);
-  selectButton->SetActive(!_compared && CanToggle(key));
-  selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : isChosen ? "Deselect" : "Select")));
+  const bool canToggle = !_compared && CanToggle(key);
+  selectButton->SetActive(canToggle && !isChosen);
+  deselectButton->SetActive(canToggle && isChosen);
+  selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
   const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->SetText(isHull || _compared ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
 }

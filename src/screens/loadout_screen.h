@@ -35,7 +35,8 @@ class LoadoutCard final : public ui::CanvasGroupButton {
   ui::ObjectView* picture = nullptr;
   ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
   ui::Image* variantIcon = nullptr;
-  SceneObject *chosenMark = nullptr, *newItemMark = nullptr;
+  ui::CanvasGroupButton* chosen = nullptr;  // takes it along, or leaves it
+  SceneObject* newItemMark = nullptr;
 };
 
 class InfiniteLoadoutScreenController final : public ScreenController {
@@ -94,7 +95,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Text* heckleText = nullptr;
   SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
   ui::Text *optionName = nullptr, *optionDescription = nullptr;
-  SceneObject* selectButton = nullptr;
+  SceneObject *selectButton = nullptr, *deselectButton = nullptr;
   ui::Text *selectText = nullptr, *limitText = nullptr;
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;

@@ -10,16 +10,24 @@ bool LootManager::HasLocked(const data::Loot& loot) const {
 }
 
 // An empty crate is not worth opening, first victory or not.
+bool LootManager::ShouldShow(const data::Loot& loot) const { return !loot.Items().empty() && (_wasFirstVictory || HasLocked(loot)); }
+
 bool LootManager::ShouldShowLevelLoot(int levelCompleted) const {
-  const data::Loot loot = _dataProvider.GetStaticData().GetLevelLoot(levelCompleted);
-  if (loot.Items().empty()) return false;
-  return HasLocked(loot) || _dataProvider.GetGameModel().NumOfLevelsCompleted() < levelCompleted;
+  return ShouldShow(_dataProvider.GetStaticData().GetLevelLoot(levelCompleted));
+}
+bool LootManager::ShouldShowSideQuestLoot(int sideQuestCompleted) const {
+  return ShouldShow(_dataProvider.GetStaticData().GetSideQuestLoot(sideQuestCompleted));
 }
 
-bool LootManager::ShouldShowSideQuestLoot(int sideQuestCompleted) const {
-  const data::Loot loot = _dataProvider.GetStaticData().GetSideQuestLoot(sideQuestCompleted);
-  if (loot.Items().empty()) return false;
-  return HasLocked(loot) || !_dataProvider.GetGameModel().IsSideQuestCompleted(sideQuestCompleted);
+void LootManager::HandOverForgottenLoot() {
+  const data::GameModel& game = _dataProvider.GetGameModel();
+  const data::StaticData& content = _dataProvider.GetStaticData();
+  std::vector<data::Loot> won;
+  for (int level = 1; level <= game.NumOfLevelsCompleted(); ++level) won.push_back(content.GetLevelLoot(level));
+  for (const data::CompletedLevel& quest : game.CompletedSideQuests()) won.push_back(content.GetSideQuestLoot(quest.LevelNum));
+  for (const data::Loot& loot : won) {
+    if (HasLocked(loot)) Unlock(loot);
+  }
 }
 
 data::Loot LootManager::Unlock(data::Loot loot) {

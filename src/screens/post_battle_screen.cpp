@@ -8,6 +8,8 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/animation.h"
+#include "engine/audio.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
@@ -36,6 +38,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("appraisalSection", appraisalSection).Child("Appraisal");
   fields.Add("appraisalDroneText", appraisalDroneText).Child("Appraisal/Text");
   fields.Add("lootButton", lootButton).Child("Loot");
+  fields.Add("crate", crate).Child("Crate");
   fields.Add("unlockedItemSection", unlockedItemSection).Child("UnlockedItems");
   fields.Add("itemDetails", itemDetails);
   fields.Add("buttons", buttons).Child("Buttons");
@@ -51,7 +54,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Operation("Retry", [this] { Retry(); });
   fields.Operation("GoToNext", [this] { GoToNext(); });
   fields.Operation("PlayFinale", [this] { God().LoadCutsceneScene(); });
-  fields.Operation("ShowLoot", [this] { ShowLoot(); });
+  fields.Operation("OpenCrate", [this] { OpenCrate(); });
 }
 
 void PostBattleScreenController::OnInitialise() {
@@ -84,7 +87,7 @@ void PostBattleScreenController::OnPresenting() {
   data::ApplicationModel& application = Services().application;
   _gameMode = application.Mode;
   unlockedItemSection->Initialise();
-  for (SceneObject* object : {completedDifficultySymbol, lootButton, clockedGameButton}) object->SetActive(false);
+  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton}) object->SetActive(false);
   levelName->SetText("");
 
   if (_gameMode == GameMode::Tutorial) {
@@ -123,15 +126,22 @@ void PostBattleScreenController::ShowTutorialCompleted() {
 void PostBattleScreenController::ShowSkirmish() {
   const bool won = Services().application.UserWonSkirmish;
   ShowTitle(won ? "VictoryNoLoot" : "Defeat", won);
-  Appraise(Services().screensStrings.GetString(won ? "UI/PostBattleScreen/VictoryMessage" : "UI/PostBattleScreen/DefeatMessage"));
+  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/VictoryMessage"));
   if (won) {
     Services().music.PlayVictoryMusic();
     if (const auto& skirmish = Services().data.GetGameModel().Skirmish) ShowDifficulty(skirmish->Difficulty);
   } else {
+    Appraise(WordsOnDefeat());
     Services().music.PlayDefeatMusic();
   }
   retryButton->SetActive(!won);
   nextButton->SetActive(false);
+}
+
+// With advice that fits.
+std::string PostBattleScreenController::WordsOnDefeat() const {
+  const std::string& downfall = Services().application.Downfall;
+  return Services().screensStrings.GetString(downfall.empty() ? "UI/PostBattleScreen/DefeatMessage" : "UI/PostBattleScreen/Downfall/" + downfall);
 }
 
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
@@ -146,7 +156,7 @@ const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
 void PostBattleScreenController::ShowDefeat() {
   ShowOpponent();
   ShowTitle("Defeat", false);
-  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/DefeatMessage"));
+  Appraise(WordsOnDefeat());
   Services().music.PlayDefeatMusic();
   nextButton->SetActive(CanGoToNextLevel());
 }
@@ -157,18 +167,17 @@ void PostBattleScreenController::ShowVictory() {
   Appraise(ShowOpponent().AppraisalDroneText);
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
-  LootManager manager(Services().data);
+  LootManager manager(Services().data, Services().application.WasFirstVictory);
   const bool isPreview = desiredBehaviour == Behaviour::Victory_LootUnlocked || desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
   if (isPreview || (isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won))) {
     ShowTitle("VictoryLoot", true);
     _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
     lootButton->SetActive(true);
+    crate->GameObject().SetActive(true);
     buttons->SetActive(false);
   } else {
     ShowTitle("VictoryNoLoot", true);
   }
-  SaveVictory();
-
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
   clockedGameButton->SetActive(WasLastLevel());
@@ -176,31 +185,26 @@ void PostBattleScreenController::ShowVictory() {
   loadoutButton->SetActive(!WasLastLevel());
 }
 
-void PostBattleScreenController::SaveVictory() {
-  data::GameModel& game = Services().data.GetGameModel();
-  const data::CompletedLevel completed{game.LastBattleResult->LevelNum, Services().data.GetSettingsManager().AIDifficulty()};
-  if (_gameMode == GameMode::SideQuest) {
-    game.AddCompletedSideQuest(completed);
-  } else {
-    game.AddCompletedLevel(completed);
-    const int next = completed.LevelNum + 1;
-    if (next <= Services().data.LockedInfo().NumOfLevelsUnlocked()) game.SetSelectedLevel(next);
-  }
-  Services().data.SaveGame();
-}
-
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
   int star = 0;
-  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ <= static_cast<int>(difficulty));
+  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ < static_cast<int>(difficulty));
 }
 
 // ---------------------------------------------------------------- loot
 
-void PostBattleScreenController::ShowLoot() {
-  if (!_unlockedLoot) return;
-  appraisalSection->SetActive(false);
+Task<> PostBattleScreenController::OpenCrate() {
+  constexpr float burstsS = 0.8f;
+  if (!_unlockedLoot) co_return;
   lootButton->SetActive(false);
+  crate->Play("Bursts");
+  for (AudioSource* sound : crate->GameObject().FindAllBelow<AudioSource>()) sound->Play();
+  co_await GetScene().RealSeconds(*this, burstsS);
+  ShowLoot();
+}
+
+void PostBattleScreenController::ShowLoot() {
+  appraisalSection->SetActive(false);
   buttons->SetActive(true);
   unlockedItemSection->Show();
 

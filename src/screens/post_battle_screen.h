@@ -16,6 +16,9 @@ class ItemDetails;
 namespace warfleet::data {
 class TrashTalkData;
 }
+namespace warfleet {
+class Animator;
+}
 namespace warfleet::ui {
 class Image;
 class SlidingPanel;
@@ -53,7 +56,8 @@ class PostBattleScreenController final : public ScreenController {
   void ShowTitle(const char* key, bool isVictory);
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
-  void SaveVictory();
+  std::string WordsOnDefeat() const;
+  Task<> OpenCrate();
   void ShowLoot();
   bool CanGoToNextLevel() const;
   bool WasLastLevel() const;
@@ -69,6 +73,7 @@ class PostBattleScreenController final : public ScreenController {
   ui::Image* titlePlate = nullptr;
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
+  Animator* crate = nullptr;
   ui::SlidingPanel* unlockedItemSection = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr, *nextButton = nullptr,

@@ -1,13 +1,16 @@
 // One screen of the menus. The menu scene's controller sets them all up, shows one at a time, and leads from one to the next.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/scene_object.h"
+#include "engine/task.h"
 
 namespace warfleet {
 class ILocTable;
 class IPrefabFetcher;
+class Picture;
 class ISceneNavigator;
 class ISingleSoundPlayer;
 namespace battle {
@@ -26,6 +29,7 @@ class IScreensSceneGod {
  public:
   virtual ~IScreensSceneGod() = default;
   virtual void GoToHomeScreen() = 0;
+  virtual void GoBack() = 0;  // home or to the harbour, from wherever the player set out
   virtual void GoToLevelsScreen() = 0;
   virtual void GoToLoadoutScreen() = 0;
   virtual void GotoHubScreen() = 0;
@@ -68,13 +72,18 @@ class ScreenController : public Component {
   virtual void OnPresenting() {}
   virtual void OnDismissing() {}
   virtual void Cancel() {}  // the way back, by key
+  void OnSwitchedOff() override { _isAboutToLeave = false; }
 
  protected:
   virtual void OnInitialise() {}
   const ScreenServices& Services() const { return *_services; }
   IScreensSceneGod& God() const { return _services->god; }
+  // In half a second, so that the press is seen and heard; never when the player has gone elsewhere meanwhile.
+  Task<> Leave(std::function<void()> action);
+  const Picture* PlayersCaptain() const;
 
  private:
+  bool _isAboutToLeave = false;
   const ScreenServices* _services = nullptr;
 };
 

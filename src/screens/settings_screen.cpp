@@ -1,9 +1,14 @@
 #include "screens/settings_screen.h"
 
+#include "core/i_loc_table.h"
 #include "core/input.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "engine/device.h"
 #include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/services.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 
@@ -22,39 +27,38 @@ static KeyCode& KeyOf(data::HotkeysModel& hotkeys, const std::string& name) {
 // ---------------------------------------------------------------- one key
 
 void HotkeyRow::AddFields(Fields& fields) {
-  fields.Add("name", name).Main();
+  fields.Add("names", names).Main();
   fields.Add("label", label).Child("Key/Label");
-  fields.Operation("Change", [this] { Change(); });
+  fields.Add("look", look).Child("Key");
+  fields.Operation("Change", [this] { _screen->TakeKeysFor(_screen->IsListening(*this) ? nullptr : this); });
 }
 
 void HotkeyRow::Initialise(SettingsScreenController& screen) { _screen = &screen; }
 
 void HotkeyRow::Show() {
-  _waits = false;
-  const auto key = KeyOf(_screen->EditedHotkeys(), name);
+  const KeyCode key = KeyOf(_screen->EditedHotkeys(), names.front());
   const std::string keyName = key == keys::None ? "-" : keys::NameOf(key);
   label->SetText(keyName.starts_with("Alpha") ? keyName.substr(5) : keyName);
+  look->SetSelected(_screen->IsListening(*this));
 }
 
-void HotkeyRow::Change() {
-  _waits = true;
-  label->SetText("...");
-}
-
-void HotkeyRow::ShowFrame(float) {
-  if (!_waits) return;
-  const KeyCode key = InputWF::Instance().GetFirstKeyDown();
-  if (key == keys::None) return;
-  KeyOf(_screen->EditedHotkeys(), name) = key;
+void HotkeyRow::SetKey(KeyCode key) {
+  for (const std::string& name : names) KeyOf(_screen->EditedHotkeys(), name) = key;
   Show();
-  _screen->Changed();
 }
 
 // ---------------------------------------------------------------- the screen
 
 void SettingsScreenController::AddFields(Fields& fields) {
   fields.Add("saveButton", saveButton).Child("Save");
+  fields.Add("keysTab", keysTab).Child("Tabs/Keys");
+  fields.Add("playerID", playerID).Child("Pages/Language/Account/ID");
+  fields.Add("copied", copied).Child("Pages/Language/Account/ID/Copy/Copied");
+  fields.Add("deleteCloudData", deleteCloudData).Child("Pages/Language/Account/Delete");
+  fields.Add("answer", answer).Child("Pages/Language/Account/Answer");
   fields.Operation("Save", [this] { Save(); });
+  fields.Operation("CopyID", [this] { CopyID(); });
+  fields.Operation("DeleteCloudData", [this] { DeleteCloudData(); });
   fields.Operation("Cancel", [this] { Cancel(); });
   fields.Operation("ResetHotkeys", [this] { ResetHotkeys(); });
 }
@@ -65,10 +69,34 @@ void SettingsScreenController::OnInitialise() {
 }
 
 void SettingsScreenController::OnPresenting() {
+  keysTab->SetActive(!SystemInfoWF::Instance().IsHandheld());
+  ShowPlayerID();
   _editedHotkeys = *Services().data.GetGameModel().Hotkeys;
   ShowHotkeys();
   _editor.Reset();
 }
+
+void SettingsScreenController::OnDismissing() { TakeKeysFor(nullptr); }
+
+// One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them meanwhile.
+void SettingsScreenController::TakeKeysFor(HotkeyRow* row) {
+  HotkeyRow* const before = std::exchange(_listening, row);
+  _isJustChosen = true;
+  Input::Current().isTextFieldActive = row != nullptr;
+  if (before) before->Show();
+  if (row) row->Show();
+}
+
+void SettingsScreenController::ShowFrame(float) {
+  if (!_listening || std::exchange(_isJustChosen, false)) return;  // that key has chosen the row
+  if (!_listening->GameObject().IsActiveInScene()) return TakeKeysFor(nullptr);
+  const KeyCode key = InputWF::Instance().GetFirstKeyDown();
+  if (key == keys::None) return;
+  _listening->SetKey(key);
+  Changed();
+}
+
+void SettingsScreenController::Cancel() { _listening ? TakeKeysFor(nullptr) : God().GoBack(); }
 
 void SettingsScreenController::ShowHotkeys() {
   for (HotkeyRow* row : GameObject().FindAllBelow<HotkeyRow>()) row->Show();
@@ -79,14 +107,54 @@ void SettingsScreenController::Changed() {
 }
 
 void SettingsScreenController::Save() {
+  TakeKeysFor(nullptr);
   *Services().data.GetGameModel().Hotkeys = _editedHotkeys;
   _editor.Save();
 }
 
 void SettingsScreenController::ResetHotkeys() {
+  TakeKeysFor(nullptr);
+  const KeyCode pause = _editedHotkeys.PauseSpeed;  // it has no row
   _editedHotkeys = data::HotkeysModel::CreateDefault();
+  _editedHotkeys.PauseSpeed = pause;
   ShowHotkeys();
   Changed();
+}
+
+// ---------------------------------------------------------------- what the services know of the player
+
+void SettingsScreenController::ShowPlayerID() {
+  const std::string id = Services().data.GetSettingsManager().CloudSaveDisabled() ? "" : warfleet::Services::Current().authentication->PlayerId();
+  playerID->SetActive(!id.empty());
+  playerID->Child("Text").Get<ui::Text>().SetText("ID: " + id);
+  deleteCloudData->SetActive(!id.empty());
+  answer->SetText("");
+}
+
+Task<> SettingsScreenController::CopyID() {
+  constexpr float seconds = 0.8f;
+  Device::CopyText(warfleet::Services::Current().authentication->PlayerId());
+  copied->SetActive(true);
+  co_await GetScene().RealSeconds(*this, seconds);
+  copied->SetActive(false);
+}
+
+Task<> SettingsScreenController::DeleteCloudData() {
+  auto& button = deleteCloudData->Get<ui::Button>();
+  button.SetInteractable(false);
+  const char* outcome = "UI/SettingsScreen/CloudDataDeleted";
+  try {
+    co_await warfleet::Services::Current().authentication->DeleteAccount();
+    Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
+    Services().data.GetSettingsManager().Save();
+    _editor.Reset();
+    ShowPlayerID();
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "The cloud data is not deleted");
+    outcome = "TryAgain";
+  }
+  button.SetInteractable(true);
+  answer->SetText(Services().screensStrings.GetString(outcome));
 }
 
 }  // namespace warfleet::screens

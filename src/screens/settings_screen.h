@@ -6,6 +6,7 @@
 #include "ui/settings_editor.h"
 
 namespace warfleet::ui {
+class ButtonLook;
 class Text;
 }
 
@@ -13,19 +14,18 @@ namespace warfleet::screens {
 
 class SettingsScreenController;
 
-// Shows the key of one command, and takes the next one pressed.
+// Shows a key and changes it: that of one command, or of the same button in all build menus.
 class HotkeyRow final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(SettingsScreenController& screen);
   void Show();
-  void Change();  // the player pressed it, and is about to press a key
-  void ShowFrame(float deltaTime) override;
+  void SetKey(KeyCode key);
 
  private:
-  std::string name;
+  std::vector<std::string> names;
   ui::Text* label = nullptr;
-  bool _waits = false;
+  ui::ButtonLook* look = nullptr;
   SettingsScreenController* _screen = nullptr;
 };
 
@@ -33,11 +33,15 @@ class SettingsScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
-  void Cancel() override { God().GoToHomeScreen(); }
+  void OnDismissing() override;
+  void ShowFrame(float deltaTime) override;
+  void Cancel() override;
   void Save();
   void ResetHotkeys();
 
   void Changed();
+  void TakeKeysFor(HotkeyRow* row);  // null: none any more
+  bool IsListening(const HotkeyRow& row) const { return _listening == &row; }
   data::HotkeysModel& EditedHotkeys() { return _editedHotkeys; }
 
  protected:
@@ -45,8 +49,15 @@ class SettingsScreenController final : public ScreenController {
 
  private:
   void ShowHotkeys();
+  void ShowPlayerID();
+  Task<> CopyID();
+  Task<> DeleteCloudData();
 
-  SceneObject* saveButton = nullptr;
+  SceneObject *saveButton = nullptr, *keysTab = nullptr;
+  SceneObject *playerID = nullptr, *copied = nullptr, *deleteCloudData = nullptr;
+  ui::Text* answer = nullptr;
+  HotkeyRow* _listening = nullptr;
+  bool _isJustChosen = false;
   ui::SettingsEditor _editor;
   data::HotkeysModel _editedHotkeys;
 };

@@ -2,6 +2,7 @@
 
 #include "battle/hulls/bodykits.h"
 #include "battle/scene/music.h"
+#include "battle/hulls/cruiser.h"
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
 #include "data/content/static_prefab_keys.h"
@@ -24,8 +25,8 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("sky", sky).Child("Sky");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerCruiser");
   fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
-  fields.Add("playerCaptain", playerCaptain).Child("PlayerCaptain");
-  fields.Add("enemyCaptain", enemyCaptain).Child("EnemyCaptain");
+  fields.Add("playerCaptain", playerCaptain).Child("PlayerCaptain/Portrait");
+  fields.Add("enemyCaptain", enemyCaptain).Child("EnemyCaptain/Portrait");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
   fields.Operation("LoadBattle", [this] { LoadBattle(); });
@@ -33,16 +34,13 @@ void TrashScreenController::AddFields(Fields& fields) {
 }
 
 void TrashScreenController::OnPresenting() {
-  _isLeaving = false;
   const data::DataProvider& data = Services().data;
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.SelectedLevel();
+  const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
   const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume();
   ShowBubbles(talk);
   enemyCaptain->SetSprite(talk.EnemySprite());
-  const data::Loadout& loadout = *data.GetGameModel().PlayerLoadout;
-  const data::CaptainExoKey captain = loadout.CurrentCaptain.value_or(data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(0));
-  playerCaptain->SetSprite(Services().prefabs.GetPrefabAsync<CaptainExo>(captain).await_resume()->captainExoImage);
+  playerCaptain->SetSprite(PlayersCaptain());
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName));
   ShowCruisers();
   Services().music.PlayTrashMusic();
@@ -58,12 +56,14 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
 }
 
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
-  ShowBubble(*playerBubble, Services().commonStrings.GetString("Names/Protagonist"), talk.PlayerText, talk.PlayerTalksFirst);
+  ShowBubble(*playerBubble, Services().data.GetGameModel().PlayerName, talk.PlayerText, talk.PlayerTalksFirst);
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }
 
 static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bodykit, const char* look) {
-  view.shows = &Templates::Load("BattleScene/Hulls/" + hull.PrefabName());
+  const SceneObject& cruiser = Templates::Load("BattleScene/Hulls/" + hull.PrefabName());
+  view.shows = &cruiser;
+  view.GetRect().SetOffset(cruiser.Get<battle::Cruiser>().TrashTalkScreenPosition());
   const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
   view.look = worn && !worn->look.empty() ? worn->look : look;
 }
@@ -74,14 +74,12 @@ void TrashScreenController::ShowCruisers() {
   ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull, game.PlayerLoadout->SelectedBodykit, "player");
   ShowCruiser(*enemyCruiser,
               isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
-                          : Services().data.GetLevel(Services().application.SelectedLevel()).Hull,
+                          : Services().data.GetLevel(Services().application.BattleLevel()).Hull,
               game.ID_Bodykit_AIbot, "opponent");
 }
 
 void TrashScreenController::LoadBattle() {
-  constexpr float delayInS = 0.5f;
-  if (std::exchange(_isLeaving, true)) return;
-  GetScene().DeferReal(*this, delayInS, [this] { God().LoadBattleScene(); });
+  Leave([this] { God().LoadBattleScene(); });
 }
 
 void TrashScreenController::Cancel() {

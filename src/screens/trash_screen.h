@@ -31,7 +31,6 @@ class TrashScreenController final : public ScreenController {
   ui::Image* enemyCaptain = nullptr;
   SceneObject* playerBubble = nullptr;
   SceneObject* enemyBubble = nullptr;
-  bool _isLeaving = false;
 };
 
 }  // namespace warfleet::screens

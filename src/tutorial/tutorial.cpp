@@ -110,7 +110,7 @@ Task<> Tutorial::LookAround() {
   co_await LookAt(&ICameraFocuser::FocusOnEnemyCruiser);
   co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  const std::string protagonist = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString("Names/Protagonist");
+  const std::string protagonist = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
   co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok, {protagonist});
   co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
   co_await Explain("Steps/PlayerCruiserWidgets/MoreBuilders", On(_parts->hud.NumberOfDronesHighlightable()));

@@ -98,6 +98,13 @@ void ClickableTogglable::TriggerClick() { OnPointer({Kind::Click, {}, {}, 0, 0, 
 
 ISingleSoundPlayer*& ElementWithClickSound::SharedSoundPlayer() {
   static ISingleSoundPlayer* shared = nullptr;
+  static const bool isSet = [] {
+    ui::ClickSound() = [] {
+      if (shared) shared->PlaySound(data::SoundKeys::UI::Click);
+    };
+    return true;
+  }();
+  static_cast<void>(isSet);
   return shared;
 }
 
@@ -206,6 +213,7 @@ void Spinner::ShowFrame(float deltaTime) { GameObject().turn = WrapAngle(GameObj
 void ErrorMessageHandler::AddFields(Fields& fields) {
   fields.Add("messageBox", messageBox).Child(".");
   fields.Add("message", message).Child("Message");
+  fields.Add("seconds", seconds);
 }
 
 void ErrorMessageHandler::OnStart() {
@@ -223,12 +231,12 @@ void ErrorMessageHandler::ShowMessage(const std::string& text) {
 }
 
 void ErrorMessageHandler::ShowFrame(float) {
-  constexpr float grows = 0.3f, stays = 3;
+  constexpr float grows = 0.3f;
   if (_shownFor < 0) return;
   _shownFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float size = Clamp(std::min(_shownFor, 2 * grows + stays - _shownFor) / grows, 0, 1);
+  const float size = Clamp(std::min(_shownFor, 2 * grows + seconds - _shownFor) / grows, 0, 1);
   GameObject().scale = {size, size};
-  if (_shownFor >= 2 * grows + stays) _shownFor = -1;
+  if (_shownFor >= 2 * grows + seconds) _shownFor = -1;
 }
 
 }  // namespace warfleet::ui

@@ -221,7 +221,7 @@ class Spinner final : public Component {
   float speed = 5;  // degrees a second
 };
 
-// Shows one message for three seconds. Another one that comes meanwhile is dropped.
+// Shows one message for some seconds. Another one that comes meanwhile is dropped.
 class ErrorMessageHandler final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -232,6 +232,7 @@ class ErrorMessageHandler final : public Component {
  private:
   Image* messageBox = nullptr;
   Text* message = nullptr;
+  float seconds = 3;
   float _shownFor = -1;  // seconds; below 0: nothing is shown
 };
 

@@ -3,8 +3,11 @@
 #include "core/string_tables.h"
 #include "engine/fields.h"
 #include "engine/screen.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
+
+#include <set>
 
 namespace warfleet::ui {
 
@@ -48,12 +51,22 @@ void Setting::Initialise(SettingsEditor& editor) {
     SetNumber(FieldOf(_editor->Edited(), name), number);
     _editor->Changed();
   };
-  if (const auto* const slider = GameObject().Find<Slider>()) Listen(slider->Changed(), set);
+  if (const auto* const slider = GameObject().Find<Slider>()) {
+    Listen(slider->Changed(), [this, set](float number) {
+      set(number);
+      ShowFigure(number);
+    });
+  }
   if (const auto* const toggle = GameObject().Find<Toggle>()) Listen(toggle->Changed(), [this, set](bool isOn) { set(isOn != inverted); });
   if (const auto* const list = GameObject().Find<Dropdown>()) {
     Listen(list->Changed(), [this, set](int index) {
       if (name == "_language") {
         _editor->Edited().Language = Locales::Available()[index].name;
+        _editor->Changed();
+      } else if (name == "_resolutionWidth") {
+        const auto [width, height] = Resolutions()[index];
+        _editor->Edited().ResolutionWidth = width;
+        _editor->Edited().ResolutionHeight = height;
         _editor->Changed();
       } else {
         set(static_cast<float>(choices.empty() ? index : choices[index]));
@@ -62,7 +75,40 @@ void Setting::Initialise(SettingsEditor& editor) {
   }
 }
 
+// The usual ones that the display can show, its own, and the one that is set.
+std::vector<std::pair<int, int>> Setting::Resolutions() const {
+  std::pair<int, int> own;
+  Screen::DisplaySize(own.first, own.second);
+  const data::SettingsModel& edited = _editor->Edited();
+  std::set<std::pair<int, int>> all{own};
+  for (const std::pair<int, int> usual : {std::pair{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}}) {
+    if (usual.first <= own.first && usual.second <= own.second) all.insert(usual);
+  }
+  if (edited.ResolutionWidth > 0) all.emplace(edited.ResolutionWidth, edited.ResolutionHeight);
+  return {all.begin(), all.end()};
+}
+
+// Behind a slider: "7", or "50%".
+void Setting::ShowFigure(float number) const {
+  SceneObject* const figure = GameObject().Parent()->FindChild("Figure");
+  if (!figure) return;
+  figure->SetActive(true);
+  const bool isShare = FieldOf(_editor->Edited(), name).kind->type == Kind::Type::Float;
+  figure->Get<Text>().SetText(std::to_string(std::lround(isShare ? number * 100 : number)) + (isShare ? "%" : ""));
+}
+
 void Setting::Show() {
+  if (name == "_resolutionWidth") {
+    const std::vector<std::pair<int, int>> resolutions = Resolutions();
+    std::vector<std::string> names;
+    for (const auto& [width, height] : resolutions) names.push_back(std::to_string(width) + " x " + std::to_string(height));
+    const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
+    auto& list = GameObject().Get<Dropdown>();
+    const auto place = std::find(resolutions.begin(), resolutions.end(), chosen) - resolutions.begin();
+    list.SetOptions(names);
+    list.Select(static_cast<int>(place));
+    return;
+  }
   if (name == "_language") {
     const std::vector<Locale>& locales = Locales::Available();
     std::vector<std::string> names;
@@ -74,7 +120,10 @@ void Setting::Show() {
     return;
   }
   const float number = NumberOf(FieldOf(_editor->Edited(), name));
-  if (auto* const slider = GameObject().Find<Slider>()) slider->SetValue(number);
+  if (auto* const slider = GameObject().Find<Slider>()) {
+    slider->SetValue(number);
+    ShowFigure(number);
+  }
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
   if (auto* const list = GameObject().Find<Dropdown>()) {
     const auto found = std::find(choices.begin(), choices.end(), std::lround(number));
@@ -110,10 +159,8 @@ bool SettingsEditor::HasChanges() const {
 }
 
 void SettingsEditor::Save() {
-  const bool changesScreen = _edited.FullScreen != _settingsManager->FullScreen();
   _settingsManager->SetValues(_edited);
   _settingsManager->Save();
-  if (changesScreen) _edited.FullScreen ? Screen::SetFullScreen() : Screen::SetWindowed(1280, 720);
   Changed();
 }
 

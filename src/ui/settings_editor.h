@@ -18,6 +18,8 @@ class Setting final : public Component {
   void Show();  // the value as it stands
 
  private:
+  std::vector<std::pair<int, int>> Resolutions() const;
+  void ShowFigure(float number) const;
   std::string name;
   std::vector<int> choices;  // of a list: the number behind each option; none: its place
   bool inverted = false;     // shown on while the value is off

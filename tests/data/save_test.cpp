@@ -128,11 +128,45 @@ TEST_F(SaveTest, AFailedSaveLeavesTheOldOne) {
   const auto provider = Start();
   const auto written = std::filesystem::last_write_time(file);
   std::filesystem::create_directory(file + ".new");  // nothing can be written there now
-  log::Recorder quiet;
+  log::Recorder log;
+  EXPECT_FALSE(provider->TakeSaveTrouble());
+  provider->GetGameModel().Coins = 51;
   EXPECT_FALSE(provider->SaveGame());
-  std::filesystem::remove(file + ".new");
+  provider->SaveGame();
+  EXPECT_TRUE(provider->TakeSaveTrouble());
+  EXPECT_FALSE(provider->TakeSaveTrouble()) << "the player is told once";
   EXPECT_EQ(written, std::filesystem::last_write_time(file));
+  std::filesystem::remove(file + ".new");
   EXPECT_EQ(50, Start()->GetGameModel().Coins);
+  std::filesystem::remove_all(folder);
+  provider->SaveGame();
+  EXPECT_EQ(51, Start()->GetGameModel().Coins) << "a folder that has gone is made again";
+}
+
+// As with a failing disk, or without the right to read it.
+TEST_F(SaveTest, AFileThatCannotBeReadIsLeftAlone) {
+  std::filesystem::create_directory(file);
+  log::Recorder log;
+  const auto provider = Start();
+  EXPECT_EQ(50, provider->GetGameModel().Coins);
+  EXPECT_TRUE(provider->TakeSaveTrouble());
+  EXPECT_TRUE(std::filesystem::is_directory(file));
+  EXPECT_FALSE(files::Exists(file + ".damaged1"));
+}
+
+TEST_F(SaveTest, WhatOnlyAnotherVersionHasIsDropped) {
+  const auto old = NewGame();
+  const BuildingKey unknown{BuildingCategory::Offence, "Catapult"};
+  old->AddUnlockedBuilding(unknown);
+  old->PlayerLoadout->AddBuilding(unknown);
+  old->PlayerLoadout->Hull = HullKey("Galleon");
+  Leave(*old);
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_FALSE(game.IsBuildingUnlocked(unknown));
+  EXPECT_TRUE(game.NewBuildings.Items().Items().empty());
+  EXPECT_FALSE(game.PlayerLoadout->IsBuildingInList(BuildingCategory::Offence, unknown));
+  EXPECT_EQ(Hulls::Trident, game.PlayerLoadout->Hull);
 }
 
 // The child counts its coins and saves, on and on, and notes what it has surely saved. Wherever it is killed, the file has
@@ -275,23 +309,18 @@ TEST(ApplicationModelTest, SelectionsKeepWithinTheGameAndAreSaved) {
   ApplicationModelProvider::Reset();
 }
 
-TEST_F(SaveTest, TheMenusOfferTheLevelAfterTheLastVictory) {
-  const ApplicationModel model(Start());
+TEST_F(SaveTest, TheMenusOfferTheCampaignsNextLevelWhateverWasFoughtSince) {
+  ApplicationModel model(Start());
   GameModel& game = model.GetDataProvider().GetGameModel();
   const NextLevelHelper helper(model);
-  log::Recorder log;
   EXPECT_EQ(1, helper.FindNextLevel());
   for (int level = 1; level <= 9; ++level) game.AddCompletedLevel({level, Difficulty::Hard});
-  const struct {
-    BattleResult last;
-    int next;
-  } cases[] = {{{9, true}, 10}, {{9, false}, 9}, {{10, true}, 10}};
-  for (const auto& [last, next] : cases) {
-    game.LastBattleResult = last;
-    EXPECT_EQ(next, helper.FindNextLevel());
-  }
-  game.SetSelectedLevel(12);
-  EXPECT_EQ(12, helper.FindNextLevel());
+  EXPECT_EQ(10, helper.FindNextLevel());
+  model.SetSelectedLevel(3);
+  game.LastBattleResult = BattleResult{3, true};
+  EXPECT_EQ(10, helper.FindNextLevel());
+  for (int level = 10; level <= 31; ++level) game.AddCompletedLevel({level, Difficulty::Hard});
+  EXPECT_EQ(31, helper.FindNextLevel());
 }
 
 TEST(GameModelTest, RemembersTheHardestVictory) {
@@ -326,7 +355,8 @@ TEST(SettingsModelTest, TinyScreensGetAWindow) {
   } cases[] = {{599, 600, false}, {600, 600, true}, {1920, 1920, true}};
   for (const auto& [width, resolution, isFull] : cases) {
     Screen::Current().width = width;
-    const SettingsModel settings;
+    SettingsModel settings;
+    settings.InitialiseGraphicsSettings();
     EXPECT_EQ(isFull, settings.FullScreen) << width;
     EXPECT_EQ(resolution, settings.ResolutionWidth);
   }

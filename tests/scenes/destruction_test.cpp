@@ -25,14 +25,14 @@ TEST(RewardRulesTest, CampaignLevelsPayOnceAndSkirmishesNever) {
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   const int next = application.GetDataProvider().GetGameModel().NumOfLevelsCompleted() + 1;
   application.SetSelectedLevel(next);
-  EXPECT_TRUE(PaysRewards(application));
+  EXPECT_TRUE(application.PaysRewards());
   application.Mode = GameMode::Skirmish;
-  EXPECT_FALSE(PaysRewards(application));
+  EXPECT_FALSE(application.PaysRewards());
   application.Mode = GameMode::SideQuest;
   application.SetSelectedLevel(next + 1);
-  EXPECT_TRUE(PaysRewards(application));
+  EXPECT_TRUE(application.PaysRewards());
   application.Mode = GameMode::Campaign;
-  EXPECT_FALSE(PaysRewards(application));
+  EXPECT_FALSE(application.PaysRewards());
   data::ApplicationModelProvider::Reset();
 }
 

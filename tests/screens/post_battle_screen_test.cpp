@@ -18,7 +18,8 @@ class PostBattleScreenTest : public testing::Test {
     application.Mode = mode;
     application.ShowPostBattleScreen = true;
     game.HasAttemptedTutorial = true;
-    game.LastBattleResult = data::BattleResult{level, wasVictory};
+    mode == GameMode::SideQuest ? application.SetSelectedSideQuestID(level) : application.SetSelectedLevel(level);
+    application.RecordResult(wasVictory, 0);
     Templates::Fill(scene, "ScreensScene");
     scene.Run(0.5);
     screen = scene.FindObject("PostBattleScreen");
@@ -36,7 +37,7 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   const size_t before = game.UnlockedBuildings().size() + game.UnlockedUnits().size() + game.UnlockedHulls().size();
   OpenAfter(GameMode::Campaign, 1, true);
   EXPECT_EQ(1, game.NumOfLevelsCompleted());
-  EXPECT_EQ(2, game.SelectedLevel());
+  EXPECT_EQ(2, data::NextLevelHelper(application).FindNextLevel());
   EXPECT_LT(before, game.UnlockedBuildings().size() + game.UnlockedUnits().size() + game.UnlockedHulls().size());
   EXPECT_FALSE(IsShown("Buttons"));
   ui::Click(screen->Child("Loot"));

@@ -4,6 +4,7 @@
 #include "core/input.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
+#include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {
@@ -50,11 +51,12 @@ void MainMenuManager::OnPause(bool paused) {
 }
 
 void MainMenuManager::ShowMenu() {
-  if (IsShown()) return;
+  if (!_args || IsShown()) return;
   _modal->ShowModal();
   _stoppedBattle = GetScene().GetClock().TimeScale() > 0;  // the player may have stopped it before
   if (_stoppedBattle) _args->pauseGameManager.PauseGame();
   menu->SetActive(true);
+  GameObject().Get<ui::Canvas>().takesKeys = true;
   buttons->SetActive(true);
   settings->SetActive(false);
 }
@@ -62,6 +64,7 @@ void MainMenuManager::ShowMenu() {
 void MainMenuManager::DismissMenu() {
   if (!IsShown()) return;
   menu->SetActive(false);
+  GameObject().Get<ui::Canvas>().takesKeys = false;  // they belong to the battle
   _modal->HideModal();
   if (_stoppedBattle) _args->pauseGameManager.ResumeGame();
   _dismissed.Raise();

@@ -26,6 +26,14 @@ void BattleSceneGod::AddFields(Fields& fields) {
   fields.Add("view", _view).Child(".");
 }
 
+Task<> BattleSceneGod::Open() {
+  try {
+    co_await SetUp();
+  } catch (const std::exception& exception) {
+    ISceneNavigator::Current().SceneFailed(exception);
+  }
+}
+
 Task<> BattleSceneGod::SetUp() {
   Scene& scene = GetScene();
   ISceneNavigator& navigator = ISceneNavigator::Current();
@@ -74,11 +82,7 @@ void BattleSceneGod::ToggleEnemyGodMode(bool isGodMode) {
 }
 
 void BattleSceneGod::OnQuit() {
-  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
-  data.SaveGame();
-  data.SyncCoinsToCloud();
-  data.SyncCreditsToCloud();
-  data.CloudSave();
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport();
 }
 
 }  // namespace warfleet::battle

@@ -9,7 +9,7 @@ namespace warfleet::battle {
 class BattleSceneGod final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnStart() override { SetUp(); }
+  void OnStart() override { Open(); }
   void OnQuit() override;
 
   // For the developers' cheat panel.
@@ -24,6 +24,7 @@ class BattleSceneGod final : public Component {
   bool isTutorial = false;
 
  private:
+  Task<> Open();
   Task<> SetUp();
 
   BattleView* _view = nullptr;

@@ -19,15 +19,15 @@ namespace warfleet::battle {
 
 bool BattleSceneHelper::ShowInGameHints() const {
   constexpr int inGameHintsCutoff = 3;
-  return _appModel.GetDataProvider().GetSettingsManager().ShowInGameHints() && _appModel.SelectedLevel() <= inGameHintsCutoff;
+  return _appModel.GetDataProvider().GetSettingsManager().ShowInGameHints() && _appModel.BattleLevel() <= inGameHintsCutoff;
 }
 
 data::HullKey BattleSceneHelper::PlayerCruiser() const { return _appModel.GetDataProvider().GetGameModel().PlayerLoadout->Hull; }
 
-data::HullKey BattleSceneHelper::EnemyCruiser() const { return _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel()).Hull; }
+data::HullKey BattleSceneHelper::EnemyCruiser() const { return _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel()).Hull; }
 
 BattlePlace BattleSceneHelper::GetPlace() const {
-  const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.SelectedLevel());
+  const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel());
   return {level.Num, level.MusicKeys, level.SkyMaterialName, level.Captains, EnemyName(level.Num, false), level.Num};
 }
 
@@ -36,7 +36,7 @@ data::Loadout& BattleSceneHelper::GetPlayerLoadout() const { return *_appModel.G
 Difficulty BattleSceneHelper::FindDifficulty() const { return _appModel.GetDataProvider().GetSettingsManager().AIDifficulty(); }
 
 float BattleSceneHelper::EnemyBuildSpeed() const {
-  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedLevel(), false);
+  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.BattleLevel(), false);
 }
 
 std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
@@ -65,13 +65,15 @@ BattleRules BattleSceneHelper::Rules() const {
   const ISettingsManager& settings = data.GetSettingsManager();
   BattleRules rules;
   rules.mode = _appModel.Mode;
-  rules.level = _appModel.SelectedLevel();
+  rules.level = _appModel.BattleLevel();
   rules.sideQuest = _appModel.Mode == GameMode::SideQuest ? _appModel.SelectedSideQuestID() : -1;
   rules.difficulty = FindDifficulty();
   rules.isRich = settings.RichMode();
   rules.isTurbo = settings.TurboMode();
-  rules.Of(Faction::Blues) = SetupOf(GetPlayerLoadout(), _prefabFetcher);
-  rules.Of(Faction::Blues).hull = PlayerCruiser();
+  SideSetup& player = rules.Of(Faction::Blues);
+  player = SetupOf(GetPlayerLoadout(), _prefabFetcher);
+  if (PlayerCruiser() != player.hull) player.bodykit = -1;  // its paint stays with the player's own cruiser
+  player.hull = PlayerCruiser();
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = data.GetGameModel().ID_Bodykit_AIbot, .buildSpeedMultiplier = EnemyBuildSpeed()};
   return rules;
 }
@@ -86,13 +88,15 @@ IArtificialIntelligence& BattleSceneHelper::CreateAI(Battle& battle) const {
 
 std::unique_ptr<data::IStrategyFactory> BattleSceneHelper::CreateStrategyFactory() const {
   const data::StaticData& content = _appModel.GetDataProvider().GetStaticData();
-  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.SelectedLevel(), false);
+  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.BattleLevel(), false);
 }
 
 // ---------------------------------------------------------------- skirmish
 
 static const data::SkirmishModel& Skirmish(const data::ApplicationModel& appModel) {
-  return *appModel.GetDataProvider().GetGameModel().Skirmish;
+  const std::optional<data::SkirmishModel>& skirmish = appModel.GetDataProvider().GetGameModel().Skirmish;
+  if (!skirmish) throw std::runtime_error("No skirmish was set up");
+  return *skirmish;
 }
 
 data::HullKey SkirmishHelper::PlayerCruiser() const { return Skirmish(_appModel).PlayerCruiser; }

@@ -1,6 +1,7 @@
 #include "battle/scene/game_end.h"
 
 #include "battle/buildables/i_unit.h"
+#include "battle/buildables/launchers.h"
 #include "battle/combat/projectiles.h"
 #include "battle/combat/user_target.h"
 #include "battle/factories.h"
@@ -12,55 +13,41 @@
 #include "core/i_sound_players.h"
 #include "core/time.h"
 #include "data/model/application_model.h"
-#include "data/model/data_provider.h"
-#include "data/model/game_model.h"
-#include "engine/log.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
 
-bool BattleCompletionHandler::Begin(bool wasVictory) {
-  if (std::exchange(_isCompleted, true)) return false;
-  _battleCompleted.Raise();
-  data::GameModel& game = _applicationModel.GetDataProvider().GetGameModel();
-  switch (_applicationModel.Mode) {
-    case GameMode::Campaign: game.LastBattleResult = data::BattleResult{_applicationModel.SelectedLevel(), wasVictory}; break;
-    case GameMode::SideQuest: game.LastBattleResult = data::BattleResult{_applicationModel.SelectedSideQuestID(), wasVictory}; break;
-    case GameMode::Skirmish:
-    case GameMode::CoinBattle: _applicationModel.UserWonSkirmish = wasVictory; break;
-    default: break;
-  }
-  _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
-  return true;
+void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) {
+  if (_wasVictory) return;
+  _wasVictory = wasVictory;
+  _applicationModel.Downfall = downfall;
+  _applicationModel.RecordResult(wasVictory, destructionScore);
 }
 
-void BattleCompletionHandler::Leave(const std::string& nextScene) {
-  _time.SetTimeScale(1);
-  _sceneNavigator.GoToScene(nextScene, true);
-}
+void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { CompleteBattle(wasVictory, retryLevel, 0); }
 
-void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
-  if (!Begin(wasVictory)) return;
-  _applicationModel.GetDataProvider().SaveGame();
-  Leave(retryLevel ? "BattleScene" : "ScreensScene");
-}
-
+// Whoever leaves after a cruiser has sunk has won or lost already.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
-  if (!Begin(wasVictory)) return;
-  if (wasVictory && !retryLevel) {
-    data::GameModel& game = _applicationModel.GetDataProvider().GetGameModel();
-    game.LifetimeDestructionScore += destructionScore;
-    game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
-  }
-  // A defeat is written down as well: a game that ends in the menus must not forget it.
-  _applicationModel.GetDataProvider().SaveGame();
-  Leave(retryLevel ? "BattleScene" : wasVictory ? "DestructionScene" : "ScreensScene");
+  if (std::exchange(_isCompleted, true)) return;
+  Decide(wasVictory, destructionScore, "Flight");
+  _battleCompleted.Raise();
+  _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
+  _time.SetTimeScale(1);
+  _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : retryLevel ? "BattleScene" : "ScreensScene", true);
+}
+
+static std::string DownfallOf(const ICruiser& cruiser) {
+  const ITarget* const source = cruiser.LastDamagedSource();
+  if (dynamic_cast<const NukeLauncherController*>(source)) return "Nuke";
+  const TargetType type = source ? source->GetTargetType() : TargetType::Buildings;
+  return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft" : type == TargetType::Ships ? "Ships" : "Guns";
 }
 
 void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore) {
   _handledCruiserDeath = true;
   ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
   ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
+  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore, wasPlayerVictory ? "" : DownfallOf(loser));
 
   for (const SceneObject* root : loser.GameObject().GetScene().Roots()) {
     for (SmartMissileController* missile : root->FindAllBelow<SmartMissileController>()) missile->SetEnabled(false);

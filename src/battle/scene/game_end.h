@@ -19,22 +19,21 @@ class ICruiserDestroyedMonitor;
 class ITargetIndicator;
 class IUIManager;
 
-// Records the result and moves on, once: whatever else ends the same battle comes too late.
+// Records the result and moves on, each once: whatever else ends the same battle comes too late.
 class BattleCompletionHandler final : public IBattleCompletionHandler {
  public:
   BattleCompletionHandler(data::ApplicationModel& applicationModel, ISceneNavigator& sceneNavigator, ITime& time)
       : _applicationModel(applicationModel), _sceneNavigator(sceneNavigator), _time(time) {}
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
+  void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
 
  private:
-  bool Begin(bool wasVictory);
-  void Leave(const std::string& nextScene);
-
   data::ApplicationModel& _applicationModel;
   ISceneNavigator& _sceneNavigator;
   ITime& _time;
+  std::optional<bool> _wasVictory;
   bool _isCompleted = false;
   Event<> _battleCompleted;
 };

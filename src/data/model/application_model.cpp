@@ -2,7 +2,7 @@
 
 #include "data/model/data_provider.h"
 #include "engine/audio.h"
-#include "engine/log.h"
+#include "engine/ui/widgets.h"
 
 namespace warfleet::data {
 
@@ -24,23 +24,33 @@ void ApplicationModel::SetSelectedSideQuestID(int id) {
   _dataProvider->SaveGame();
 }
 
-// What is selected, or else what follows the last battle.
-int NextLevelHelper::FindNextLevel() const {
-  const int selected = _appModel.SelectedLevel();
-  if (selected > StaticData::NUM_OF_LEVELS) {
-    log::Message("_appModel.SelectedLevel: " + std::to_string(selected));
-    log::Message("nextLevelToShow: 1");
-    return 1;
-  }
-  if (selected != GameModel::UNSET_SELECTED_LEVEL) return selected;
+bool ApplicationModel::PaysRewards() const {
+  if (Mode == GameMode::Skirmish) return false;
+  return Mode != GameMode::Campaign || SelectedLevel() == _dataProvider->GetGameModel().NumOfLevelsCompleted() + 1;
+}
 
-  const DataProvider& provider = _appModel.GetDataProvider();
-  const std::optional<BattleResult>& last = provider.GetGameModel().LastBattleResult;
-  if (!last) return 1;
-  const bool opensAnother = last->WasVictory && last->LevelNum < provider.LockedInfo().NumOfLevelsUnlocked();
-  const int next = last->LevelNum + (opensAnother ? 1 : 0);
-  log::Message("nextLevelToShow: " + std::to_string(next));
-  return next;
+void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore) {
+  GameModel& game = _dataProvider->GetGameModel();
+  EarnsRewards = wasVictory && PaysRewards();
+  const bool isSideQuest = Mode == GameMode::SideQuest;
+  if (Mode == GameMode::Campaign || isSideQuest) {
+    const int number = isSideQuest ? SelectedSideQuestID() : SelectedLevel();
+    game.LastBattleResult = BattleResult{number, wasVictory};
+    const CompletedLevel won{number, _dataProvider->GetSettingsManager().AIDifficulty()};
+    WasFirstVictory = wasVictory && (isSideQuest ? !game.IsSideQuestCompleted(number) : number > game.NumOfLevelsCompleted());
+    if (wasVictory) isSideQuest ? game.AddCompletedSideQuest(won) : game.AddCompletedLevel(won);
+  } else if (Mode != GameMode::Tutorial) {
+    UserWonSkirmish = wasVictory;
+  }
+  if (wasVictory) {
+    game.LifetimeDestructionScore += destructionScore;
+    game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
+  }
+  _dataProvider->SaveGame();
+}
+
+int NextLevelHelper::FindNextLevel() const {
+  return std::min(_appModel.GetDataProvider().LockedInfo().NumOfLevelsUnlocked(), StaticData::NUM_OF_STANDARD_LEVELS);
 }
 
 static std::unique_ptr<ApplicationModel>& Instance() {
@@ -48,8 +58,9 @@ static std::unique_ptr<ApplicationModel>& Instance() {
   return instance;
 }
 
-// All sounds follow the player's settings, from when they are saved.
-static void ApplyVolumes(const ISettingsManager& settings) {
+// Sounds and tool tips follow the player's settings, from when they are saved.
+static void Apply(const ISettingsManager& settings) {
+  ui::Tooltip::areWanted = settings.ShowToolTips();
   Audio& device = Audio::Device();
   const float master = settings.MasterVolume();
   device.SetVolume(SoundKind::Effect, master * settings.EffectVolume());
@@ -64,9 +75,9 @@ ApplicationModel& ApplicationModelProvider::ApplicationModel() {
     Instance() = std::make_unique<data::ApplicationModel>(
         std::make_shared<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider())));
     ISettingsManager& settings = Instance()->GetDataProvider().GetSettingsManager();
-    ApplyVolumes(settings);
+    Apply(settings);
     static Subscription saved;
-    saved = settings.SettingsSaved().Subscribe([&settings] { ApplyVolumes(settings); });
+    saved = settings.SettingsSaved().Subscribe([&settings] { Apply(settings); });
   }
   return *Instance();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "core/game_kinds.h"
 #include "data/model/online_start.h"
@@ -27,10 +28,21 @@ class ApplicationModel {
 
   // Only for this run.
   GameMode Mode = GameMode::Campaign;
+  int CoinBattleLevel = 1;  // the old level that is fought again for money: the campaign stays where it is
+  int BattleLevel() const { return Mode == GameMode::CoinBattle ? CoinBattleLevel : SelectedLevel(); }
   bool ShowPostBattleScreen = false;  // where the menus begin after a battle
   bool UserWonSkirmish = false;
   int CoinBattleLevelNum = -1;  // -1: none is chosen, -2: one was fought
+  std::string Downfall;  // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
+  // Of the last victory: whether it earns money, and was the first one there.
+  bool EarnsRewards = false;
+  bool WasFirstVictory = false;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
+
+  // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.
+  bool PaysRewards() const;
+  // Writes down how the battle ended, as soon as that is decided: whatever the player does next, it counts.
+  void RecordResult(bool wasVictory, int64_t destructionScore);
 
  private:
   const std::shared_ptr<data::DataProvider> _dataProvider;
@@ -39,7 +51,7 @@ class ApplicationModel {
 
 using IApplicationModel = ApplicationModel;
 
-// Chooses the level that the menus offer.
+// The campaign's next level: whatever else was looked at or fought meanwhile.
 class NextLevelHelper {
  public:
   explicit NextLevelHelper(const ApplicationModel& appModel) : _appModel(appModel) {}

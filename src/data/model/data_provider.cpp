@@ -11,13 +11,17 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
   if (_serializer.DoesSavedGameExist()) {
     try {
       _gameModel = _serializer.LoadGame(*initial->PlayerLoadout);
+    } catch (const UnreadableFile& unreadable) {
+      log::Exception(unreadable, "The saved game stays as it is, and this one is not kept");
+      _mayReplaceFile = false;
     } catch (const std::exception& exception) {
-      log::Exception(exception, "The saved game cannot be read");
+      log::Exception(exception, "The saved game is damaged");
       log::Error("A new game begins. The old one is kept as " + _serializer.SetAsideSavedGame());
     }
   }
   if (!_gameModel) {
     _gameModel = initial;
+    _gameModel->Settings->InitialiseGraphicsSettings();
     SaveGame();
   } else if (_gameModel->PlayerLoadout->Is_buildsNull()) {
     _gameModel->PlayerLoadout->Create_buildsAnd_units();
@@ -47,17 +51,26 @@ bool DataProvider::SaveGame() {
     log::Exception(exception);
   }
   try {
+    if (!_mayReplaceFile) throw std::runtime_error("there is an older one that could not be read");
     _serializer.SaveGame(*_gameModel);
-    return true;
+    _isSavingFailing = false;
   } catch (const std::exception& exception) {
     log::Exception(exception, "The game is not saved");
-    return false;
+    _isSavingFailing = true;
   }
+  return !_isSavingFailing;
+}
+
+void DataProvider::SaveAndReport() {
+  SaveGame();
+  SyncCoinsToCloud();
+  SyncCreditsToCloud();
+  CloudSave();
 }
 
 Task<> DataProvider::CloudSave() {
   if (_settingsManager->CloudSaveDisabled()) {
-    _serializer.SaveGame(*_gameModel);
+    SaveGame();
     log::Message("Cloud save disabled. Saving locally instead");
     co_return;
   }

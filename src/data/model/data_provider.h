@@ -16,7 +16,8 @@ namespace warfleet::data {
 
 class DataProvider : public TaskOwner {
  public:
-  // Loads the saved game, or saves a new one at once. A damaged file is set aside and the game begins anew.
+  // Loads the saved game, or saves a new one at once. A damaged file is set aside and the game begins anew. One that cannot
+  // be read at all is left alone: the player plays on, and nothing is kept.
   DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer);
   ~DataProvider() override;
 
@@ -34,8 +35,11 @@ class DataProvider : public TaskOwner {
   Wallet& GetWallet() const { return *_wallet; }
   Shop& GetShop() const { return *_shop; }
 
-  // False: the file cannot be written. The old one is then still there, and the next save tries again.
+  // Stops nobody. False: the file cannot be written; the old one is then still there, and the next save tries again.
   bool SaveGame();
+  void SaveAndReport();  // when the game ends: also to the services
+  // True once, while saving fails: for whoever tells the player.
+  bool TakeSaveTrouble() { return _isSavingFailing && !std::exchange(_toldOfSaveTrouble, true); }
   // Deletes the file only: the next save writes the game as it is.
   void Reset() { _serializer.DeleteSavedGame(); }
 
@@ -91,6 +95,8 @@ class DataProvider : public TaskOwner {
   std::unique_ptr<Wallet> _wallet;
   std::unique_ptr<Shop> _shop;
   Subscription _configFetched;
+  bool _mayReplaceFile = true;
+  bool _isSavingFailing = false, _toldOfSaveTrouble = false;
 };
 
 using IDataProvider = DataProvider;

@@ -1,6 +1,7 @@
 #include "data/model/game_model.h"
 
 #include "data/content/static_data.h"
+#include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
 
 namespace warfleet::data {
@@ -156,6 +157,24 @@ std::vector<UnitKey> GameModel::GetUnlockedUnits(UnitCategory unitCategory) cons
 bool GameModel::IsHullUnlocked(const HullKey& hullKey) const { return Contains(_unlockedHulls, hullKey); }
 bool GameModel::IsBuildingUnlocked(const BuildingKey& buildingKey) const { return Contains(_unlockedBuildings, buildingKey); }
 bool GameModel::IsUnitUnlocked(const UnitKey& unitKey) const { return Contains(_unlockedUnits, unitKey); }
+
+template <class TKey>
+static void KeepOnly(const std::vector<TKey>& known, std::vector<TKey>& unlocked, NewItems<TKey>& newItems) {
+  const auto isUnknown = [&](const TKey& key) { return !Contains(known, key); };
+  std::erase_if(unlocked, isUnknown);
+  for (const TKey& key : std::vector(newItems.Items().Items())) {
+    if (isUnknown(key)) newItems.RemoveItem(key);
+  }
+}
+
+void GameModel::DropUnknownItems() {
+  const std::vector<HullKey> hulls = StaticPrefabKeys::Hulls::AllKeys();
+  KeepOnly(hulls, _unlockedHulls, NewHulls);
+  KeepOnly(StaticPrefabKeys::Buildings::AllKeys(), _unlockedBuildings, NewBuildings);
+  KeepOnly(StaticPrefabKeys::Units::AllKeys(), _unlockedUnits, NewUnits);
+  if (PlayerLoadout) PlayerLoadout->DropUnknownItems();
+  if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser))) Skirmish.reset();
+}
 
 void GameModel::AddCompletedLevel(const CompletedLevel& completedLevel) {
   if (NumOfLevelsCompleted() < completedLevel.LevelNum) {

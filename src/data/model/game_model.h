@@ -95,6 +95,8 @@ class GameModel {
   bool IsHullUnlocked(const HullKey& hullKey) const;
   bool IsBuildingUnlocked(const BuildingKey& buildingKey) const;
   bool IsUnitUnlocked(const UnitKey& unitKey) const;
+  // What this version of the game does not have, wherever a saved game may name it.
+  void DropUnknownItems();
 
   // Level n is entry n - 1; side quests stand in the order in which they were first won. Winning again at a harder
   // difficulty is remembered, at an easier one not.

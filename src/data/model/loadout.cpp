@@ -116,6 +116,22 @@ void Loadout::OnDeserializedMethod() {
   for (const UnitCategory category : unitCategories) (*_unit)[category];
 }
 
+void Loadout::DropUnknownItems() {
+  const auto keep = [](const auto& known, auto& items) { std::erase_if(items, [&](const auto& key) { return !Contains(known, key); }); };
+  const std::vector<BuildingKey> buildings = StaticPrefabKeys::Buildings::AllKeys();
+  const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
+  keep(buildings, _buildings);
+  keep(units, _units);
+  if (_builds) {
+    for (auto& [category, keys] : *_builds) keep(buildings, keys);
+  }
+  if (_unit) {
+    for (auto& [category, keys] : *_unit) keep(units, keys);
+  }
+  if (!Contains(StaticPrefabKeys::Hulls::AllKeysExplicit(), Hull)) Hull = StaticPrefabKeys::Hulls::Trident;
+  if (CurrentCaptain && !Contains(StaticPrefabKeys::CaptainExos::AllKeys(), *CurrentCaptain)) CurrentCaptain = StaticPrefabKeys::CaptainExo::CaptainExo000;
+}
+
 bool Loadout::OwnsExo(const std::string& key) const { return Contains(_ownedExosKeys, key); }
 void Loadout::PurchaseExo(const std::string& key) {
   if (!OwnsExo(key)) _ownedExosKeys.push_back(key);

@@ -57,6 +57,8 @@ class Loadout {
   bool Is_buildsNull() const { return !_builds; }
   void Create_buildsAnd_units();
 
+  void DropUnknownItems();  // of another version of the game
+
   bool OwnsExo(const std::string& key) const;
   void PurchaseExo(const std::string& key);
 

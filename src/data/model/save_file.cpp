@@ -36,9 +36,18 @@ static void CheckRecords(const std::vector<std::shared_ptr<TRecord>>& records) {
   }
 }
 
+static std::string ReadSavedGame(const std::string& path) {
+  try {
+    return ReadWholeFile(path);
+  } catch (const std::exception& exception) {
+    throw UnreadableFile(exception.what());
+  }
+}
+
 std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) const {
   const auto game = std::make_shared<GameModel>(Blank{});
-  nrbf::Read(ReadWholeFile(_path), *game);
+  nrbf::Read(ReadSavedGame(_path), *game);
+  game->DropUnknownItems();
   CheckRecords(game->Captains);
   CheckRecords(game->Heckles);
   CheckRecords(game->Bodykits);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 namespace warfleet::data {
@@ -20,6 +21,11 @@ class ModelFilePathProvider {
   std::string _path;
 };
 
+// There is a file, and the disk or its rights keep us from reading it: that says nothing about what it holds.
+struct UnreadableFile : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
 // A new file takes the place of the old one only when it is complete, so that a crash or a full disk costs no more than the
 // save in which it happens.
 class Serializer {
@@ -31,7 +37,7 @@ class Serializer {
 
   bool DoesSavedGameExist() const;
   void SaveGame(const GameModel& game) const;  // throws, and leaves the old file, when it cannot be written
-  // Throws when the file is damaged. A game from before some of today's content is carried over into a new one; where even
+  // Throws when the file is damaged, an UnreadableFile when it cannot be read. A game from before some of today's content is carried over into a new one; where even
   // the loadout is missing, this one serves.
   std::shared_ptr<GameModel> LoadGame(const Loadout& initialLoadout) const;
   void DeleteSavedGame() const;

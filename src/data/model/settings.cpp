@@ -10,7 +10,6 @@ namespace warfleet::data {
 // The announcements are spoken in English; others get the whistles.
 SettingsModel::SettingsModel() {
   AltDroneSounds = Device::Current().language != "en";
-  InitialiseGraphicsSettings();
 }
 
 void SettingsModel::InitialiseGraphicsSettings() {
@@ -18,10 +17,9 @@ void SettingsModel::InitialiseGraphicsSettings() {
   FullScreen = true;
   Screen::DisplaySize(ResolutionWidth, ResolutionHeight);
   if (ResolutionWidth <= 599) {
-    Screen::SetWindowed(600, 400);
     FullScreen = false;
-    ResolutionWidth = Screen::Current().width;
-    ResolutionHeight = Screen::Current().height;
+    ResolutionWidth = 600;
+    ResolutionHeight = 400;
   }
   InitialisedGraphics = true;
 }
@@ -55,6 +53,11 @@ void SettingsModel::AddFields(Fields& fields) {
 
 // One step a load.
 void SettingsModel::OnDeserializedMethod() {
+  const auto keepWithin = [](int& level, int least, int most, int otherwise) {
+    if (level < least || level > most) level = otherwise;
+  };
+  keepWithin(ZoomSpeedLevel, MIN_ZOOM_SPEED_LEVEL, MAX_ZOOM_SPEED_LEVEL, DEFAULT_ZOOM_SPEED_LEVEL);
+  keepWithin(ScrollSpeedLevel, MIN_SCROLL_SPEED_LEVEL, MAX_SCROLL_SPEED_LEVEL, DEFAULT_SCROLL_SPEED_LEVEL);
   if (Version == ModelVersion::PreMusicVolume) {
     Version = ModelVersion::WithMusicVolume;
   } else if (Version == ModelVersion::WithMusicVolume) {

@@ -25,7 +25,7 @@ struct SettingsModel {
     static constexpr int PreMusicVolume = 0, WithMusicVolume = 1, RemovedEasyDifficulty = 2;
   };
 
-  SettingsModel();  // those of a new player on this device
+  SettingsModel();  // of a new player
   explicit SettingsModel(const Blank&) {}
   // The whole screen, unless it is too small for that.
   void InitialiseGraphicsSettings();

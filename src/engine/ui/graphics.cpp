@@ -9,7 +9,7 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<Image, Text, LocalisedText, ObjectView, RenderImage, Mask> registered;
+static const RegisterComponents<Image, Text, LocalisedImage, LocalisedText, ObjectView, RenderImage, Mask> registered;
 
 void Graphic::OnLoaded() { Rect::Of(GameObject()); }
 
@@ -267,6 +267,12 @@ float Text::CaretAt(size_t byte) const {
   const bool isFromRight = !_block.Runs().empty() && _block.Runs().front().rightToLeft;
   const float before = width(std::string_view(_text).substr(0, byte));
   return isFromRight ? start + whole - before : start + before;
+}
+
+void LocalisedImage::OnCreated() {
+  auto& image = GameObject().Get<Image>();
+  const std::string localised = image.Sprite()->name + "-" + texts::Language();
+  if (pictures::Exists(localised)) image.SetSprite(pictures::Find(localised));
 }
 
 void LocalisedText::AddFields(Fields& fields) {

@@ -13,6 +13,7 @@
 #include <string>
 
 #include "engine/scene_object.h"
+#include "engine/sprites.h"
 #include "engine/template.h"
 #include "engine/templates.h"
 #include "engine/text.h"
@@ -28,7 +29,7 @@ class ButtonLook;
 
 constexpr Colour Cream = Colour::Bytes(0xf1, 0xe5, 0xc9);
 
-class Graphic : public Component {
+class Graphic : public Component, public virtual IFadable {
  public:
   Colour colour;
   bool takesPointer = true;  // stops the pointer, which then does not reach what lies behind
@@ -36,7 +37,7 @@ class Graphic : public Component {
   void OnLoaded() override;
   void OnSwitchedOn() override;
   void SetColour(const Colour& newColour) { colour = newColour; }
-  void SetAlpha(float alpha) { colour.a = alpha; }
+  void SetAlpha(float alpha) override { colour.a = alpha; }
   Rect& GetRect() const { return *_rect; }
 
   // Below 0: it has no size of its own.
@@ -127,6 +128,12 @@ class Text final : public Graphic {
   mutable float _fittedSize = 0, _lastPixels = 0;
   mutable float _naturalWidth = -1;
   mutable bool _isBroken = false;  // into lines
+};
+
+// Shows, in the place of "ui-Logo", the picture "ui-Logo-ar" to whoever plays in Arabic, where there is one.
+class LocalisedImage final : public Component {
+ public:
+  void OnCreated() override;
 };
 
 // Gives the text beside it the words of a string table, in the player's language.

@@ -73,7 +73,10 @@ void Run() {
   const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
   if (front == canvases.rend()) return;
   Canvas& canvas = **front;
-  if (input.WasReleased(Escape) && canvas.escape && !input.isTextFieldActive) return canvas.escape.Run();
+  if (input.WasReleased(Escape) && canvas.escape && !input.isTextFieldActive) {
+    Input::Current().UseUp(Escape);
+    return canvas.escape.Run();
+  }
   if (!canvas.takesKeys || (input.isTextFieldActive && !pressed(Tab))) return;
 
   std::vector<SceneObject*> all;
@@ -98,7 +101,10 @@ void Run() {
     const size_t place = static_cast<size_t>(at - all.begin());
     return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
   }
-  if (pressed(Return) || pressed(KeypadEnter) || pressed(Space)) return Click(*focused);
+  if (pressed(Return) || pressed(KeypadEnter) || pressed(Space)) {
+    Input::Current().ForgetHeldKeys();  // its release means nothing to whatever is opened
+    return Click(*focused);
+  }
   for (const auto& [key, direction] : {std::pair{UpArrow, Vector2{0, 1}}, {DownArrow, {0, -1}}, {RightArrow, {1, 0}}, {LeftArrow, {-1, 0}}}) {
     if (!pressed(key) || focused->Get<IFocusable>().OnKey(key)) continue;
     if (SceneObject* const next = Towards(all, *focused, direction)) Focus(next);

@@ -7,6 +7,7 @@
 #include "engine/scene.h"
 #include "engine/screen.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
 
 namespace warfleet::ui {
 
@@ -197,6 +198,7 @@ void ScrollView::Draw(Painter& painter) const {
 void Dropdown::AddFields(Fields& fields) {
   fields.Operation("Close", [this] { Close(); });
   fields.Add("options", _options).Main();
+  fields.Add("keys", _keys);
   fields.Add("selected", _selected);
   fields.Add("label", _label).Child("Label");
   fields.Add("popup", _popup).Child("Popup");
@@ -204,7 +206,11 @@ void Dropdown::AddFields(Fields& fields) {
   fields.Add("option", _option).Child("Popup/List/View/Content/Option");
 }
 
-void Dropdown::OnCreated() { Select(_selected); }
+void Dropdown::OnCreated() {
+  if (!_keys.empty()) _options.clear();
+  for (const std::string& key : _keys) _options.push_back(texts::Find(key));
+  Select(_selected);
+}
 void Dropdown::OnSwitchedOff() { Close(); }
 
 void Dropdown::SetOptions(std::vector<std::string> options) {
@@ -236,6 +242,7 @@ void Dropdown::Fill() {
     SceneObject& row = Templates::Clone(*_option, content);
     row.Find<DropdownOption>()->index = static_cast<int>(i);
     row.GetBelow<Text>().SetText(_options[i]);
+    if (dressRow) dressRow(row, static_cast<int>(i));
     row.SetActive(true);
   }
 }
@@ -279,6 +286,7 @@ void Dropdown::Close() {
 bool Dropdown::OnPointer(const PointerEvent& event) {
   const ButtonLook* const look = GameObject().Find<ButtonLook>();
   if (event.kind != Kind::Click || (look && !look->IsInteractable())) return false;
+  ClickSound()();
   IsOpen() ? Close() : Open();
   return true;
 }
@@ -291,6 +299,7 @@ bool DropdownOption::OnPointer(const PointerEvent& event) {
     return event.kind != Kind::Wheel && event.kind != Kind::Enter;
   }
   if (event.kind != Kind::Click) return false;
+  ClickSound()();
   dropdown->Close();
   dropdown->Select(index);
   return true;

@@ -59,6 +59,7 @@ class Dropdown final : public Component {
   int Selected() const { return _selected; }
   void Select(int index);
   const Event<int>& Changed() const { return _changed; }
+  std::function<void(SceneObject& row, int index)> dressRow;  // adds what a row shows beside its text
   void Open();
   void Close();
   bool IsOpen() const { return _popup && _popup->IsActive(); }
@@ -67,6 +68,7 @@ class Dropdown final : public Component {
   friend class DropdownOption;
   void Fill();
   std::vector<std::string> _options;
+  std::vector<std::string> _keys;  // of options in the language of the player
   int _selected = 0;
   Text* _label = nullptr;
   SceneObject *_popup = nullptr, *_list = nullptr, *_option = nullptr;

@@ -11,7 +11,7 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<ButtonLook, Button, Slider, Toggle, Tabs, Openable, Tooltip, Appearing, Turning> registered;
+static const RegisterComponents<ButtonLook, Button, Slider, Toggle, Tabs, Openable, Tooltip, Appearing, Covering, Turning> registered;
 
 using Kind = PointerEvent::Kind;
 
@@ -109,6 +109,11 @@ Colour ButtonLook::OfTexts() const { return (IsDark() ? DarkInk : Cream).WithAlp
 
 // ---------------------------------------------------------------- buttons
 
+std::function<void()>& ClickSound() {
+  static std::function<void()> sound = [] {};
+  return sound;
+}
+
 void Button::AddFields(Fields& fields) {
   fields.Add("action", _action).Main();
   fields.Add("isInteractable", _isInteractable);
@@ -121,6 +126,7 @@ void Button::OnCreated() {
 bool Button::OnPointer(const PointerEvent& event) {
   if (event.button != 0) return false;
   if (event.kind == Kind::Click && _isInteractable) {
+    ClickSound()();
     _action.Run();
     _clicked.Raise();
   }
@@ -276,7 +282,9 @@ bool Toggle::OnPointer(const PointerEvent& event) {
     case Kind::Down: _isHeld = _isInteractable; return true;
     case Kind::Up: _isHeld = false; return true;
     case Kind::Click:
-      if (_isInteractable) SetOn(!_isOn);
+      if (!_isInteractable) return true;
+      ClickSound()();
+      SetOn(!_isOn);
       return true;
     default: return false;
   }
@@ -311,6 +319,8 @@ bool Tabs::OnPointer(const PointerEvent& event) {
   for (const SceneObject* child : GameObject().Children()) {
     if (child->IsRemoved() || !child->Find<ButtonLook>()) continue;
     if (child->IsActive() && child->Get<Rect>().OnScreen().Contains(event.position)) {
+      if (!child->Find<ButtonLook>()->IsInteractable()) return true;
+      ClickSound()();
       Select(i);
       return true;
     }
@@ -362,7 +372,7 @@ void Tooltip::ShowLate(float) {
 
 void Tooltip::DrawShown(Painter& painter) {
   const Tooltip* const tip = ShownTip().Get();
-  if (!tip || tip->_rested < 0) return;
+  if (!areWanted || !tip || tip->_rested < 0) return;
   const std::string text = tip->_key.empty() ? tip->_text : texts::Find(tip->_key);
   if (text.empty()) return;
   const Screen& screen = Screen::Current();
@@ -400,6 +410,14 @@ void Appearing::BeforeDraw(Painter& painter) const {
   const float size = Lerp(1, _from, left * left * left);
   painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, 0, 0};
   painter.state.colour.a *= 1 - left * left;
+}
+
+void Covering::ShowLate(float) {
+  const Rect* const rect = GameObject().Find<Rect>();
+  if (!rect || !rect->Parent() || rect->Size().x <= 0 || rect->Size().y <= 0) return;
+  const Vector2 parent = rect->Parent()->Size(), own = rect->Size();
+  const float scale = std::max(parent.x / own.x, parent.y / own.y);
+  GameObject().scale = {scale, scale};
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }

@@ -12,6 +12,7 @@
 // All react at once, in real time, also while the game stands still.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/action.h"
@@ -70,6 +71,9 @@ class ButtonLook final : public Component, public virtual IFocusable {
   bool _isHovered = false;
   bool _isFocused = false;
 };
+
+// What every press of a button, tab, toggle or list sounds like: set by the game.
+std::function<void()>& ClickSound();
 
 // Does something when it is clicked: calls an operation that the file names, and tells whoever listens.
 class Button final : public Component {
@@ -186,6 +190,7 @@ class Tooltip final : public Component {
   void SetText(std::string text) { _text = std::move(text); }
 
   static void DrawShown(Painter& painter);
+  static inline bool areWanted = true;  // the player's setting
 
  private:
   std::string _key;
@@ -206,6 +211,12 @@ class Appearing final : public Component {
   float _seconds = 0.16f;
   float _from = 0.92f;  // size at first
   float _passed = 0;
+};
+
+// Grows about its middle, undistorted, until it covers its parent: for pictures made of several that move.
+class Covering final : public Component {
+ public:
+  void ShowLate(float deltaTime) override;
 };
 
 // Turns clockwise for as long as it is shown: "one moment".

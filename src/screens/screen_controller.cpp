@@ -1,0 +1,24 @@
+#include "screens/screen_controller.h"
+
+#include "core/captain_exo.h"
+#include "core/fetchers.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/data_provider.h"
+#include "engine/scene.h"
+
+namespace warfleet::screens {
+
+Task<> ScreenController::Leave(std::function<void()> action) {
+  constexpr float seconds = 0.5f;
+  if (std::exchange(_isAboutToLeave, true)) co_return;
+  co_await GetScene().RealSeconds(*this, seconds);
+  _isAboutToLeave = false;
+  action();
+}
+
+const Picture* ScreenController::PlayersCaptain() const {
+  const data::CaptainExoKey key = Services().data.GetGameModel().PlayerLoadout->CurrentCaptain.value_or(data::StaticPrefabKeys::CaptainExo::CaptainExo000);
+  return Services().prefabs.GetPrefabAsync<CaptainExo>(key).await_resume()->captainExoImage;
+}
+
+}  // namespace warfleet::screens
