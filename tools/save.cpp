@@ -2,7 +2,7 @@
 //
 //     save show [FILE]    prints it as text
 //     save reach LEVEL    wins every level before this one, with all that they unlock
-//     save earn NUMBER    so many more coins, credits and coupons
+//     save earn NUMBER    so many more coins, credits, coupons and thousands of damage
 #include <cstdio>
 #include <string_view>
 
@@ -52,6 +52,7 @@ int main(int count, char** arguments) {
       for (const data::Currency currency : {data::Currency::Coins, data::Currency::Credits, data::Currency::Coupons}) {
         data.GetWallet().Add(currency, std::atoi(arguments[2]));
       }
+      data.GetGameModel().LifetimeDestructionScore += std::atoi(arguments[2]);
       data.SaveGame();
       return 0;
     }

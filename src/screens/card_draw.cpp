@@ -2,9 +2,10 @@
 
 #include <fmt/format.h>
 
+#include "core/i_sound_players.h"
+#include "data/content/static_sound_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/picture.h"
 #include "engine/random.h"
@@ -20,6 +21,9 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LumoGachaCard, LumoGachaStoreManager, LuckyCardsButton> registered;
 
+static void Play(const SoundKey& sound) {
+  if (ISingleSoundPlayer* const player = ui::ElementWithClickSound::SharedSoundPlayer()) player->PlaySound(sound);
+}
 static data::Wallet& Purse() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet(); }
 
 // ---------------------------------------------------------------- the cards
@@ -129,6 +133,7 @@ void LumoGachaCard::SetCard(CardType type) {
 Task<> LumoGachaCard::Flip() {
   if (std::exchange(_isFront, true)) co_return;
   constexpr float half = 0.2f;
+  Play(data::SoundKeys::UI::CardTurn);
   co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, half);
   back->SetActive(false);
   front->SetActive(true);
@@ -166,6 +171,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("playerGachaCount", playerGachaCount).Child("Panel/Window/Store/Facts/Drawn/Number");
   fields.Add("fragmentCount", fragmentCount).Child("Panel/Window/Store/Facts/Fragments/Number");
   fields.Add("shine", shine).Child("Panel/Window/Shine");
+  fields.Operation("Open", [this] { Open(); });
   fields.Operation("Close", [this] { Close(); });
   fields.Operation("FreeOneGacha", [this] { FreeOneGacha(); });
   fields.Operation("AdsTenGacha", [this] { AdsTenGacha(); });
@@ -281,6 +287,7 @@ void LumoGachaStoreManager::TakeCards(int times) {
   if (CardDrawingSystem::Table().empty()) return;
   CardDrawingSystem::Collect(times);
   shine->Flare();
+  Play(data::SoundKeys::UI::Purchase);
   ShowTable();
 }
 
@@ -295,10 +302,11 @@ void LumoGachaStoreManager::AdsDouble() {
 
 void LuckyCardsButton::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("mark", mark).Child("New");
+  fields.Add("mark", mark).Child("New").Optional();
 }
 
 void LuckyCardsButton::ShowFrame(float) {
+  if (!mark) return;
   const bool isWaiting = CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 || !CardDrawingSystem::Table().empty();
   if (mark->IsActive() != isWaiting) mark->SetActive(isWaiting);
 }

@@ -96,7 +96,7 @@ class LumoGachaStoreManager final : public Component {
   bool _isFlipping = false;
 };
 
-// Leads to the table, and has a mark while a free card waits.
+// Leads to the table, and has a mark, if it has one at all, while a free card waits.
 class LuckyCardsButton final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;

@@ -13,7 +13,7 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<LumoActivityButton, LumoMoreGameButton> registered;
+static const RegisterComponents<LumoActivityButton, LumoOpenUrl, LumoMoreGameButton> registered;
 
 static constexpr const char* wasOpened = "LumoOpenSignPanel";
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
@@ -50,19 +50,27 @@ void LumoActivityButton::OnClicked() {
   }, texts::Find("ScreensScene/UI/ShopScreen/Share"));
 }
 
-void LumoMoreGameButton::AddFields(Fields& fields) {
+void LumoOpenUrl::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("game", game);
-  fields.Add("url", url);
+  fields.Add("url", url).Main();
 }
 
-void LumoMoreGameButton::OnCreated() {
+void LumoOpenUrl::OnCreated() {
   if (url.empty()) GameObject().SetActive(false);
 }
 
-void LumoMoreGameButton::OnClicked() {
+void LumoOpenUrl::OnClicked() {
   CanvasGroupButton::OnClicked();
   Device::OpenAddress(url);
+}
+
+void LumoMoreGameButton::AddFields(Fields& fields) {
+  LumoOpenUrl::AddFields(fields);
+  fields.Add("game", game);
+}
+
+void LumoMoreGameButton::OnClicked() {
+  LumoOpenUrl::OnClicked();
   const std::string key = "LumoMoreGameGift" + game;
   const int given = Preferences::Current().Int(key);
   if (given < mostRewards) Data().GetWallet().AddCoupons(reward, {{key, static_cast<double>(given + 1)}});

@@ -29,13 +29,23 @@ class LumoActivityButton final : public ui::CanvasGroupButton {
   SceneObject* redPoint = nullptr;
 };
 
-// Leads to another game's page, and brings coupons twice. Without an address it is not there.
-class LumoMoreGameButton final : public ui::CanvasGroupButton {
+// Leads to a page on the net. Without an address it is not there.
+class LumoOpenUrl : public ui::CanvasGroupButton {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  std::string url;
+
+ protected:
+  void OnClicked() override;
+};
+
+// To another game of the house, which brings coupons twice.
+class LumoMoreGameButton final : public LumoOpenUrl {
  public:
   static constexpr int reward = 6, mostRewards = 2;
   void AddFields(Fields& fields) override;
-  void OnCreated() override;
-  std::string game, url;
+  std::string game;
 
  protected:
   void OnClicked() override;

@@ -312,7 +312,7 @@ void ShopPanelScreenController::ShowPrice() {
   equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
   equipText->SetText(Own(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
-  ownText->SetText(Own(isWorn ? "UI/ShopScreen/Equipped" : isOwned ? "UI/ShopScreen/Owned" : isBodykit && index == Shop::unpainted ? "UI/ShopScreen/NotForSale"
+  ownText->SetText(Own(isWorn ? "UI/ShopScreen/Equipped" : isOwned ? (_tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned") : isBodykit && index == Shop::unpainted ? "UI/ShopScreen/NotForSale"
                                                                                              : "UI/ShopScreen/HullMissing"));
 }
 

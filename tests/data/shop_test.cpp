@@ -137,7 +137,8 @@ TEST_F(ShopTest, WhatWasPaidWhenTheGameEndedIsHandedOverAtTheNextStart) {
     EXPECT_EQ(Sale::Bought, provider->GetShop().Buy(Shop::Variants(), 4));
     std::filesystem::remove(file + ".new");
   }
-  for (int start = 0; start < 2; ++start) {
+  for (int start = 0; start < 3; ++start) {
+    if (start == 2) Preferences::Current().Set("Undelivered", "Variant 4 ");  // handed over, but not struck out yet
     Restart();
     EXPECT_TRUE(IsOwned(Shop::Variants(), 3));
     EXPECT_TRUE(IsOwned(Shop::Variants(), 4));
