@@ -224,7 +224,7 @@ class Apple final : public PhoneBridge {
   void Openforum() override { SDKCall("openforum"); }
   void setGameArchive(const std::string& version, const std::string& data) override { SDKCall("SetUpKeyValueICloudStoreWithKey", {version, data}); }
   void getGameArchive(const std::string& version) override {
-    OnGameArchiveResult(Ask<std::string>("GetKeyValueICloudStoreWithKey", {version}));
+    OnGameArchiveResult(Json{{"gameArchive", Ask<std::string>("GetKeyValueICloudStoreWithKey", {version})}}.dump());
   }
   void ClearGameArchive(const std::string& version) override { setGameArchive(version, {}); }
   void UmCustomEvent(const std::string& eventId, const std::string& eventData) override { SDKCall("reportCustomEvents", {eventId, eventData}); }

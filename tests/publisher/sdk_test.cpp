@@ -94,6 +94,23 @@ TEST_F(SDKTest, AnswersReachWhoeverAsked) {
   EXPECT_TRUE(heard.empty());
 }
 
+TEST_F(SDKTest, ApplesHostCallsTheGameByName) {
+  Sdk().Use(OrbSDKInterfaceIOS(std::make_unique<FakeHost>(host)));
+  Texts heard;
+  Interface().OnLoginSuccess = [&](const std::string& player) { heard.push_back(player); };
+  Interface().OnBannerResult = [&](const AdParams& result) { heard.push_back(result.platform + result.adSource); };
+  host->reply("LogoInCallBack", "Ann");
+  Sdk().ShowReward([&] { heard.push_back("reward"); }, {});
+  host->reply("ShowVideoCallBack", "");
+  host->reply("OnAdStatusResult", R"({"adCode": "", "adSource": "007", "adType": 2, "adStatus": 504})");
+  host->reply("OnAdStatusResult", R"({"adType": 2, "adStatus": 504})");
+  host->reply("Nothing", "");
+  EXPECT_THAT(heard, ElementsAre("Ann", "reward", "ios7"));
+  EXPECT_TRUE(Sdk().IsLogin());
+  host->reply("LogoOutCallBack", "");
+  EXPECT_FALSE(Sdk().IsLogin());
+}
+
 TEST_F(SDKTest, ARewardedVideoStopsTheGameAndLetsItGoOn) {
   struct Case {
     const char* name;
@@ -186,6 +203,27 @@ TEST_F(SDKTest, TheHostInTheProgramKeepsArchivesAndHasPlaceholdersForAdverts) {
     press(("PlaceholderAdverts(Clone)/Video/Panel/Buttons/" + std::string(button)).c_str());
   }
   EXPECT_THAT(heard, ElementsAre("saved", "saved", "", "earned", "closed", "not earned", "closed"));
+}
+
+TEST_F(SDKTest, EveryChannelTakesEveryRequest) {
+  Scenes::Current().Load("Test/Publisher");
+  PlayFor(0.1);
+  const SceneObject& scene = *Scenes::Current().FindObject("Panels");
+  for (const SceneObject* const channel : scene.Child("Channels").Children()) {
+    SCOPED_TRACE(channel->name);
+    channel->Get<ui::Button>().Click();
+    for (ui::Button* const request : scene.Child("Requests").FindAllBelow<ui::Button>()) {
+      request->Click();
+      PlayFor(0.05);
+      if (const SceneObject* const skip = Scenes::Current().FindObject("Skip")) skip->Get<ui::Button>().Click();  // a video
+    }
+    PlayFor(0.1);
+    EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
+  }
+  for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
+  for (const char* const answer : {"answers 2", "answers 7: 0", "answers 8: ", "answers 9: ", "answers 12: ", "answers 13: ", "answers 14: "}) {
+    EXPECT_TRUE(log.Has(answer)) << answer;
+  }
 }
 
 class FirstInTest : public SDKTest {
