@@ -18,15 +18,16 @@ if(CCACHE)
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
-# The standard headers that nearly every source needs, compiled once.
-add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
-target_precompile_headers(standard_headers PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h)
-
-# Two checkouts make different files of the same headers, so ccache is told what they hold, and the commands name no folder:
-# otherwise nothing is shared.
-file(READ ${CMAKE_SOURCE_DIR}/src/engine/standard.h STANDARD_HEADERS)
-string(SHA256 STANDARD_HEADERS_SUM
-       "${STANDARD_HEADERS} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}")
-file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/standard_headers.dir/cmake_pch.hxx.pch.sum ${STANDARD_HEADERS_SUM})
+# Compiles headers once for a target, after the standard ones that nearly every source needs. Two checkouts make different
+# files of the same headers, so ccache is told what they hold, and the commands name no folder: otherwise nothing is shared.
+function(precompile target)
+  target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h ${ARGN})
+  file(READ ${CMAKE_SOURCE_DIR}/src/engine/standard.h standard)
+  string(SHA256 sum "${standard} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}${ARGN}")
+  file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.pch.sum ${sum})
+endfunction()
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/standard.h)
 set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+
+add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
+precompile(standard_headers)
