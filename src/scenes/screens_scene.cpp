@@ -170,7 +170,7 @@ int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
 
 void ScreensSceneGod::GoToBodykitsShop() {
   GotoShopScreen();
-  if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().Open(screens::ShopPanelScreenController::Tab::Bodykits);
+  if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().OpenFromShipyard();
 }
 
 void ScreensSceneGod::LoadBattleScene() { ISceneNavigator::Current().GoToScene("BattleScene", true); }

@@ -45,6 +45,7 @@ InfiniteLoadoutScreenController::~InfiniteLoadoutScreenController() = default;
 
 void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("categories", categories).Child("Categories");
+  fields.Add("changeCategorySlider", changeCategorySlider).Child("CategorySlider");
   fields.Add("list", list).Child("List/Content");
   fields.Add("card", card);
   fields.Add("details", details).Child("Details");
@@ -59,6 +60,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("optionDescription", optionDescription).Child("Browser/Description");
   fields.Add("selectButton", selectButton).Child("Select");
   fields.Add("deselectButton", deselectButton).Child("Deselect");
+  fields.Add("coloursButton", coloursButton).Child("Colours");
   fields.Add("selectText", selectText).Child("Select/Label");
   fields.Add("limitText", limitText).Child("Limit");
   fields.Operation("Cancel", [this] { Cancel(); });
@@ -71,19 +73,35 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
 
 void InfiniteLoadoutScreenController::OnInitialise() {
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
-  Listen(categories->Changed(), [this](int category) { ShowItems(static_cast<ItemType>(category)); });
+  Listen(categories->Changed(), [this](int category) {
+    changeCategorySlider->SetValue(static_cast<float>(category));
+    ShowItems(static_cast<ItemType>(category));
+  });
+  Listen(changeCategorySlider->Changed(), [this](float position) {
+    const auto category = static_cast<size_t>(std::lrint(position));
+    if (categories->GameObject().Children().at(category)->Get<ui::ButtonLook>().IsInteractable()) categories->Select(static_cast<int>(category));
+  });
 }
 
 // What was won or bought since the last time is there.
 void InfiniteLoadoutScreenController::OnPresenting() {
-  int newest = -1;
+  ShowCategories();
+  for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
+    if (!categories->GameObject().Children()[i]->Child("New").IsActive()) continue;
+    if (i != categories->Selected()) return categories->Select(i);  // shows what is new
+    break;
+  }
+  ShowItems(static_cast<ItemType>(categories->Selected()));
+}
+
+// Empty ones cannot be opened, and those with something new are marked.
+void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
-    categories->GameObject().Children()[i]->Get<ui::ButtonLook>().SetInteractable(!owned.empty());
-    if (newest < 0 && std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); })) newest = i;
+    const SceneObject& tab = *categories->GameObject().Children()[i];
+    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty());
+    tab.Child("New").SetActive(std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); }));
   }
-  if (newest >= 0 && newest != categories->Selected()) return categories->Select(newest);  // shows them
-  ShowItems(static_cast<ItemType>(categories->Selected()));
 }
 
 void InfiniteLoadoutScreenController::Cancel() {
@@ -161,7 +179,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
-    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton}) object->SetActive(false);
+    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton}) object->SetActive(false);
     limitText->SetText("");
     ShowComparison();
   } else {
@@ -313,7 +331,10 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
 void InfiniteLoadoutScreenController::ShowDetails(size_t place) {
   _selected = place;
   const Item& item = _items.at(place);
-  MakeOld(item.key);
+  if (IsNew(item.key)) {
+    MakeOld(item.key);
+    ShowCategories();
+  }
   for (const Item& other : _items) other.card->SetIsSelected(&other == &item);
   UpdateCard(item);
   _options = FindOptions(item.key);
@@ -383,6 +404,7 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   const bool canToggle = !_compared && CanToggle(key);
   selectButton->SetActive(canToggle && !isChosen);
   deselectButton->SetActive(canToggle && isChosen);
+  coloursButton->SetActive(!_compared && isHull);
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
   const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->SetText(isHull || _compared ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));

@@ -19,6 +19,7 @@ class Loadout;
 namespace warfleet::ui {
 class Image;
 class ObjectView;
+class Slider;
 class Tabs;
 class Text;
 }  // namespace warfleet::ui
@@ -69,6 +70,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
 
   data::Loadout& Loadout() const;
   std::vector<Key> Owned(ItemType type) const;
+  void ShowCategories();
   void ShowItems(ItemType type);
   void ShowDetails(size_t item);
   void ShowItemDetails();
@@ -87,6 +89,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   const SceneObject* PictureOf(const Key& key) const;
 
   ui::Tabs* categories = nullptr;
+  ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
   Template<LoadoutCard> card;
   battle::ItemDetails *details = nullptr, *comparedDetails = nullptr;
@@ -95,7 +98,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Text* heckleText = nullptr;
   SceneObject *browser = nullptr, *leftNav = nullptr, *rightNav = nullptr;
   ui::Text *optionName = nullptr, *optionDescription = nullptr;
-  SceneObject *selectButton = nullptr, *deselectButton = nullptr;
+  SceneObject *selectButton = nullptr, *deselectButton = nullptr, *coloursButton = nullptr;
   ui::Text *selectText = nullptr, *limitText = nullptr;
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;

@@ -84,7 +84,21 @@ void ShopPanelScreenController::OnInitialise() {
   });
 }
 
-void ShopPanelScreenController::OnPresenting() { Open(Tab::Captains); }
+void ShopPanelScreenController::OnPresenting() {
+  _isFromShipyard = false;
+  Open(Tab::Captains);
+}
+
+void ShopPanelScreenController::Cancel() {
+  if (_isFromShipyard) return God().GoToLoadoutScreen();
+  God().GotoHubScreen();
+}
+
+void ShopPanelScreenController::OpenFromShipyard() {
+  _isFromShipyard = true;
+  Open(Tab::Bodykits);
+}
+
 void ShopPanelScreenController::OnDismissing() { ++_listNumber; }
 
 void ShopPanelScreenController::Open(Tab tab) {
@@ -312,8 +326,15 @@ void ShopPanelScreenController::ShowPrice() {
   equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
   equipText->SetText(Own(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
-  ownText->SetText(Own(isWorn ? "UI/ShopScreen/Equipped" : isOwned ? (_tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned") : isBodykit && index == Shop::unpainted ? "UI/ShopScreen/NotForSale"
-                                                                                             : "UI/ShopScreen/HullMissing"));
+  const char* reason = "UI/ShopScreen/HullMissing";
+  if (isWorn) {
+    reason = "UI/ShopScreen/Equipped";
+  } else if (isOwned) {
+    reason = _tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned";
+  } else if (isBodykit && index == Shop::unpainted) {
+    reason = "UI/ShopScreen/NotForSale";
+  }
+  ownText->SetText(Own(reason));
 }
 
 // ---------------------------------------------------------------- the deal

@@ -45,8 +45,9 @@ class ShopPanelScreenController final : public ScreenController {
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
   void OnDismissing() override;
-  void Cancel() override { God().GotoHubScreen(); }
+  void Cancel() override;
   void Open(Tab tab);
+  void OpenFromShipyard();  // for paint; the way back leads there again
 
   void Purchase();
   void LumoEquipBody();  // sails the hull that wears it, too
@@ -104,6 +105,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   Tab _tab = Tab::Captains;
+  bool _isFromShipyard = false;
   std::vector<Item> _items;
   size_t _selected = 0;
   int _listNumber = 0;  // a list that is still being filled ends when another one begins

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/variants.h"
+#include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/ui/widgets.h"
@@ -35,6 +36,21 @@ TEST_F(LoadoutScreenTest, TheLastShipStaysAboard) {
   ASSERT_EQ(1u, before);
   screen.ToggleSelected();
   EXPECT_EQ(before, loadout.GetUnitKeys(UnitCategory::Naval).size());
+}
+
+TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
+  game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
+  game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Eagle);
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
+  const SceneObject& tabs = screen.GameObject().Child("Categories");
+  const SceneObject& mark = tabs.Child("Hulls/New");
+  EXPECT_TRUE(mark.IsActive()) << "one was looked at, one was not";
+  EXPECT_FALSE(tabs.Child("Defence/New").IsActive());
+  ui::Slider& slider = screen.GameObject().Child("CategorySlider").Get<ui::Slider>();
+  slider.SetValue(static_cast<float>(ItemType::Ultra));
+  EXPECT_EQ(static_cast<int>(ItemType::Hull), tabs.Get<ui::Tabs>().Selected()) << "there are none yet";
+  slider.SetValue(static_cast<float>(ItemType::Heckle));
+  EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
 TEST_F(LoadoutScreenTest, BuildingsGoAshoreAndBack) {
