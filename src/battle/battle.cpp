@@ -56,7 +56,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
     ISoundFactoryProvider& sound = _factoryProvider->Sound();
     const UserChosenTarget target = MakeUserChosenTarget(scene, isMine ? sound.PrioritisedSoundPlayer() : sound.DummySoundPlayer(),
                                                          isMine ? setup.targetIndicator : nullptr);
-    return {target, isMine && setup.commands ? *setup.commands : scene.Make<PlayerCommands>(Of(side), target.helper)};
+    return {target, isMine && setup.makeCommands ? setup.makeCommands(Of(side), target.helper) : scene.Make<PlayerCommands>(Of(side), target.helper)};
   };
   const Orders orders[] = {makeOrders(Faction::Blues), makeOrders(Faction::Reds)};
   const Orders& mine = orders[static_cast<int>(setup.localSide)];

@@ -23,7 +23,8 @@ struct BattleSetup {
   bool readsAllBefore = false;  // nothing is read from files while the battle runs
   // Nobody: the battle runs by itself.
   IUIManager* uiManager = nullptr;
-  IPlayerCommands* commands = nullptr;  // of this device's player, where another device carries them out
+  // Of this device's player, where another device carries them out.
+  std::function<IPlayerCommands&(ICruiser& mine, IUserChosenTargetHelper&)> makeCommands;
   std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)> makeCamera;  // called when both cruisers stand
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;

@@ -44,6 +44,11 @@ class UnitPoolProvider;
 class VariantPrefab;
 struct DroneActivationArgs;
 
+struct ObjectMadeEventArgs {
+  SceneObject& Object;
+  const SceneObject& Prefab;
+};
+
 // Makes every object of a battle, always for an owner, at once, and sets it up exactly once.
 class IPrefabFactory {
  public:
@@ -57,6 +62,7 @@ class IPrefabFactory {
   // Others are made from their template alone: explosions, ship deaths, projectiles, drones. The caller initialises them.
   virtual SceneObject& Create(const IPrefabKey& key) = 0;
   virtual SceneObject& Prefab(const IPrefabKey& key) = 0;  // the shared template, to be read only
+  virtual const Event<ObjectMadeEventArgs>& ObjectMade() const = 0;  // it is set up, but has done nothing yet
 
   const CaptainExo& GetCaptainExo(const IPrefabKey& captainKey);
   const Bodykit& GetBodykit(const IPrefabKey& bodykitKey);

@@ -44,26 +44,28 @@ bool PlayerCommands::Construct(ISlot& slot) {
 bool PlayerCommands::Construct(ISlot& slot, const IBuildableWrapper<IBuilding>& building) {
   const std::vector<ISlot*>& slots = _cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
   if (!slot.IsFree() || std::find(slots.begin(), slots.end(), &slot) == slots.end() || !SelectBuilding(building)) return false;
-  _cruiser.ConstructSelectedBuilding(slot);
+  CarryOut({.kind = Order::Kind::Construct, .slot = &slot, .prefab = &building.GameObject()}, [&] { _cruiser.ConstructSelectedBuilding(slot); });
   return true;
 }
 
 bool PlayerCommands::Demolish(IBuilding& building) {
   if (!IsMine(building)) return false;
-  building.Destroy();
+  CarryOut({Order::Kind::Demolish, &building}, [&] { building.Destroy(); });
   return true;
 }
 
 bool PlayerCommands::ToggleDroneFocus(IBuildable& buildable) {
   if (!IsMine(buildable) || !buildable.ToggleDroneConsumerFocusCommand().CanExecute()) return false;
-  buildable.ToggleDroneConsumerFocusCommand().Execute();
+  CarryOut({Order::Kind::DroneFocus, &buildable}, [&] { buildable.ToggleDroneConsumerFocusCommand().Execute(); });
   return true;
 }
 
 bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
   const ITarget* const target = dynamic_cast<const ITarget*>(&repairable);
   if (!target || !IsMine(*target) || !repairable.RepairCommand().CanExecute()) return false;
-  _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable), true);
+  CarryOut({Order::Kind::RepairFocus, target}, [&] {
+    _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable), true);
+  });
   return true;
 }
 
@@ -71,19 +73,19 @@ bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
   const data::UnitKey key = BuildableKeyFactory::CreateUnitKey(unit.Buildable());
   if (!IsAmong(Side().units, key) || key.GetUnitCategory() != factory.GetUnitCategory() || !HasDronesFor(unit.Buildable())) return false;
-  factory.StartBuildingUnit(unit);
+  CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()}, [&] { factory.StartBuildingUnit(unit); });
   return true;
 }
 
 bool PlayerCommands::PauseUnit(IFactory& factory) {
   if (!IsMine(factory) || !factory.UnitWrapper() || factory.IsUnitPaused().Value()) return false;
-  factory.PauseBuildingUnit();
+  CarryOut({Order::Kind::PauseUnit, &factory}, [&] { factory.PauseBuildingUnit(); });
   return true;
 }
 
 bool PlayerCommands::ResumeUnit(IFactory& factory) {
   if (!IsMine(factory) || !factory.IsUnitPaused().Value()) return false;
-  factory.ResumeBuildingUnit();
+  CarryOut({Order::Kind::ResumeUnit, &factory}, [&] { factory.ResumeBuildingUnit(); });
   return true;
 }
 
@@ -91,7 +93,7 @@ bool PlayerCommands::ToggleChosenTarget(ITarget& target) {
   if (Rules().mode == GameMode::Tutorial) return false;
   const bool isEnemy = target.GetFaction() != _cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
   if (!isEnemy || (target.GetTargetType() != TargetType::Buildings && target.GetTargetType() != TargetType::Cruiser)) return false;
-  _userChosenTargetHelper.ToggleChosenTarget(target);
+  CarryOut({Order::Kind::ChooseTarget, &target}, [&] { _userChosenTargetHelper.ToggleChosenTarget(target); });
   return true;
 }
 

@@ -1,13 +1,25 @@
 // Carries out what a side's player asks for, after looking whether it can be done.
 #pragma once
 
+#include <functional>
+
 #include "battle/battle_context.h"
 
 namespace warfleet::battle {
 
 class IUserChosenTargetHelper;
 
-class PlayerCommands final : public IPlayerCommands {
+// One that was found possible, for whoever has it carried out elsewhere.
+struct Order {
+  enum class Kind { Construct, Demolish, DroneFocus, RepairFocus, StartUnit, PauseUnit, ResumeUnit, ChooseTarget };
+  friend const char* NamesOf(Kind) { return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget"; }
+  Kind kind;
+  const ITarget* target = nullptr;
+  const ISlot* slot = nullptr;
+  const SceneObject* prefab = nullptr;
+};
+
+class PlayerCommands : public IPlayerCommands {
  public:
   PlayerCommands(ICruiser& cruiser, IUserChosenTargetHelper& userChosenTargetHelper)
       : _cruiser(cruiser), _userChosenTargetHelper(userChosenTargetHelper) {}
@@ -22,6 +34,9 @@ class PlayerCommands final : public IPlayerCommands {
   bool PauseUnit(IFactory& factory) override;
   bool ResumeUnit(IFactory& factory) override;
   bool ToggleChosenTarget(ITarget& target) override;
+
+ protected:
+  virtual void CarryOut(const Order&, const std::function<void()>& act) { act(); }
 
  private:
   bool IsMine(const ITarget& target) const;

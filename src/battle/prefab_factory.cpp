@@ -14,8 +14,10 @@ namespace warfleet::battle {
 // What a copy makes for itself stays with the scene, whoever asked for it.
 SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
   const Scene::MakingIn making(_scene, _scene.GetArena());
-  SceneObject& object = Templates::Clone(Prefab(key), _scene);
+  const SceneObject& prefab = Prefab(key);
+  SceneObject& object = Templates::Clone(prefab, _scene);
   if (IPrefab* const root = object.Find<IPrefab>()) root->StaticInitialise(_commonStrings);
+  _objectMade.Raise({object, prefab});
   return object;
 }
 
@@ -25,6 +27,7 @@ SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManage
   object.SetActive(true);
   object.Get<IPrefab>().StaticInitialise(_commonStrings);
   object.GetBelow<Buildable>().Initialise(uiManager, factoryProvider);
+  _objectMade.Raise({object, prefab});
   return object;
 }
 

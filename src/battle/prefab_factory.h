@@ -22,12 +22,14 @@ class PrefabFactory final : public IPrefabFactory {
   Cruiser& CreateCruiser(const Cruiser& prefab) override;
   SceneObject& Create(const IPrefabKey& key) override;
   SceneObject& Prefab(const IPrefabKey& key) override { return _prefabCache.GetPrefab(key); }
+  const Event<ObjectMadeEventArgs>& ObjectMade() const override { return _objectMade; }
 
  private:
   SceneObject& CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider);
   Scene& _scene;
   warfleet::PrefabCache _prefabCache;
   const ILocTable& _commonStrings;
+  Event<ObjectMadeEventArgs> _objectMade;
 };
 
 }  // namespace warfleet::battle

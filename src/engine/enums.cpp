@@ -38,4 +38,8 @@ bool EnumNumber(std::string_view names, std::string_view name, int64_t& number) 
   });
 }
 
+bool IsEnumNumber(std::string_view names, int64_t number) {
+  return Walk(names, [number](std::string_view, int64_t its) { return its == number; });
+}
+
 }  // namespace warfleet

@@ -9,6 +9,7 @@ namespace warfleet {
 
 std::string EnumName(std::string_view names, int64_t number);  // the number itself when it has no name
 bool EnumNumber(std::string_view names, std::string_view name, int64_t& number);
+bool IsEnumNumber(std::string_view names, int64_t number);  // whether it has a name
 
 template <class TEnum>
 std::string NameOf(TEnum value) {

@@ -446,6 +446,10 @@ struct PhysicsState {
       }
     }
     std::swap(met, meets);
+    FreeSlots();
+  }
+
+  void FreeSlots() {
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
       if (slots[number].use != Slot::Use::Leaving) continue;
       slots[number].use = Slot::Use::Free;
@@ -492,9 +496,15 @@ void Physics::Remove(Rigidbody& body) { std::erase(_state->bodies, &body); }
 void Physics::Add(Collider& collider) { _state->Add(collider); }
 void Physics::Remove(Collider& collider) { _state->Remove(collider); }
 
-void Physics::Step(float deltaTime) {
+void Physics::Step(float deltaTime, Contacts contacts) {
   using Slot = PhysicsState::Slot;
   PhysicsState& state = *_state;
+  if (contacts == Contacts::Untold) {
+    state.Move(deltaTime);
+    std::erase_if(state.spans, [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
+    state.FreeSlots();
+    return;
+  }
   for (Slot& slot : state.slots) {
     if (slot.use == Slot::Use::On) slot.start = slot.collider->GameObject().WorldPosition();
   }

@@ -113,7 +113,8 @@ class Physics {
 
   // Moves the bodies, then tells triggers who left and who came. What a body passes on its way is met too, however fast
   // it is. Those who are told may switch off, move and remove whatever they like.
-  void Step(float deltaTime);
+  enum class Contacts { Told, Untold };
+  void Step(float deltaTime, Contacts contacts = Contacts::Told);
 
   // Every query sees the objects as they stand at the moment of the call, triggers included, and replaces what was in
   // the list. A collider is found when any part of it lies in the area.

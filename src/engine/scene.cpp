@@ -160,17 +160,17 @@ void Scene::FrameAfterClock() {
     for (; _timeForSteps >= step; _timeForSteps -= step) {
       Start();
       _clock->SetInStep(true);
-      _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
+      if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
       _showStep.Run([step](Component& component) { component.ShowStep(step); });
       Start();  // nobody is told of a trigger before having started
-      _physics->Step(step);
+      _physics->Step(step, _simulates ? Physics::Contacts::Told : Physics::Contacts::Untold);
       _clock->SetInStep(false);
     }
     _shareOfNextStep = static_cast<float>(_timeForSteps / step);
   }
   Start();
   const float deltaTime = _clock->DeltaTime();
-  _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
+  if (_simulates) _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
   _showFrame.Run([deltaTime](Component& component) { component.ShowFrame(deltaTime); });
   _gameTime.RunDue(_clock->Time());
   _realTime.RunDue(_clock->UnscaledTime());

@@ -75,6 +75,11 @@ class Scene final : public TaskOwner {
   float ShareOfNextStep() const { return _shareOfNextStep; }
   bool IsLive() const { return _use == Use::Live; }
 
+  // A scene that only shows what is decided elsewhere: `Simulate...` callbacks rest and nobody hears of contacts, but
+  // bodies move on.
+  void SetSimulates(bool simulates) { _simulates = simulates; }
+  bool Simulates() const { return _simulates; }
+
   SceneObject& AddObject(std::string name);
   const std::vector<SceneObject*>& Roots() const { return _roots; }
 
@@ -143,6 +148,7 @@ class Scene final : public TaskOwner {
   void Start();
 
   const Use _use;
+  bool _simulates = true;
   std::unique_ptr<Clock> _ownClock;
   Clock* _clock;
   double _timeForSteps = 0;

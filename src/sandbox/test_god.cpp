@@ -27,7 +27,7 @@ class TeslaLightningTestGod final : public Component {
 
  private:
   void Fire() {
-    _lightningEmitter->ShowBolt(_lightningEmitter->GameObject().WorldPosition(), _strikesTo->WorldPosition());
+    _lightningEmitter->ShowBolt(_strikesTo->WorldPosition());
     GetScene().Defer(*this, fireIntervalInS, [this] { Fire(); });
   }
   LightningEmitter* _lightningEmitter = nullptr;

@@ -182,7 +182,10 @@ void Buildable::SetBuildProgress(float buildProgress) {
   _buildableProgress.Raise({*this});
 }
 
-void Buildable::ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
+void Buildable::ApplyDroneConsumer(std::optional<int> numOfDronesRequired) {
+  CleanUpDroneConsumer();
+  if (numOfDronesRequired) SetupDroneConsumer(*numOfDronesRequired, _buildableState != BuildableState::Completed);
+}
 
 void Buildable::Complete() {
   OnBuildableCompleted();
@@ -213,8 +216,7 @@ void Buildable::ShowCompleted() {
 void Buildable::OnDestroyed() {
   Target::OnDestroyed();
   CleanUpDroneConsumer();
-  if (_localBoosterBoostableGroup) _localBoosterBoostableGroup->CleanUp();
-  if (_buildRateBoostableGroup) _buildRateBoostableGroup->CleanUp();
+  CleanUpBoosts();
   _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(), static_cast<int>(_cumulativeBuildProgressInDroneS));
 }
 
@@ -223,7 +225,13 @@ void Buildable::ShowDestroyed() {
   if (deathSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*deathSound, Position());
 }
 
+void Buildable::CleanUpBoosts() {
+  if (_localBoosterBoostableGroup) _localBoosterBoostableGroup->CleanUp();
+  if (_buildRateBoostableGroup) _buildRateBoostableGroup->CleanUp();
+}
+
 void Buildable::Deactivate() {
+  CleanUpBoosts();
   _parent->SetActive(false);
   _deactivated.Raise();
 }

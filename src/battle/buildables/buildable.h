@@ -83,7 +83,10 @@ class Buildable : public Target, public virtual IBuildable {
 
   // Shown and told without the rules: what another device decided.
   void ApplyConstruction();
-  void ApplyProgress(float buildProgress);
+  void ApplyBuildableState(BuildableState state) { SetBuildableState(state); }
+  void ApplyProgress(float buildProgress) { SetBuildProgress(buildProgress); }
+  // Who works on it, or nobody. Here drones are only counted and seen.
+  void ApplyDroneConsumer(std::optional<int> numOfDronesRequired);
   void ApplyCompleted();
 
  protected:
@@ -125,6 +128,7 @@ class Buildable : public Target, public virtual IBuildable {
   void ApplyVariantBase(const StatVariant& variant);
   void SetVariantIndex(int index);
   void UpdateBuildWork();
+  void CleanUpBoosts();
   void Complete();
 
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }

@@ -45,6 +45,7 @@ void Building::Activate(const BuildingActivationArgs& args) {
   HealthBar().ShowVariant(nullptr);
   if (args.VariantIndex >= 0) ChooseVariant(args.VariantIndex);
   OnActivated(args);
+  RaiseFactChanged(Fact::Activated);
 }
 
 void Building::ChooseVariant(int variantIndex) {

@@ -25,6 +25,7 @@ class Building : public Buildable, public virtual IBuilding {
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   void SetBuildingImmunity(bool isImmune) override;
   bool IsBuildingImmune() const override { return _isImmune; }
+  ISlot& ParentSlot() const { return *_parentSlot; }
 
  protected:
   virtual void OnActivated(const BuildingActivationArgs& args) {}
@@ -32,7 +33,6 @@ class Building : public Buildable, public virtual IBuilding {
   void ShowConstruction() override;
   void OnSingleClick() override;
   void OnDoubleClick() override;
-  ISlot& ParentSlot() const { return *_parentSlot; }
 
  private:
   void ChooseVariant(int variantIndex);

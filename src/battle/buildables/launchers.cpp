@@ -14,6 +14,8 @@ namespace warfleet::battle {
 
 static const RegisterComponents<NukeSpinner, SiloHalfController, NukeLauncherController, VuravedivLauncherController> registered;
 
+constexpr float Upwards = 90;
+
 using Rate = BuildingBuildRateBoostProviders;
 static const SpecialBuildingKind UltraKind{&data::PrioritisedSoundKeys::Completed::Ultra, TargetValue::High, {&Rate::UltrasProviders}};
 
@@ -25,7 +27,7 @@ void NukeSpinner::AddFields(Fields& fields) {
   fields.Add("renderer", _renderer).Child(".");
 }
 
-void NukeSpinner::SimulateStep(float deltaTime) {
+void NukeSpinner::ShowStep(float deltaTime) {
   if (_isRotating) GameObject().turn = WrapAngle(GameObject().turn + rotateSpeedInDegreesPerS * deltaTime);
 }
 
@@ -61,25 +63,29 @@ std::vector<SpriteRenderer*> NukeLauncherController::GetInGameRenderers() const 
 
 void NukeLauncherController::OnBuildableCompleted() {
   SpecialBuilding::OnBuildableCompleted();
-  _spinner->StopRotating();
   CreateNuke();
   _siloOpened = leftSiloHalf->ReachedDesiredAngle().Subscribe([this] { LaunchNuke(); });
-  leftSiloHalf->StartRotating();
-  rightSiloHalf->StartRotating();
 }
 
 void NukeLauncherController::ShowCompleted() {
   SpecialBuilding::ShowCompleted();
+  _spinner->StopRotating();
   _spinner->Renderer().SetEnabled(false);
+  leftSiloHalf->StartRotating();
+  rightSiloHalf->StartRotating();
 }
 
 // It stands in the drum and goes through everything but the enemy cruiser.
 void NukeLauncherController::CreateNuke() {
-  constexpr Vector2 NUKE_SPAWN_POSITION_ADJUSTMENT{0, -0.3f};
-  constexpr float upwards = 90;
   _launchedNuke = &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
   _launchedNuke->Initialise(FactoryProvider());
-  _launchedNuke->Activate({
+  _launchedNuke->Activate(NukeArgs());
+  _launchedNuke->GameObject().SetWorldRotation(false, Upwards);
+}
+
+ProjectileActivationArgs NukeLauncherController::NukeArgs() {
+  constexpr Vector2 NUKE_SPAWN_POSITION_ADJUSTMENT{0, -0.3f};
+  return {
       .Position = Position() + NUKE_SPAWN_POSITION_ADJUSTMENT,
       .InitialVelocityInMPerS = _nukeStats->InitialVelocity(),
       .ProjectileStats = _nukeStats,
@@ -88,8 +94,12 @@ void NukeLauncherController::CreateNuke() {
       .ImpactSound = nukeImpactSound,
       .Target = &EnemyCruiser(),
       .EnemyCruiser = &EnemyCruiser(),
-  });
-  _launchedNuke->GameObject().SetWorldRotation(false, upwards);
+  };
+}
+
+void NukeLauncherController::ApplyNuke(NukeController& nuke) {
+  nuke.ApplyActivated(NukeArgs());
+  nuke.GameObject().SetWorldRotation(false, Upwards);
 }
 
 void NukeLauncherController::LaunchNuke() {

@@ -8,12 +8,13 @@ namespace warfleet::battle {
 
 class INukeStats;
 class NukeController;
+struct ProjectileActivationArgs;
 
 // The warning wheel on the drum. It turns while it is told to.
 class NukeSpinner final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void SimulateStep(float deltaTime) override;
+  void ShowStep(float deltaTime) override;
   void StartRotating() { _isRotating = true; }
   void StopRotating() { _isRotating = false; }
   SpriteRenderer& Renderer() const { return *_renderer; }
@@ -38,6 +39,8 @@ class NukeLauncherController final : public SpecialBuilding<> {
   using SpecialBuilding::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+  // Stands a nuke in the drum that another device has made.
+  void ApplyNuke(NukeController& nuke);
 
  protected:
   void OnBuildableCompleted() override;
@@ -47,6 +50,7 @@ class NukeLauncherController final : public SpecialBuilding<> {
 
  private:
   void CreateNuke();
+  ProjectileActivationArgs NukeArgs();
   void LaunchNuke();
 
   NukeSpinner* _spinner = nullptr;

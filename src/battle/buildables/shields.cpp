@@ -50,6 +50,7 @@ void Shield::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType t
   _targetType = targetType;
   _timeSinceDamageInS = longAgoInS;
   _brightness = _flashBrightness = 0;
+  _isShownFull = true;
   SetFaction(faction);
   SetHealthToMax();
   _collider->SetEnabled(true);
@@ -74,9 +75,7 @@ void Shield::SimulateStep(float deltaTime) {
     _timeSinceDamageInS += deltaTime;
     if (_timeSinceDamageInS >= _stats->ShieldRechargeDelayInS()) {
       if (IsDestroyed()) EnableShield();
-      if (Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime) && IsFullHealth()) {
-        _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
-      }
+      Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime);
     }
   }
   constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
@@ -126,9 +125,10 @@ void Shield::MakeCoveredBuildingsImmune(bool areImmune) const {
 
 // It swells up when it comes, bursts when it breaks, and lights up where it is hit.
 void Shield::ShowFrame(float deltaTime) {
+  if (!std::exchange(_isShownFull, IsFullHealth()) && IsFullHealth()) _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
   if (!visuals) return;
   constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
-  const bool isUp = _collider->Enabled();
+  const bool isUp = !IsDestroyed();
   _brightness = Clamp(_brightness + (isUp ? deltaTime / timeToComeInS : -deltaTime / timeToBreakInS), 0, 1);
   _flashBrightness = std::max(0.0f, _flashBrightness - deltaTime / timeOfFlashInS);
   visuals->SetActive(_brightness > 0);
@@ -199,14 +199,14 @@ void BaseShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   }
 }
 
-void BaseShieldGenerator::OnBuildableCompleted() {
-  SpecialBuilding::OnBuildableCompleted();
+void BaseShieldGenerator::ShowCompleted() {
+  SpecialBuilding::ShowCompleted();
   _shield->PutUp();
   _shield->ApplyVariantStats(*this);
 }
 
-void BaseShieldGenerator::OnDestroyed() {
-  SpecialBuilding::OnDestroyed();
+void BaseShieldGenerator::ShowDestroyed() {
+  SpecialBuilding::ShowDestroyed();
   _shield->TakeAway();
 }
 

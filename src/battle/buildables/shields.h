@@ -86,6 +86,7 @@ class Shield : public Target {
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;
   float _flashBrightness = 0;
+  bool _isShownFull = true;
 };
 
 // A bubble around a building. It is drawn over everything that stands on the deck.
@@ -130,8 +131,8 @@ class BaseShieldGenerator : public SpecialBuilding<> {
 
  protected:
   void OnActivated(const BuildingActivationArgs& args) override;
-  void OnBuildableCompleted() override;
-  void OnDestroyed() override;
+  void ShowCompleted() override;
+  void ShowDestroyed() override;
   Shield& GetShield() const { return *_shield; }
 
  private:

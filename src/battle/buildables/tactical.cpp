@@ -34,24 +34,17 @@ void LocalBoosterController::Initialise(IUIManager& uiManager, IFactoryProvider&
   _boosterGlow->GameObject().SetActive(false);
 }
 
-void LocalBoosterController::OnBuildableCompleted() {
-  SpecialBuilding::OnBuildableCompleted();
-  for (ISlot* slot : ParentSlot().NeighbouringSlots()) slot->BoostProviders().Add(_boostProvider);
-}
-
+// Its neighbours' slots glow with it.
 void LocalBoosterController::ShowCompleted() {
   SpecialBuilding::ShowCompleted();
   _boosterGlow->GameObject().SetActive(true);
-}
-
-void LocalBoosterController::OnDestroyed() {
-  SpecialBuilding::OnDestroyed();
-  for (ISlot* slot : ParentSlot().NeighbouringSlots()) slot->BoostProviders().Remove(_boostProvider);
+  for (ISlot* slot : ParentSlot().NeighbouringSlots()) slot->BoostProviders().Add(_boostProvider);
 }
 
 void LocalBoosterController::ShowDestroyed() {
   SpecialBuilding::ShowDestroyed();
   _boosterGlow->GameObject().SetActive(false);
+  for (ISlot* slot : ParentSlot().NeighbouringSlots()) slot->BoostProviders().Remove(_boostProvider);
 }
 
 void ControlTowerController::AddFields(Fields& fields) {

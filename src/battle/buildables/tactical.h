@@ -18,9 +18,7 @@ class LocalBoosterController final : public SpecialBuilding<> {
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
 
  protected:
-  void OnBuildableCompleted() override;
   void ShowCompleted() override;
-  void OnDestroyed() override;
   void ShowDestroyed() override;
 
  private:

@@ -26,11 +26,6 @@ void HealthTracker::SetHealth(float health) {
   _healthChanged.Raise();
 }
 
-void HealthTracker::ApplyHealth(float health) {
-  _health = health;
-  _healthChanged.Raise();
-}
-
 bool HealthTracker::RemoveHealth(float amount) {
   if (!(amount > 0) || _health <= 0 || _state == HealthTrackerState::Immutable) return false;
   SetHealth(_health - amount);
@@ -109,6 +104,17 @@ void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreIm
   OnTakeDamage();
   _damaged.Raise({damageSource});
   if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();
+}
+
+void Target::ApplyHealth(float health) {
+  const float before = Health();
+  _healthTracker->SetState(HealthTrackerState::Immutable);
+  _healthTracker->ApplyHealth(health);
+  if (health < before) {
+    OnTakeDamage();
+    _damaged.Raise({nullptr});
+  }
+  if ((health == maxHealth) != (before == maxHealth)) _repairCommand->EmitCanExecuteChanged();
 }
 
 void Target::Destroy() {

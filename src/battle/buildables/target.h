@@ -30,7 +30,10 @@ class HealthTracker {
   // Written and told without any rule: for variants, and for what another device decided.
   void OverrideHealth(float health) { _health = health; }
   void OverrideMaxHealth(float maxHealth) { _maxHealth = maxHealth; }
-  void ApplyHealth(float health);
+  void ApplyHealth(float health) {
+    _health = health;
+    _healthChanged.Raise();
+  }
 
  private:
   float _maxHealth;
@@ -88,7 +91,10 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
 
   // A fact was set, by a rule or by the other device.
   const Event<Fact>& FactChanged() const { return _factChanged; }
-  // What follows health's end for all to see, without the rules: a guest's object gets this alone.
+
+  // For a guest's object, whose health another device decides: from the first call on no rule here changes it.
+  void ApplyHealth(float health);
+  // What follows health's end for all to see, without the rules.
   void ApplyDestroyed();
 
   std::string ToString() const { return GameObject().name; }

@@ -55,13 +55,14 @@ void LightningEmitter::Initialise(ITargetFilter& targetFilter, float damage, ITa
   _damage = damage;
 }
 
-void LightningEmitter::ShowBolt(Vector2 from, Vector2 to) {
-  _bolt->Trigger(from, to);
+void LightningEmitter::ShowBolt(Vector2 to) {
+  _bolt->Trigger(GameObject().WorldPosition(), to);
   Sound().Play();
+  _struck.Raise(to);
 }
 
 void LightningEmitter::HandleCollision(const Collision& collision) {
-  ShowBolt(GameObject().WorldPosition(), collision.point);
+  ShowBolt(collision.point);
   collision.target.TakeDamage(_damage, &Parent());
 }
 
@@ -78,8 +79,8 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
   _line->SetEnabled(false);
 }
 
-void LaserEmitter::ShowLaser(Vector2 from, Vector2 to) {
-  _line->points = {from, to};
+void LaserEmitter::ShowLaser(Vector2 to) {
+  _line->points = {GameObject().WorldPosition(), to};
   _impact->GameObject().SetWorldPosition(to);
   if (_line->Enabled()) return;
   _line->SetEnabled(true);
@@ -87,11 +88,13 @@ void LaserEmitter::ShowLaser(Vector2 from, Vector2 to) {
   _muzzleEffect->Play();
   Sound().looping = true;
   Sound().Play();
+  _isLaserFiring.SetValue(true);
 }
 
+Vector2 LaserEmitter::End() const { return _line->points.back(); }
+
 void LaserEmitter::HandleCollision(const Collision& collision) {
-  ShowLaser(GameObject().WorldPosition(), collision.point);
-  _isLaserFiring.SetValue(true);
+  ShowLaser(collision.point);
   collision.target.TakeDamage(GetScene().GetClock().DeltaTime() * _damagePerS, &Parent());
 }
 

@@ -48,7 +48,8 @@ class LightningEmitter final : public BeamEmitter {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(ITargetFilter& targetFilter, float damage, ITarget& parent);
-  void ShowBolt(Vector2 from, Vector2 to);
+  void ShowBolt(Vector2 to);
+  const Event<Vector2>& Struck() const { return _struck; }
 
  protected:
   void HandleCollision(const Collision& collision) override;
@@ -56,6 +57,7 @@ class LightningEmitter final : public BeamEmitter {
  private:
   BoltRenderer* _bolt = nullptr;
   float _damage = 0;
+  Event<Vector2> _struck;
 };
 
 // A beam that stands for as long as it is fired.
@@ -64,7 +66,8 @@ class LaserEmitter final : public BeamEmitter {
   void AddFields(Fields& fields) override;
   void Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent);
   void StopLaser();
-  void ShowLaser(Vector2 from, Vector2 to);
+  void ShowLaser(Vector2 to);
+  Vector2 End() const;  // of the beam that stands
   const ObservableValue<bool>& IsLaserFiring() const { return _isLaserFiring; }
   void DisposeManagedState() override;
 

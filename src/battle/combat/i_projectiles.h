@@ -13,6 +13,7 @@ namespace warfleet::battle {
 
 class ICruiser;
 class ITargetFilter;
+class ProjectileSpawner;
 
 class IDamageStats {
  public:
@@ -63,6 +64,7 @@ struct ProjectileActivationArgs {
   const AudioClip* ImpactSound;
   ITarget* Target = nullptr;
   ICruiser* EnemyCruiser = nullptr;
+  ProjectileSpawner* Spawner = nullptr;  // a nuke has none
 };
 
 }  // namespace warfleet::battle

@@ -162,7 +162,7 @@ void RotatingController::Initialise(float rotateSpeedInDegreesPerS, float target
   _isRotating = _haveReachedDesiredAngle = false;
 }
 
-void RotatingController::SimulateStep(float) {
+void RotatingController::ShowStep(float) {
   if (!_isRotating || _haveReachedDesiredAngle) return;
   RotationMovementController rotation(_rotateSpeedInDegreesPerS, GameObject());
   if (!rotation.IsOnTarget(_targetAngleInDegrees)) {

@@ -202,7 +202,7 @@ class RotatingController : public Component {
  public:
   void Initialise(float rotateSpeedInDegreesPerS, float targetAngleInDegrees);
   void StartRotating() { _isRotating = true; }
-  void SimulateStep(float deltaTime) override;
+  void ShowStep(float deltaTime) override;
   const Event<>& ReachedDesiredAngle() const { return _reachedDesiredAngle; }
 
  private:

@@ -34,10 +34,19 @@ void ProjectileController::Initialise(IFactoryProvider& factoryProvider) {
 }
 
 void ProjectileController::Activate(const ProjectileActivationArgs& args) {
-  _args = args;
   _target = args.Target;
   _targetToDamage = nullptr;
   _movementController = nullptr;
+  ApplyActivated(args);
+  if (autoDetonationTimer > 0) {
+    const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
+    GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
+  }
+  OnActivated(args);
+}
+
+void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
+  _args = args;
   _isFlying = true;
   GameObject().SetWorldPosition(args.Position);
   _rigidBody->velocity = args.InitialVelocityInMPerS;
@@ -48,11 +57,7 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
   _collider->SetEnabled(true);
   if (_trail) _trail->ShowAllEffects();
   if (_rocketTarget) _rocketTarget->Initialise(*this, args.Parent->GetFaction());
-  if (autoDetonationTimer > 0) {
-    const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
-    GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
-  }
-  OnActivated(args);
+  _launched.Raise();
 }
 
 void ProjectileController::OnTriggerEnter(Collider& other) {
@@ -78,6 +83,10 @@ void ProjectileController::SimulateStep(float) {
     return;
   }
   if (_movementController) _movementController->AdjustVelocity();
+}
+
+void ProjectileController::ShowStep(float) {
+  if (!_isFlying) return;
   TurnAlongVelocity();
   _positionChanged.Raise();
 }
@@ -91,10 +100,16 @@ void ProjectileController::TurnAlongVelocity() {
 }
 
 void ProjectileController::EndFlight(FlightEnd reason) {
-  if (!std::exchange(_isFlying, false)) return;
+  if (!_isFlying) return;
   EndTasks();
   OnFlightEnded();
   _movementController = nullptr;
+  ApplyFlightEnded(reason);
+}
+
+void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
+  if (!std::exchange(_isFlying, false)) return;
+  _flightEnded.Raise(reason);
   const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
   if (explodes) ShowExplosion();
   _rigidBody->velocity = {};

@@ -25,6 +25,7 @@ enum class FlightEnd {
   Sunk,       // it fell into the sea
   Removed,    // it left the battle area
 };
+inline const char* NamesOf(FlightEnd) { return "Hit Detonated ShotDown Sunk Removed"; }
 
 // Shells and bullets: thrown, and left to gravity. The other kinds build on it.
 class ProjectileController : public Prefab, public virtual IRemovable, public virtual ITargetProvider,
@@ -35,11 +36,19 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
   void Activate(const ProjectileActivationArgs& args) override;
   void OnTriggerEnter(Collider& other) override;
   void SimulateStep(float deltaTime) override;
+  void ShowStep(float deltaTime) override;
   void RemoveFromScene() override { EndFlight(FlightEnd::Removed); }
 
   // Every flight ends here, and nothing it listened to remains.
   void EndFlight(FlightEnd reason);
   bool IsFlying() const { return _isFlying; }
+  const ProjectileActivationArgs& Args() const { return _args; }
+
+  // What is seen of a flight that another device decides: it flies on as it was thrown.
+  void ApplyActivated(const ProjectileActivationArgs& args);
+  void ApplyFlightEnded(FlightEnd reason);
+  const Event<>& Launched() const { return _launched; }
+  const Event<FlightEnd>& FlightEnded() const { return _flightEnded; }
   ITarget* GetTarget() const override { return _target; }
   const Event<>& Deactivated() const override { return _deactivated; }
   const Event<>& Destroyed() const { return _destroyed; }
@@ -53,7 +62,6 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
   void SetMovementController(IMovementController* controller) { _movementController = controller; }
   Rigidbody& Body() const { return *_rigidBody; }
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
-  const ProjectileActivationArgs& Args() const { return _args; }
 
  private:
   void TurnAlongVelocity();
@@ -74,7 +82,8 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
   ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
   IMovementController* _movementController = nullptr;
   bool _isFlying = false;
-  Event<> _deactivated, _destroyed, _positionChanged;
+  Event<> _deactivated, _destroyed, _positionChanged, _launched;
+  Event<FlightEnd> _flightEnded;
 };
 
 class BombController final : public ProjectileController {};

@@ -52,6 +52,17 @@ void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const Soun
   _soundPlayer->Initialise(args.FactoryProvider.Sound().SoundFetcher().GetSoundAsync(*firingSound), args.BurstSize);
 }
 
+void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {
+  if (!_args) throw std::logic_error("A gun that is not ready does not fire");
+  projectile.ApplyActivated({.Position = position,
+                             .InitialVelocityInMPerS = velocity,
+                             .ProjectileStats = &_args->ProjectileStats,
+                             .TargetFilter = nullptr,
+                             .Parent = &_args->Parent,
+                             .ImpactSound = impactSound});
+  if (_soundPlayer) _soundPlayer->OnProjectileFired();
+}
+
 ProjectileController* ProjectileSpawner::Spawn(Vector2 velocity, ITarget* target, ITargetFilter* targetFilter) {
   ProjectileController* const spawned = _pool->GetItem({.Position = GameObject().WorldPosition(),
                                                         .InitialVelocityInMPerS = velocity,
@@ -60,7 +71,8 @@ ProjectileController* ProjectileSpawner::Spawn(Vector2 velocity, ITarget* target
                                                         .Parent = &_args->Parent,
                                                         .ImpactSound = impactSound,
                                                         .Target = target,
-                                                        .EnemyCruiser = &_args->EnemyCruiser});
+                                                        .EnemyCruiser = &_args->EnemyCruiser,
+                                                        .Spawner = this});
   if (spawned && _soundPlayer) _soundPlayer->OnProjectileFired();
   return spawned;
 }

@@ -55,6 +55,8 @@ class ProjectileSpawner : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(const ProjectileSpawnerArgs& args, const SoundKey* firingSound, ITargetFilter* targetFilter = nullptr);
+  // Shows a shot that another device has fired.
+  void ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity);
 
  protected:
   // None when so many are in flight that this shot is left out.

@@ -129,19 +129,24 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
   IFactoryProvider& factoryProvider = _args->FactoryProvider;
   IBuilding& building =
       factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
-  const int variant = ChosenVariantIndex(factoryProvider.Context().rules.Of(GetFaction()), building);
-  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variant},
-                     slot,
-                     _args->DoubleClickHandler});
+  ApplyBuildingPlaced(building, slot, ChosenVariantIndex(factoryProvider.Context().rules.Of(GetFaction()), building));
+  building.StartConstruction();
+  ApplyBuildingStarted(building, slot);
+  return building;
+}
+
+void Cruiser::ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex) {
+  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variantIndex}, slot, _args->DoubleClickHandler});
   slot.SetBuilding(&building);
   // A building is made anew for each place, so these subscriptions end with it.
   Listen(building.CompletedBuildable(), [this, &building] { _buildingCompleted.Raise({building}); });
   Listen(building.Destroyed(), [this, &building] { _buildingDestroyed.Raise({building}); });
-  building.StartConstruction();
+}
+
+void Cruiser::ApplyBuildingStarted(IBuilding& building, ISlot& slot) {
   _args->Helper.OnBuildingConstructionStarted(building, *_slotWrapper, *_slotHighlighter);
   _buildingStarted.Raise({building});
   slot.ControlBuildingPlacementFeedback(true);
-  return building;
 }
 
 void Cruiser::SimulateStep(float deltaTime) {

@@ -104,6 +104,9 @@ class Cruiser : public Target, public virtual ICruiser {
   ICruiserSpecificFactories& CruiserSpecificFactories() const override { return _args->CruiserSpecificFactories; }
   IPlayerCommands& Commands() const override { return _args->Commands; }
   IBuilding& ConstructSelectedBuilding(ISlot& slot) override;
+  // Before and after its construction starts, whoever decided it.
+  void ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex);
+  void ApplyBuildingStarted(IBuilding& building, ISlot& slot);
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }
   void MakeDamagable() { Tracker().SetState(HealthTrackerState::Mutable); }
   void AdjustStatsByDifficulty(Difficulty) override {}
@@ -112,6 +115,7 @@ class Cruiser : public Target, public virtual ICruiser {
   HullType GetHullType() const { return hullType; }
   const Template<Component>& DeathPrefab() const { return deathPrefab; }
   ICruiser& EnemyCruiser() const { return _args->EnemyCruiser; }
+  IUIManager& UiManager() const { return _args->UiManager; }
 
  protected:
   void OnDestroyed() override;

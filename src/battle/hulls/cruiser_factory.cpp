@@ -31,7 +31,7 @@ void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, 
   const BattleContext& context = _factoryProvider.Context();
   const bool isMine = context.localSide.IsMine(faction);
   auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser, parts.UserChosenTargetTracker, faction);
-  auto& droneManager = scene.Make<DroneManager>();
+  auto& droneManager = scene.Make<DroneManager>(&scene);
   IDroneFocuser* droneFocuser = nullptr;
   if (isMine) {
     droneFocuser = &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());

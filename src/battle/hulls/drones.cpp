@@ -34,6 +34,8 @@ bool DroneManager::HasDroneConsumer(const IDroneConsumer& consumer) const {
   return _consumers.Contains(const_cast<IDroneConsumer*>(&consumer));
 }
 
+bool DroneManager::SharesOut() const { return !_scene || _scene->Simulates(); }
+
 IDroneConsumer* DroneManager::FocusedConsumer() const {
   if (_consumers.Count() == 0) return nullptr;
   IDroneConsumer* const head = _consumers[0];
@@ -48,7 +50,7 @@ int DroneManager::NumOfUnassignedDrones() const {
 
 void DroneManager::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones == _numOfDrones) return;
-  if (_consumers.Count() > 0) {
+  if (_consumers.Count() > 0 && SharesOut()) {
     if (numOfDrones > _numOfDrones) {
       AssignSpareDrones(numOfDrones - _numOfDrones);
     } else {
@@ -123,6 +125,10 @@ void DroneManager::ProvideRequiredDrones(IDroneConsumer& consumer) {
 }
 
 void DroneManager::AddDroneConsumer(IDroneConsumer& consumer) {
+  if (!SharesOut()) {
+    _consumers.Add(&consumer);
+    return;
+  }
   const auto isIdle = [](const IDroneConsumer* other) { return other->State() == DroneConsumerState::Idle; };
   const auto anyIdle = std::any_of(_consumers.Items().begin(), _consumers.Items().end(), isIdle);
   const IDroneConsumer* const focused = FocusedConsumer();
@@ -138,7 +144,7 @@ void DroneManager::RemoveDroneConsumer(IDroneConsumer& consumer) {
   _consumers.Remove(&consumer);
   const int numOfDrones = consumer.NumOfDrones();
   if (numOfDrones == 0) return;
-  if (_consumers.Count() > 0) AssignSpareDrones(numOfDrones);
+  if (_consumers.Count() > 0 && SharesOut()) AssignSpareDrones(numOfDrones);
   consumer.SetNumOfDrones(0);
 }
 

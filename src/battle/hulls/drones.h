@@ -37,6 +37,9 @@ class DroneConsumer final : public IDroneConsumer {
 
 class DroneManager final : public IDroneManager {
  public:
+  // In a scene that does not simulate it shares out nothing: consumers are told what they have.
+  explicit DroneManager(const Scene* scene = nullptr) : _scene(scene) {}
+
   int NumOfDrones() const override { return _numOfDrones; }
   void SetNumOfDrones(int numOfDrones) override;
   const ObservableCollection<IDroneConsumer*>& DroneConsumers() const override { return _consumers; }
@@ -48,6 +51,7 @@ class DroneManager final : public IDroneManager {
   void ToggleDroneConsumerFocus(IDroneConsumer& consumer) override;
 
  private:
+  bool SharesOut() const;
   IDroneConsumer* FocusedConsumer() const;
   int NumOfUnassignedDrones() const;
   void AssignSpareDrones(int numOfSpareDrones);
@@ -57,6 +61,7 @@ class DroneManager final : public IDroneManager {
   void AssignAllDrones(IDroneConsumer& consumer);
   void MoveToHead(IDroneConsumer& consumer);
 
+  const Scene* const _scene;
   ObservableCollection<IDroneConsumer*> _consumers;
   int _numOfDrones = 0;
   Event<DroneNumChangedEventArgs> _droneNumChanged;

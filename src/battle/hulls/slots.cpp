@@ -85,10 +85,12 @@ void Slot::SetBuilding(IBuilding* building) {
   _buildingDestroyed.End();
   if (building) {
     BuildingPlacer().PlaceBuilding(*building, *this);
-    _buildingDestroyed = building->Destroyed().Subscribe([this] {
+    _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
       constexpr float timeUntilFreeInS = 1;
       if (_explosion) _explosion->Activate(Position());
-      GetScene().Defer(*this, timeUntilFreeInS, [this] { SetBuilding(nullptr); });
+      GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
+        if (_building.Value() == building) SetBuilding(nullptr);
+      });
     });
   }
   _building.SetValue(building);

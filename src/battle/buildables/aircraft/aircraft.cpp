@@ -121,8 +121,7 @@ void AircraftController::FaceVelocityDirection() {
   if (velocity.SquaredLength() >= 1e-10f) GameObject().turn = FindAngle({}, velocity, GameObject().mirrored);
 }
 
-void AircraftController::SimulateStep(float deltaTime) {
-  Unit::SimulateStep(deltaTime);
+void AircraftController::ShowStep(float) {
   if (_fall != Fall::None) FallOn();
 }
 
@@ -161,7 +160,7 @@ void AircraftController::ShowDeathEffects() {
   Rigidbody& body = Body();
   body.kind = Rigidbody::Kind::Dynamic;
   body.gravityScale = gravityScale;
-  body.AddImpulse(velocity * body.mass);
+  body.velocity = velocity;
   body.AddTurningImpulse(torque);
   _fall = Fall::ThroughAir;
 }
@@ -203,25 +202,34 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
   }
   SetActiveMovementController(homing);
-  SetFaction(Opposite(kamikazeTarget.GetFaction()));
+  ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
+  CleanUp();
+}
+
+void AircraftController::ApplyRamming(Faction faction) {
+  SetFaction(faction);
   Parent().Get<PaintBelow>().paint.look = LookOf(GetFaction());
   // Whoever watches the sky sees it come anew, on its new side.
   _collider->SetEnabled(false);
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
-  CleanUp();
+  RaiseFactChanged(Fact::Ramming);
+}
+
+void AircraftController::ApplyRam() {
+  FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(_kamikazeController->GameObject().WorldPosition());
+  RaiseFactChanged(Fact::Rammed);
 }
 
 void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider, ITarget& target) {
   _parentAircraft = &parentAircraft;
-  _factoryProvider = &factoryProvider;
   _targetToDamage = nullptr;
   _remainingPotentialDamage = parentAircraft.MaxHealth();
   _targetFilter = &factoryProvider.Targets().FilterFactory().CreateTargetFilter(
       target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;
-    Explode();
+    _parentAircraft->ApplyRam();
     _parentAircraft->Destroy();
   });
 }
@@ -246,7 +254,7 @@ void KamikazeController::SimulateStep(float) {
   if (healthBefore > 0) {
     const FactionTargetFilter itsSide(target.GetFaction());
     ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide);
-    Explode();
+    _parentAircraft->ApplyRam();
   }
   const float dealt = healthBefore - target.Health();
   if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
@@ -257,10 +265,6 @@ void KamikazeController::SimulateStep(float) {
   } else {
     _parentAircraft->Destroy();
   }
-}
-
-void KamikazeController::Explode() {
-  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(GameObject().WorldPosition());
 }
 
 }  // namespace warfleet::battle

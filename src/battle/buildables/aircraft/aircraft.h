@@ -25,7 +25,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   void Activate(const BuildableActivationArgs& args) override;
-  void SimulateStep(float deltaTime) override;
+  void ShowStep(float deltaTime) override;
   void ShowFrame(float deltaTime) override;
 
   TargetType GetTargetType() const override { return TargetType::Aircraft; }
@@ -36,6 +36,11 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   // Flies into the target and spends its own health as damage. It fights for the side that wants this target gone.
   void Kamikaze(ITarget& kamikazeTarget);
   bool IsInKamikazeMode() const;
+
+  // What is seen of it, whoever decided it: the side that a rammer fights for, each of its hits, and its unfolding parts.
+  void ApplyRamming(Faction faction);
+  void ApplyRam();
+  virtual void ApplyUnfolding() {}
 
  protected:
   virtual std::vector<PatrolPoint> GetPatrolPoints() = 0;
@@ -108,10 +113,7 @@ class KamikazeController final : public Component {
   void OnSwitchedOff() override;
 
  private:
-  void Explode();
-
   AircraftController* _parentAircraft = nullptr;
-  IFactoryProvider* _factoryProvider = nullptr;
   ITargetFilter* _targetFilter = nullptr;
   ITarget* _targetToDamage = nullptr;
   float _remainingPotentialDamage = 0;

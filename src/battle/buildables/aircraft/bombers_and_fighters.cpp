@@ -153,7 +153,6 @@ void FighterController::OnBuildableCompleted() {
   const Scene::MakingIn making = MakingForThisLife();
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
-  InitialiseBarrel();
 
   IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
   _following = StartHunt(enemyFollowDetectionRangeInM, filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft}));
@@ -184,7 +183,9 @@ void FighterController::Hunt::End() {
   *this = {};
 }
 
-void FighterController::InitialiseBarrel() {
+void FighterController::ShowCompleted() {
+  AircraftController::ShowCompleted();
+  const Scene::MakingIn making = MakingForThisLife();
   static const DummyPositionFinder centre;
   static DummyAccuracyAdjuster exact;
   IFactoryProvider& factories = FactoryProvider();
@@ -212,7 +213,6 @@ void FighterController::InitialiseBarrel() {
 }
 
 void FighterController::CleanUp() {
-  if (!_following.detector) return;
   _following.End();
   _shooting.End();
   _barrelController->CleanUp();

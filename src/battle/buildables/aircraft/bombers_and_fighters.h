@@ -67,6 +67,7 @@ class FighterController final : public AircraftController, public ITargetConsume
   float PatrollingVelocityMultiplier() const override { return 0.5f; }
   float PositionEqualityMarginInM() const override { return 2; }
   void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   void OnFixedUpdate(float deltaTime) override;
   void CleanUp() override;
 
@@ -85,7 +86,6 @@ class FighterController final : public AircraftController, public ITargetConsume
     void End();
   };
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
-  void InitialiseBarrel();
 
   float enemyFollowDetectionRangeInM = 20;
   BarrelController* _barrelController = nullptr;

@@ -79,6 +79,11 @@ void GunshipController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
   const Scene::MakingIn making = MakingForThisLife();
   SetupTargetDetection();
+}
+
+void GunshipController::ShowCompleted() {
+  AircraftController::ShowCompleted();
+  const Scene::MakingIn making = MakingForThisLife();
   _areBarrelsActive = true;
   for (AircraftBarrelWrapper* wrapper : _barrelWrappers) {
     wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &wrapper->FiringSound(), nullptr, nullptr, nullptr);

@@ -33,6 +33,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
  protected:
   std::vector<PatrolPoint> GetPatrolPoints() override;
   void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   void OnLifeEnded() override;
   void CleanUp() override;
   using AircraftController::AddBuildRateBoostProviders;

@@ -46,8 +46,8 @@ std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
   return points;
 }
 
-void VuravedivController::OnBuildableCompleted() {
-  SatelliteController::OnBuildableCompleted();
+void VuravedivController::ShowCompleted() {
+  SatelliteController::ShowCompleted();
   const Scene::MakingIn making = MakingForThisLife();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
   _isArmed = true;
@@ -59,8 +59,13 @@ void VuravedivController::UnfoldWings() {
   _wingUnfolded = leftWing->ReachedDesiredAngle().Subscribe([this] {
     if (!IsDestroyed() && !IsInKamikazeMode()) Patrol();
   });
+  ApplyUnfolding();
+}
+
+void VuravedivController::ApplyUnfolding() {
   leftWing->StartRotating();
   rightWing->StartRotating();
+  RaiseFactChanged(Fact::Unfolding);
 }
 
 void VuravedivController::CleanUp() {

@@ -27,10 +27,11 @@ class VuravedivController final : public SatelliteController {
   using SatelliteController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+  void ApplyUnfolding() override;
 
  protected:
   std::vector<PatrolPoint> GetPatrolPoints() override;
-  void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   void CleanUp() override;
   void OnDirectionChange() override {}
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;

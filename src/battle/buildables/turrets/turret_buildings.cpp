@@ -23,15 +23,16 @@ void TurretController::StaticInitialise(SceneObject& parent, HealthBarController
   AddDamageStats(_barrelWrapper->DamageCapability());
 }
 
-void TurretController::OnBuildableCompleted() {
-  Building::OnBuildableCompleted();
+// Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and heard.
+void TurretController::ShowCompleted() {
+  Building::ShowCompleted();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.firingSound, &ParentSlot().BoostProviders(),
                              &TurretFireRateBoostProviders(), GameObject().Find<IAnimation>());
   if (const Variant* const variant = FindVariant(VariantIndex())) _barrelWrapper->ApplyVariantStats(variant->stats);
 }
 
-void TurretController::OnDestroyed() {
-  Building::OnDestroyed();
+void TurretController::ShowDestroyed() {
+  Building::ShowDestroyed();
   _barrelWrapper->DisposeManagedState();
 }
 

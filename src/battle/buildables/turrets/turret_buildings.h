@@ -25,8 +25,8 @@ class TurretController : public Building {
   bool IsBoostable() const override { return true; }
 
  protected:
-  void OnBuildableCompleted() override;
-  void OnDestroyed() override;
+  void ShowCompleted() override;
+  void ShowDestroyed() override;
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
   BoostProviders& TurretFireRateBoostProviders() const override;
   void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;

@@ -76,9 +76,8 @@ void GreatShip::ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, 
     ActivateEmbedded(parentCruiser, enemyCruiser, factories);
   }
   SetFacingDirectionOfHull(parentCruiser.GetDirection());
-  ShowCompleted();
   _unfurlAnimation->Play();
-  GreatShip::OnShipCompleted();
+  ShowCompleted();
 }
 
 void GreatShip::SetFullHealth(float health) {

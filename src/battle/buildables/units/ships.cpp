@@ -72,8 +72,8 @@ void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& gl
   lists.push_back(&global.UnitBuildRate.ShipProviders);
 }
 
-void ShipController::OnBuildableCompleted() {
-  Unit::OnBuildableCompleted();
+void ShipController::ShowCompleted() {
+  Unit::ShowCompleted();
   OnShipCompleted();
   if (const Variant* const variant = FindVariant(VariantIndex())) {
     for (IBarrelWrapper* turret : _turrets) turret->ApplyVariantStats(variant->stats);
@@ -82,7 +82,7 @@ void ShipController::OnBuildableCompleted() {
 
 void ShipController::OnShipCompleted() {
   InitialiseTurrets();
-  SetupMovement();
+  if (GetScene().Simulates()) SetupMovement();
 }
 
 void ShipController::InitialiseTurrets() {

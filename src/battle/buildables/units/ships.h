@@ -49,7 +49,7 @@ class ShipController : public Unit, public virtual IShip {
   void DisableMovement() override;
 
  protected:
-  void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   virtual void OnShipCompleted();
   void OnLifeEnded() override { DisableMovement(); }
   void ShowConstruction() override;

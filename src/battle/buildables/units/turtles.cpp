@@ -20,8 +20,8 @@ void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController
   _shield->StaticInitialise(commonStrings);
 }
 
-void TurtleController::OnBuildableCompleted() {
-  ShipController::OnBuildableCompleted();
+void TurtleController::ShowCompleted() {
+  ShipController::ShowCompleted();
   _shield->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer(), TargetType::Ships);
   _shield->PutUp();
 }

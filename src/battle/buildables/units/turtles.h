@@ -16,7 +16,7 @@ class TurtleController : public ShipController {
   float OptimalArmamentRangeInM() const override { return armamentRange; }
 
  protected:
-  void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   void OnLifeEnded() override;
 
  private:

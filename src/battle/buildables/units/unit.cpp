@@ -57,6 +57,7 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->spin = 0;
   HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
+  RaiseFactChanged(Fact::Activated);
 }
 
 void Unit::SetFacingDirection(Direction direction) {
@@ -115,6 +116,7 @@ void Unit::OnDestroyed() {
 }
 
 void Unit::ShowDestroyed() {
+  EndOfLife();
   Buildable::ShowDestroyed();
   _engineAudioSource->Stop();
 }
@@ -128,10 +130,11 @@ void Unit::InternalDestroy() {
 }
 
 void Unit::RemoveFromScene() {
-  if (!_isAlive) return;
-  LocalBoosterBoostableGroup().CleanUp();
-  BuildRateBoostableGroup().CleanUp();
-  Deactivate();
+  if (_isAlive) Deactivate();
+}
+
+void Unit::EndWreck() {
+  if (Parent().IsActive()) Deactivate();
 }
 
 void Unit::Deactivate() {

@@ -36,6 +36,8 @@ class Unit : public Buildable, public virtual IUnit {
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   // No sinking, no explosion: for units that leave the battle area.
   void RemoveFromScene() override;
+  // Whatever is left of its last life goes at once: its next one begins.
+  void EndWreck();
 
  protected:
   using Buildable::AddBuildRateBoostProviders;

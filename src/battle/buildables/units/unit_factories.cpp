@@ -40,7 +40,17 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   EnsureHighestPriority();
   _unitPool = &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
   _timeWhenUnitWasChosen = GetScene().GetClock().Time();
-  _newUnitChosen.Raise();
+  ApplyChosenUnit(unit);
+}
+
+void Factory::ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit) {
+  _unitWrapper = unit;
+  if (unit) _newUnitChosen.Raise();
+}
+
+IDroneConsumer& Factory::RequestDroneConsumer(int) {
+  if (!DroneConsumer()) throw std::logic_error("This factory has no drones for a unit");
+  return *DroneConsumer();
 }
 
 void Factory::EnsureHighestPriority() {
@@ -99,20 +109,25 @@ void Factory::StartUnit() {
   const int variant = ChosenVariantIndex(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
   Unit* const unit = _unitPool->GetItem({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   if (!unit) return;
-  _unitUnderConstruction = unit;
-  unit->SetDroneConsumerProvider(*this);
   unit->SetPosition(FindSpawnPosition(*unit));
-  _unitConstructionStarted = unit->StartedConstruction().Subscribe([this, unit] { _unitStarted.Raise({*unit}); });
-  _unitBuilt = unit->CompletedBuildable().Subscribe([this, unit] {
-    _unitCompleted.Raise({*unit});
+  ApplyUnitUnderConstruction(*unit);
+  unit->StartConstruction();
+}
+
+void Factory::ApplyUnitUnderConstruction(Unit& unit) {
+  _unitUnderConstruction = &unit;
+  unit.SetDroneConsumerProvider(*this);
+  _unitConstructionStarted = unit.StartedConstruction().Subscribe([this, &unit] { _unitStarted.Raise({unit}); });
+  _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
+    _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });
-  _unitDestroyed = unit->Destroyed().Subscribe([this] {
+  _unitDestroyed = unit.Destroyed().Subscribe([this] {
     CleanUpUnitUnderConstruction();
     _unitUnderConstructionDestroyed.Raise();
   });
-  unit->AddBuildRateBoostProviders(ParentSlot().BoostProviders());
-  unit->StartConstruction();
+  unit.AddBuildRateBoostProviders(ParentSlot().BoostProviders());
+  RaiseFactChanged(Fact::UnitUnderConstruction);
 }
 
 void Factory::CleanUpUnitUnderConstruction() {

@@ -33,8 +33,13 @@ class IFactory : public Building, public IDroneConsumerProvider {
   const Event<>& NewUnitChosen() const { return _newUnitChosen; }
   const Event<>& UnitUnderConstructionDestroyed() const { return _unitUnderConstructionDestroyed; }
 
+  // What another device decided.
+  void ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit);
+  void ApplyIsUnitPaused(bool isPaused) { _isUnitPaused.SetValue(isPaused); }
+  void ApplyUnitUnderConstruction(Unit& unit);
+
   // Of its units: they are built by whatever drones the factory has.
-  IDroneConsumer& RequestDroneConsumer(int) override { return *DroneConsumer(); }
+  IDroneConsumer& RequestDroneConsumer(int) override;
   void ActivateDroneConsumer(IDroneConsumer&) override {}
   void ReleaseDroneConsumer(IDroneConsumer&) override {}
 

@@ -1,0 +1,114 @@
+#include "network/match.h"
+
+#include "battle/player_commands.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+
+static const RegisterComponents<Match> registered;
+
+namespace {
+
+// What a guest orders is carried out by the host. Here it is only looked whether it can be.
+class GuestCommands final : public battle::PlayerCommands {
+ public:
+  GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper, std::function<void(const battle::Order&)> send)
+      : PlayerCommands(cruiser, userChosenTargetHelper), _send(std::move(send)) {}
+
+ protected:
+  void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
+    _send(order);
+    if (order.kind == battle::Order::Kind::ChooseTarget) act();  // its mark is seen here
+  }
+
+ private:
+  const std::function<void(const battle::Order&)> _send;
+};
+
+}  // namespace
+
+Match::~Match() = default;
+
+void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup) {
+  const bool isHost = role == Role::Host;
+  Scene& scene = GetScene();
+  if (isHost) {
+    scene.GetClock().SetTimeScale(0);  // until the guest is there
+  } else {
+    scene.SetSimulates(false);
+  }
+  _link = std::move(link);
+  _stream = std::make_unique<Stream>(*_link, isHost);
+  setup.localSide = isHost ? Faction::Blues : Faction::Reds;
+  if (!isHost) {
+    setup.makeCommands = [this](battle::ICruiser& mine, battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
+      return GetScene().Make<GuestCommands>(mine, helper, [this](const battle::Order& order) {
+        if (!_hasEnded) _mirror->SendOrder(order);
+      });
+    };
+  }
+  _battle = std::make_unique<battle::Battle>(scene, setup);
+  _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
+  _mirror->SendGreeting();
+  _lastReceived = scene.GetClock().UnscaledTime();
+}
+
+void Match::ShowFrame(float deltaTime) {
+  if (!_link || _hasEnded) return;
+  const bool hadBegun = HasBegun();
+  Receive();
+  if (_hasEnded) return;
+  if (!hadBegun && HasBegun()) {
+    GetScene().GetClock().SetTimeScale(1);
+    _begun.Raise();
+  }
+  if (!_stream->IsHost()) _stream->Advance(deltaTime);
+}
+
+void Match::Receive() {
+  constexpr double longestSilenceInS = 10;
+  const double now = GetScene().GetClock().UnscaledTime();
+  try {
+    if (_stream->Receive()) _lastReceived = now;
+  } catch (const std::exception& exception) {
+    End(MatchEnd::Cause::Misunderstood, exception.what());
+    return;
+  }
+  switch (_link->GetState()) {
+    case Link::State::Open:
+      if (now - _lastReceived > longestSilenceInS) End(MatchEnd::Cause::OpponentSilent, "silence");
+      break;
+    case Link::State::Left: End(MatchEnd::Cause::OpponentLeft, _link->Reason()); break;
+    case Link::State::Lost: End(MatchEnd::Cause::ConnectionLost, _link->Reason()); break;
+    case Link::State::Closed: End(MatchEnd::Cause::Left, _link->Reason()); break;
+  }
+}
+
+void Match::ShowLate(float) {
+  constexpr double interval = 1.0 / 25;
+  const double now = GetScene().GetClock().UnscaledTime();
+  if (!_link || _hasEnded || now - _lastSent < interval) return;
+  _lastSent = now;
+  _stream->Flush();
+}
+
+void Match::End(MatchEnd::Cause cause, std::string_view reason) {
+  if (std::exchange(_hasEnded, true)) return;
+  const std::string text(reason);
+  log::Message("The match has ended: " + text);
+  _link->Close(text);
+  // What a guest sees would otherwise fly on without end.
+  const bool isDecided = _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed();
+  if (!_stream->IsHost() && !isDecided) GetScene().GetClock().SetTimeScale(0);
+  _ended.Raise({cause, text});
+}
+
+void Match::OnRemoved() {
+  if (_link) _link->Close("the battle was left");
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,59 @@
+// A match: a battle between two players, each on a device of his own.
+#pragma once
+
+#include "battle/battle.h"
+#include "network/mirror.h"
+
+namespace warfleet::network {
+
+struct MatchEnd {
+  enum class Cause {
+    OpponentLeft,
+    OpponentSilent,  // nothing has come from his device for too long
+    ConnectionLost,  // this device's own
+    Misunderstood,   // his device said what cannot be: another version, or worse
+    Left,            // by this player
+  };
+  Cause cause;
+  std::string reason;  // for the log
+};
+
+// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left.
+class Match final : public Component {
+ public:
+  enum class Role { Host, Guest };
+  ~Match() override;
+
+  // Makes the battle of this device. Both devices need the same rules, with two persons. What shows the battle is set up
+  // as for any other; local side and commands are the match's to say. Nothing happens in it until both devices stand.
+  void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup);
+
+  battle::Battle& GetBattle() const { return *_battle; }
+  bool HasBegun() const { return _mirror && _mirror->IsGreeted(); }
+  const Event<>& Begun() const { return _begun; }
+  // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
+  const Event<MatchEnd>& Ended() const { return _ended; }
+  void Leave() { End(MatchEnd::Cause::Left, "the player left"); }
+
+  void ShowFrame(float deltaTime) override;
+  void ShowLate(float deltaTime) override;
+  void OnRemoved() override;
+
+  const Stream& GetStream() const { return *_stream; }
+
+ private:
+  void Receive();
+  void End(MatchEnd::Cause cause, std::string_view reason);
+
+  std::unique_ptr<Link> _link;
+  std::unique_ptr<Stream> _stream;
+  std::unique_ptr<battle::Battle> _battle;
+  Mirror* _mirror = nullptr;
+  double _lastSent = 0;
+  double _lastReceived = 0;
+  bool _hasEnded = false;
+  Event<> _begun;
+  Event<MatchEnd> _ended;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,54 @@
+#include "sandbox/local_link.h"
+
+namespace warfleet::sandbox {
+
+class LocalWay::End final : public Link {
+ public:
+  End(std::shared_ptr<LocalWay> way, int side) : _way(std::move(way)), _side(side) {}
+  ~End() override { Close("gone"); }
+
+  void Send(std::string_view message) override {
+    if (_way->_isClosed) return;
+    std::string text;
+    if (!_way->_spare.empty()) {
+      text = std::move(_way->_spare.back());
+      _way->_spare.pop_back();
+    }
+    text.assign(message);
+    const int receiver = 1 - _side;
+    if (receiver == 1 && _way->damage) _way->damage(text);
+    _way->_messages[receiver].push_back({_way->_time + _way->delayInS, std::move(text)});
+  }
+
+  bool Receive(std::string& message) override {
+    std::deque<Message>& messages = _way->_messages[_side];
+    if (_way->isStalled || messages.empty() || messages.front().due > _way->_time) return false;
+    std::swap(message, messages.front().text);
+    _way->_spare.push_back(std::move(messages.front().text));
+    messages.pop_front();
+    return true;
+  }
+
+  void Close(std::string_view reason) override {
+    if (std::exchange(_way->_isClosed, true)) return;
+    _isCloser = true;
+    _way->_reason = reason;
+  }
+
+  State GetState() const override {
+    if (!_way->_isClosed) return State::Open;
+    return _isCloser ? State::Closed : State::Left;
+  }
+  const std::string& Reason() const override { return _way->_reason; }
+
+ private:
+  const std::shared_ptr<LocalWay> _way;
+  const int _side;
+  bool _isCloser = false;
+};
+
+std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> LocalWay::Connect(const std::shared_ptr<LocalWay>& way) {
+  return {std::make_unique<End>(way, 0), std::make_unique<End>(way, 1)};
+}
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,34 @@
+// Two devices within one program: what one sends reaches the other after a while. For developers and tests.
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "network/link.h"
+
+namespace warfleet::sandbox {
+
+class LocalWay {
+ public:
+  float delayInS = 0.08f;
+  bool isStalled = false;                            // nothing arrives; it is kept, and comes all at once
+  std::function<void(std::string& message)> damage;  // done to each message on its way to the guest
+
+  // Host and guest; each may live longer than the other.
+  static std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> Connect(const std::shared_ptr<LocalWay>& way);
+  void Advance(double seconds) { _time += seconds; }
+
+ private:
+  class End;
+  struct Message {
+    double due;
+    std::string text;
+  };
+  double _time = 0;
+  std::deque<Message> _messages[2];  // to the host, to the guest
+  std::deque<std::string> _spare;    // memory of messages that have arrived
+  bool _isClosed = false;
+  std::string _reason;
+};
+
+}  // namespace warfleet::sandbox
