@@ -113,6 +113,7 @@ void LumoGachaCard::AddFields(Fields& fields) {
   fields.Add("back", back).Child("Back");
   fields.Add("front", front).Child("Front");
   fields.Add("rare", rare).Child("Front/Rare");
+  fields.Add("rays", rays).Child("Rays");
   fields.Add("picture", picture).Child("Front/Picture");
   fields.Add("number", number).Child("Front/Number");
   fields.Operation("Flip", [this] { Flip(); });
@@ -124,6 +125,7 @@ void LumoGachaCard::SetCard(CardType type) {
   const int coupons = CardDrawingSystem::CouponsOf(type);
   back->SetActive(true);
   front->SetActive(false);
+  rays->SetActive(false);
   rare->SetActive(type != CardType::Coupon6 && type != CardType::Coupon30);
   picture->SetSprite(pictures::Find(type == CardType::FreeAdFragment ? "shop-Fragment" : "shop-Coupon"));
   number->SetText(coupons > 0 ? std::to_string(coupons) : "");
@@ -137,6 +139,7 @@ Task<> LumoGachaCard::Flip() {
   co_await ui::ScaleTo(GameObject(), {0.02f, 1.05f}, half);
   back->SetActive(false);
   front->SetActive(true);
+  rays->SetActive(rare->IsActive());
   co_await ui::ScaleTo(GameObject(), {1, 1}, half);
 }
 
@@ -156,7 +159,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("panel", panel).Child("Panel");
   fields.Add("store", store).Child("Panel/Window/Store");
   fields.Add("table", table).Child("Panel/Window/Table");
-  fields.Add("cards", cards).Child("Panel/Window/Table/Cards");
+  fields.Add("cards", cards).Child("Panel/Window/Table/Place/Cards");
   fields.Add("doubleButton", doubleButton).Child("Panel/Window/Table/Buttons/Double");
   fields.Add("collectText", collectText).Child("Panel/Window/Table/Buttons/Collect/Label");
   fields.Add("oneGachaBtn", oneGachaBtn).Child("Panel/Window/Store/One/Draw");
@@ -219,6 +222,7 @@ void LumoGachaStoreManager::ShowFrame(float deltaTime) {
   const double step = std::max(1.0, std::abs(coupons - _shownCoupons) * 6 * deltaTime);
   _shownCoupons = _shownCoupons < coupons ? std::min(coupons, _shownCoupons + step) : coupons;
   currentCouponNumber->SetText(texts::Grouped(static_cast<int64_t>(_shownCoupons)));
+  if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();
   _untilNextLook -= deltaTime;
   if (_untilNextLook > 0) return;
   _untilNextLook = 0.25f;
@@ -238,8 +242,19 @@ void LumoGachaStoreManager::ShowTable() {
     _cards.push_back(&Templates::Clone(*card.root, *cards).GetBelow<LumoGachaCard>());
     _cards.back()->SetCard(type);
   }
-  collectText->SetText(texts::Find("ScreensScene/UI/CardScreen/Turn"));
+  // One card is looked at from nearby.
+  constexpr int aRow = 5;
+  const float size = drawn.size() == 1 ? 1.5f : 1;
+  cards->scale = {size, size};
+  cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, aRow);
+  cards->Get<ui::Rect>().Changed();
+  ShowNextStep();
   ShowWaitTime();
+}
+
+void LumoGachaStoreManager::ShowNextStep() {
+  _wasAnyFaceDown = IsAnyFaceDown();
+  collectText->SetText(texts::Find(_wasAnyFaceDown ? "ScreensScene/UI/CardScreen/Turn" : "ScreensScene/UI/CardScreen/Collect"));
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {
@@ -253,7 +268,7 @@ void LumoGachaStoreManager::AdsTenGacha() {
   if (!CardDrawingSystem::Table().empty() || !isReady()) return;
   const auto draw = [self = Ref(*this)] {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
-    if (self.Get()) self.Get()->ShowTable();
+    if (self) self->ShowTable();
   };
   publisher::OrbSDKManager::Instance().ShowReward(draw, TellOfNoVideo);
 }
@@ -271,7 +286,6 @@ Task<> LumoGachaStoreManager::FlipAllCard() {
     co_await GetScene().RealSeconds(*this, between);
   }
   _isFlipping = false;
-  collectText->SetText(texts::Find("ScreensScene/UI/CardScreen/Collect"));
 }
 
 void LumoGachaStoreManager::Collect() {
@@ -280,6 +294,7 @@ void LumoGachaStoreManager::Collect() {
     FlipAllCard();
   } else {
     TakeCards(1);
+    ShowTable();
   }
 }
 
@@ -288,13 +303,15 @@ void LumoGachaStoreManager::TakeCards(int times) {
   CardDrawingSystem::Collect(times);
   shine->Flare();
   Play(data::SoundKeys::UI::Purchase);
-  ShowTable();
 }
 
 void LumoGachaStoreManager::AdsDouble() {
   if (_isFlipping) return;
   publisher::OrbSDKManager::Instance().ShowReward([self = Ref(*this)] {
-    if (self.Get()) self.Get()->TakeCards(2);
+    if (!self) return;
+    self->TakeCards(2);  // they stay on view until they are put away
+    self->doubleButton->SetActive(false);
+    self->FlipAllCard();
   }, TellOfNoVideo);
 }
 

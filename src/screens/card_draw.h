@@ -52,7 +52,7 @@ class LumoGachaCard final : public Component {
   bool IsFront() const { return _isFront; }
 
  private:
-  SceneObject *back = nullptr, *front = nullptr, *rare = nullptr;
+  SceneObject *back = nullptr, *front = nullptr, *rare = nullptr, *rays = nullptr;
   ui::Image* picture = nullptr;
   ui::Text* number = nullptr;
   CardType _cardType = CardType::None;
@@ -78,6 +78,7 @@ class LumoGachaStoreManager final : public Component {
  private:
   void ShowTable();
   void ShowWaitTime();
+  void ShowNextStep();
   Task<> FlipAllCard();
   void TakeCards(int times);
   bool IsAnyFaceDown() const;
@@ -92,6 +93,7 @@ class LumoGachaStoreManager final : public Component {
   ui::Shine* shine = nullptr;
   std::vector<LumoGachaCard*> _cards;
   float _untilNextLook = 0;
+  bool _wasAnyFaceDown = false;
   double _shownCoupons = 0;  // counts up to what there is
   bool _isFlipping = false;
 };
