@@ -275,7 +275,7 @@ struct AudioState {
       ++tally.CutOff;
       FadeOut(*faintest);
     }
-    if (!free && fading) Release(*(free = fading));
+    if (!free && (free = fading ? fading : faintest)) Release(*free);
     return free;
   }
 
