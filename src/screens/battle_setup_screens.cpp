@@ -88,7 +88,9 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, bool wasRandom, con
 
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
   const int index = list.Selected() - 1;
-  view.shows = index < 0 ? nullptr : &HullOf(Services().data.GetGameModel().UnlockedHulls()[index]).GameObject();
+  const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
+  view.shows = &HullOf(hulls[std::max(0, index)]).GameObject();
+  view.colour = index < 0 ? Colour{0.05f, 0.1f, 0.14f, 0.5f} : Colour{};  // chance keeps its secret: only a shape in the mist
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {

@@ -72,7 +72,7 @@ void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, 
     const float share = static_cast<float>(i) / static_cast<float>(dots);
     const Vector2 at = Lerp(Lerp(from, over, share), Lerp(over, to, share), share);
     const auto isAshore = [&](Vector2 harbour) { return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore; };
-    if (isAshore(from) || isAshore(to)) continue;
+    if (isAshore(from) || isAshore(to) || at.x < gap / 2 || at.x > set.width - gap / 2) continue;
     SceneObject& dot = set.object->AddChild("Dot");
     auto& rect = ui::Rect::Of(dot);
     rect.left = at.x - 6;

@@ -190,7 +190,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   const bool isChosen = IsChosen(item.key);
   item.card->chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
-  item.card->chosen->SetEnabled(CanToggle(item.key));
+  item.card->chosen->SetEnabled(isChosen || CanToggle(item.key));
   item.card->newItemMark->SetActive(IsNew(item.key));
   const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
   const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;

@@ -201,6 +201,8 @@ Task<> PostBattleScreenController::OpenCrate() {
   for (AudioSource* sound : crate->GameObject().FindAllBelow<AudioSource>()) sound->Play();
   co_await GetScene().RealSeconds(*this, burstsS);
   ShowLoot();
+  co_await GetScene().RealSeconds(*this, burstsS);
+  crate->GameObject().SetActive(false);
 }
 
 void PostBattleScreenController::ShowLoot() {

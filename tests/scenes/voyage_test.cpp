@@ -88,6 +88,58 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   EXPECT_EQ((data::BattleResult{2, false}), Game().LastBattleResult);
 }
 
+// Whatever keeps a battle from beginning: here a skirmish that nobody has set up.
+TEST_F(VoyageTest, ABattleThatCannotBeginLeadsBackToPort) {
+  log::Recorder log;
+  ASSERT_TRUE(Reach("ScreensScene"));
+  PlayFor(1);
+  for (int i = 0; i < 2; ++i) {
+    data::ApplicationModelProvider::ApplicationModel().Mode = GameMode::Skirmish;
+    ISceneNavigator::Current().GoToScene("BattleScene", true);
+    PlayFor(0.2);
+    ASSERT_TRUE(Reach("ScreensScene"));
+    PlayFor(2);
+    EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
+    EXPECT_FALSE(Scenes::Current().FindObject("Loading"));
+    EXPECT_TRUE(log.Has("No skirmish was set up"));
+    EXPECT_GT(Scenes::Current().FindObject("Plate")->scale.x, 0) << "the player is told";
+  }
+}
+
+TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Press("TrashScreen/Back"));
+  PlayFor(2);
+  EXPECT_TRUE(Scenes::Current().FindObject("LevelsScreen"));
+}
+
+// Presses that arrive together after a hitch.
+TEST_F(VoyageTest, OneSceneIsLoadedAtATime) {
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  for (int i = 0; i < 3; ++i) ISceneNavigator::Current().GoToScene("BattleScene", true);
+  ISceneNavigator::Current().GoToScene("LonelyCreditsScene", true);
+  ASSERT_TRUE(Reach("BattleScene"));
+  const Scene* const battle = Scenes::Current().Find("BattleScene");
+  PlayFor(2);
+  EXPECT_EQ(battle, Scenes::Current().Find("BattleScene"));
+  EXPECT_FALSE(Scenes::Current().FindObject("Loading"));
+}
+
+TEST_F(VoyageTest, AVictoryIsSafeAsSoonAsTheCruiserSinks) {
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  PlayFor(2);
+  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs().TakeDamage(1e6f, nullptr);
+  EXPECT_EQ(2, Game().NumOfLevelsCompleted());
+  EXPECT_GT(Game().LifetimeDestructionScore, 0);
+  ASSERT_TRUE(Press("Menu/Open"));
+  ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
+  ASSERT_TRUE(Reach("DestructionScene"));
+  EXPECT_EQ((data::BattleResult{2, true}), Game().LastBattleResult);
+}
+
 class FirstVoyageTest : public VoyageTest {
  protected:
   FirstVoyageTest() : VoyageTest(true) {}
