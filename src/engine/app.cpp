@@ -55,8 +55,8 @@ Application::~Application() {
 
 void Application::AskToQuit() { s_quitAsked = true; }
 
-std::vector<std::function<bool()>>& Application::MayQuit() {
-  static std::vector<std::function<bool()>> askers;
+std::map<const void*, std::function<bool()>>& Application::MayQuit() {
+  static std::map<const void*, std::function<bool()>> askers;
   return askers;
 }
 
@@ -85,7 +85,7 @@ void Application::Run() {
     while (SDL_PollEvent(&event)) Handle(event);
     if (std::exchange(s_quitAsked, false)) {
       _ends = true;
-      for (const std::function<bool()>& mayQuit : std::vector(MayQuit())) _ends &= mayQuit();
+      for (const auto& [owner, mayQuit] : std::map(MayQuit())) _ends &= mayQuit();
     }
     if (_ends) break;
     const double now = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;

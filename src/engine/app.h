@@ -33,8 +33,8 @@ class Application {
 
   // The game's own way out. Everyone who was asked may refuse, as with the window's close button.
   static void AskToQuit();
-  // Called on every request to quit; false keeps the program running.
-  static std::vector<std::function<bool()>>& MayQuit();
+  // Called on every request to quit, each under its owner; false keeps the program running.
+  static std::map<const void*, std::function<bool()>>& MayQuit();
 
   // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program ends.
   static std::function<void(const std::exception&)>& Failed();

@@ -88,8 +88,8 @@ ServicePlace ServicePlace::FromEnvironment() {
 }
 
 // A call under way. gRPC's threads only mark it as ended; the rest happens on the main thread.
-struct Call {
-  virtual ~Call() = default;
+struct OpenCall {
+  virtual ~OpenCall() = default;
   virtual void Complete() = 0;
   grpc::ClientContext context;
   grpc::Status status;
@@ -103,20 +103,20 @@ struct OnlineService::Wires final : TaskOwner {
     std::unique_lock lock(mutex);
     const auto allOver = [this] { return over.size() == calls.size(); };
     if (oneIsOver.wait_for(lock, longestGoodbye, allOver)) return;
-    for (const std::unique_ptr<Call>& call : calls) call->context.TryCancel();
+    for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
     oneIsOver.wait(lock, allOver);
   }
 
   // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's record.
   template <class Service, class Request, class Answer>
   auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>), Request request) {
-    return AskAt(place.address, method, std::move(request), [](const Answer& answer, const Call&) { return Read(answer); });
+    return AskAt(place.address, method, std::move(request), [](const Answer& answer, const OpenCall&) { return Read(answer); });
   }
   template <class Service, class Request, class Answer, class Reader>
   auto AskAt(const std::string& address, void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
              Request request, Reader reader, std::chrono::milliseconds longest = longestCall) {
-    using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const Call&>()));
-    struct Asked final : Call {
+    using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
+    struct Asked final : OpenCall {
       explicit Asked(Reader reader) : reader(std::move(reader)) {}
       void Complete() override {
         if (status.ok()) {
@@ -151,7 +151,7 @@ struct OnlineService::Wires final : TaskOwner {
     return done;
   }
 
-  void End(Call& call, const grpc::Status& status) {
+  void End(OpenCall& call, const grpc::Status& status) {
     const std::lock_guard lock(mutex);
     call.status = status;
     call.ended = std::chrono::steady_clock::now();
@@ -164,16 +164,16 @@ struct OnlineService::Wires final : TaskOwner {
     isDelivering = true;
     while (!calls.empty()) {
       co_await Scenes::Current().NextFrame();
-      std::vector<std::unique_ptr<Call>> ended;
+      std::vector<std::unique_ptr<OpenCall>> ended;
       {
         const std::lock_guard lock(mutex);
-        for (Call* const call : std::exchange(over, {})) {
+        for (OpenCall* const call : std::exchange(over, {})) {
           const auto found = std::find_if(calls.begin(), calls.end(), [&](const auto& other) { return other.get() == call; });
           ended.push_back(std::move(*found));
           calls.erase(found);
         }
       }
-      for (const std::unique_ptr<Call>& call : ended) {
+      for (const std::unique_ptr<OpenCall>& call : ended) {
         if (call->status.error_code() == grpc::StatusCode::UNAUTHENTICATED && !playerId.empty()) {
           playerId.clear();
           keyRefused.Raise();
@@ -217,8 +217,8 @@ struct OnlineService::Wires final : TaskOwner {
 
   std::mutex mutex;  // for what follows
   std::condition_variable oneIsOver;
-  std::vector<std::unique_ptr<Call>> calls;
-  std::vector<Call*> over;
+  std::vector<std::unique_ptr<OpenCall>> calls;
+  std::vector<OpenCall*> over;
 };
 
 OnlineService::OnlineService(ServicePlace place, std::string profile) : _wires(std::make_unique<Wires>(std::move(place), std::move(profile))) {}
@@ -237,7 +237,7 @@ Completion<bool> OnlineService::IsReachable(int timeoutMs) {
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
   bool isReachable = true;
   try {
-    co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const Call&) { return NoArgs(); },
+    co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const OpenCall&) { return NoArgs(); },
                    longest);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
@@ -259,7 +259,7 @@ Completion<OnlineService::Player> OnlineService::SignIn() {
     }
     request.set_key(_wires->key.Secret());
   }
-  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request, [this](const contract::Player& player, const Call&) {
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request, [this](const contract::Player& player, const OpenCall&) {
     _wires->playerId = player.player_id();
     return Player{player.player_id(), player.player_name()};
   });
@@ -282,7 +282,7 @@ Completion<> OnlineService::SetPlayerName(std::string name) {
 }
 
 Completion<> OnlineService::DeleteAccount() {
-  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::DeleteAccount, contract::Nothing(), [this](const contract::Nothing&, const Call&) {
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::DeleteAccount, contract::Nothing(), [this](const contract::Nothing&, const OpenCall&) {
     _wires->key.Delete();
     SignOut();
     return NoArgs();
@@ -293,7 +293,7 @@ Completion<> OnlineService::DeleteAccount() {
 
 Completion<std::map<std::string, std::string>> OnlineService::FetchConfiguration() {
   return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::FetchConfiguration, contract::Nothing(),
-                       [](const contract::Configuration& configuration, const Call&) {
+                       [](const contract::Configuration& configuration, const OpenCall&) {
                          return std::map<std::string, std::string>(configuration.values().begin(), configuration.values().end());
                        });
 }
@@ -301,7 +301,7 @@ Completion<std::map<std::string, std::string>> OnlineService::FetchConfiguration
 Completion<std::vector<ILeaderboards::Score>> OnlineService::GetScores(std::string leaderboard) {
   contract::ScoreRequest request;
   request.set_leaderboard(std::move(leaderboard));
-  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::GetScores, request, [](const contract::Scores& scores, const Call&) {
+  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::GetScores, request, [](const contract::Scores& scores, const OpenCall&) {
     std::vector<ILeaderboards::Score> all;
     for (const contract::Score& score : scores.scores()) all.push_back({score.player_name(), score.value(), score.rank()});
     return all;
@@ -355,7 +355,7 @@ Completion<std::vector<Lobby>> OnlineService::QueryLobbies(LobbyQuery query) {
     added.set_index(static_cast<contract::Index>(order.Index));
     added.set_ascending(order.IsAscending);
   }
-  return _wires->AskAt(_wires->place.address, &contract::Lobbies::Stub::async::Query, request, [](const contract::LobbyList& list, const Call&) {
+  return _wires->AskAt(_wires->place.address, &contract::Lobbies::Stub::async::Query, request, [](const contract::LobbyList& list, const OpenCall&) {
     std::vector<Lobby> lobbies;
     for (const contract::Lobby& lobby : list.lobbies()) lobbies.push_back(Read(lobby));
     return lobbies;
@@ -429,7 +429,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   try {
     const std::vector<contract::Region> regions = co_await AskAt(
         place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(),
-        [](const contract::Regions& answer, const Call&) { return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end()); });
+        [](const contract::Regions& answer, const OpenCall&) { return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end()); });
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
     for (const contract::Region& region : regions) {
@@ -455,7 +455,7 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
     try {
       const double elapsed = co_await AskAt(
           region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
-          [](const contract::Nothing&, const Call& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
+          [](const contract::Nothing&, const OpenCall& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
           i == 0 ? longestOpening : longestProbe);
       if (i == 0) continue;
       ++answers;

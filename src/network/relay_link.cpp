@@ -18,11 +18,13 @@ namespace {
 using online::Frame;
 
 // This device's one stream to the relay. gRPC's threads only fill and empty its queues.
-class Stream final : public grpc::ClientBidiReactor<Frame, Frame> {
+class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
   enum class Side { Host, Guest };
-  static std::shared_ptr<Stream> Open(Side side, std::shared_ptr<grpc::Channel> channel, const std::string& allocationId, const std::string& key) {
-    const std::shared_ptr<Stream> stream(new Stream);
+  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, const std::string& allocationId, const std::string& key,
+                                           bool waitsForHost = false) {
+    const std::shared_ptr<RelayStream> stream(new RelayStream);
+    stream->_context.set_wait_for_ready(waitsForHost);
     stream->_isHeard = side == Side::Host;
     stream->_channel = std::move(channel);
     stream->_stub = online::Relay::NewStub(stream->_channel);
@@ -81,7 +83,7 @@ class Stream final : public grpc::ClientBidiReactor<Frame, Frame> {
     std::unique_lock lock(s_mutex);
     const auto allEnded = [] { return s_open.empty(); };
     if (s_ended.wait_for(lock, longestGoodbye, allEnded)) return;
-    for (Stream* const stream : s_open) stream->_context.TryCancel();
+    for (RelayStream* const stream : s_open) stream->_context.TryCancel();
     s_ended.wait(lock, allEnded);
   }
 
@@ -114,7 +116,7 @@ class Stream final : public grpc::ClientBidiReactor<Frame, Frame> {
     }
   }
   void OnDone(const grpc::Status& status) override {
-    const std::shared_ptr<Stream> self = std::move(_self);
+    const std::shared_ptr<RelayStream> self = std::move(_self);
     {
       const std::lock_guard lock(_mutex);
       _status = status;
@@ -127,13 +129,13 @@ class Stream final : public grpc::ClientBidiReactor<Frame, Frame> {
 
   static inline std::mutex s_mutex;
   static inline std::condition_variable s_ended;
-  static inline std::vector<Stream*> s_open;
+  static inline std::vector<RelayStream*> s_open;
   static inline std::vector<std::jthread> s_closing;  // the main thread's own
 
   std::shared_ptr<grpc::Channel> _channel;
   std::unique_ptr<online::Relay::Stub> _stub;
   grpc::ClientContext _context;
-  std::shared_ptr<Stream> _self;
+  std::shared_ptr<RelayStream> _self;
   Frame _reading;
   std::mutex _mutex;  // for what follows
   std::deque<Frame> _waiting;  // the first is being written
@@ -157,7 +159,7 @@ std::string ReasonOf(const grpc::Status& status) { return status.ok() ? "The rel
 // One end of the way between two devices. The host has one for each guest, all on the same stream.
 class RelayLink : public Link {
  public:
-  RelayLink(std::shared_ptr<Stream> stream, uint64_t peer) : _stream(std::move(stream)), _peer(peer) {}
+  RelayLink(std::shared_ptr<RelayStream> stream, uint64_t peer) : _stream(std::move(stream)), _peer(peer) {}
 
   void Send(std::string_view message) override {
     if (_state != State::Open) return;
@@ -206,7 +208,7 @@ class RelayLink : public Link {
 
  protected:
   virtual void Fetch() = 0;
-  const std::shared_ptr<Stream> _stream;
+  const std::shared_ptr<RelayStream> _stream;
 
  private:
   const uint64_t _peer;
@@ -218,7 +220,7 @@ class RelayLink : public Link {
 
 class GuestLink final : public RelayLink {
  public:
-  explicit GuestLink(std::shared_ptr<Stream> stream) : RelayLink(std::move(stream), 0) {}
+  explicit GuestLink(std::shared_ptr<RelayStream> stream) : RelayLink(std::move(stream), 0) {}
   ~GuestLink() override {
     Close("The player has left.");
     _stream->Close();
@@ -250,7 +252,7 @@ struct Table {
     for (const auto& [peer, link] : links) link->End(state, reason);
   }
 
-  std::shared_ptr<Stream> stream;
+  std::shared_ptr<RelayStream> stream;
   std::map<uint64_t, RelayLink*> links;
   std::map<uint64_t, std::vector<Frame>> newcomers;  // who has no link yet, with what he has sent
   Link::State state = Link::State::Open;
@@ -278,7 +280,7 @@ class HostLink final : public RelayLink {
 
 class RelayHost : public Host {
  public:
-  explicit RelayHost(std::shared_ptr<Stream> stream) { _table->stream = std::move(stream); }
+  explicit RelayHost(std::shared_ptr<RelayStream> stream) { _table->stream = std::move(stream); }
   ~RelayHost() override {
     for (const auto& [peer, link] : _table->links) link->Close("The host has ended the match.");
     _table->stream->Close();
@@ -328,8 +330,8 @@ struct OwnRelay {
 class DirectHost final : public RelayHost {
  public:
   explicit DirectHost(std::unique_ptr<OwnRelay> relay)
-      : RelayHost(Stream::Open(Stream::Side::Host, relay->server->InProcessChannel({}), OwnRelay::match, relay->hostKey)), _relay(std::move(relay)) {}
-  ~DirectHost() override { Stream::CloseLater(std::move(_relay)); }
+      : RelayHost(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}), OwnRelay::match, relay->hostKey)), _relay(std::move(relay)) {}
+  ~DirectHost() override { RelayStream::CloseLater(std::move(_relay)); }
 
  private:
   std::unique_ptr<OwnRelay> _relay;
@@ -339,17 +341,17 @@ class DirectHost final : public RelayHost {
 
 std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route) {
   if (!route.relay) return std::make_unique<DirectHost>(std::make_unique<OwnRelay>(route));
-  return std::make_unique<RelayHost>(Stream::Open(Stream::Side::Host, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
+  return std::make_unique<RelayHost>(RelayStream::Open(RelayStream::Side::Host, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
 }
 
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
   if (!route.relay) {
     const std::string address = route.address + ":" + std::to_string(route.port);
-    return std::make_unique<GuestLink>(Stream::Open(Stream::Side::Guest, OpenPlainChannel(address), OwnRelay::match, ""));
+    return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::match, "", true));
   }
-  return std::make_unique<GuestLink>(Stream::Open(Stream::Side::Guest, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
+  return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
 }
 
-void FinishLinks() { Stream::FinishAll(); }
+void FinishLinks() { RelayStream::FinishAll(); }
 
 }  // namespace warfleet::network

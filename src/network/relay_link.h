@@ -21,7 +21,7 @@ class Host {
 
 // Throws when the device can't listen, as when another game does. A relay that refuses shows later, in the state.
 std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route);
-// Open at once; what is sent waits for the host.
+// Open at once; what is sent waits for the host. Whoever has no patience closes it.
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route);
 
 // At the end of the program: goodbyes under way get two seconds.

@@ -11,6 +11,7 @@
 #include <thread>
 #include <unistd.h>
 
+#include "engine/document.h"
 #include "engine/files.h"
 #include "engine/scenes.h"
 #include "network/online_service.h"
@@ -83,18 +84,20 @@ class Process {
 class TestService {
  public:
   // `settings` in JSON: what differs from the standard, each followed by a comma.
-  explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})") {
+  // `limits` are the shell's, for its process.
+  explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})", std::string limits = "",
+                       int callsPerSecond = 1000)
+      : _settings(settings), _limits(std::move(limits)), _callsPerSecond(callsPerSecond) {
     static int count = 0;
     folder = files::SavedData() + "/service" + std::to_string(++count);
     std::filesystem::create_directories(folder);
     SetValues(values);
-    _settings = settings;
     Start("127.0.0.1:0");
   }
 
   void Start(const std::string& listen) {
-    std::ofstream(folder + "/settings.json") << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": 1000})";
-    process = std::make_unique<Process>(std::vector{Process::Built("warfleet-online"), folder + "/settings.json"});
+    std::ofstream(folder + "/settings.json") << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": )" << _callsPerSecond << "}";
+    process = std::make_unique<Process>(std::vector<std::string>{"bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
     address = process->Hear("listens at ");
     if (address.empty()) throw std::runtime_error("the service does not start: " + process->heard);
   }
@@ -109,7 +112,8 @@ class TestService {
   std::unique_ptr<Process> process;
 
  private:
-  std::string _settings;
+  const std::string _settings, _limits;
+  const int _callsPerSecond;
 };
 
 // Lets the game's frames go by until something is so.

@@ -1,0 +1,67 @@
+#include "network/application_controller.h"
+
+#include "engine/app.h"
+#include "engine/component_type.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<ApplicationController> registered;
+static ApplicationController* s_instance = nullptr;
+
+MatchServices::MatchServices(OnlineService& service, UpdateRunner& updateRunner)
+    : service(service), updateRunner(updateRunner), authentication(*warfleet::Services::Current().authentication, serviceErrors),
+      lobbies(service, updateRunner, localLobby, localUser, lobbyLists, serviceErrors) {}
+
+ApplicationController* ApplicationController::Instance() { return s_instance; }
+
+void ApplicationController::AddFields(Fields& fields) { fields.Add("updateRunner", _updateRunner).Child("UpdateRunner"); }
+
+void ApplicationController::OnCreated() {
+  _services.emplace(OnlineService::Current(), *_updateRunner);
+  s_instance = this;
+}
+
+void ApplicationController::OnStart() {
+  _subscriptions.Add(_services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
+  Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
+  Scenes::Current().Keep(GameObject());
+}
+
+// A lobby is left first, or its host's opponent would wait for nobody.
+bool ApplicationController::OnWantToQuit() {
+  if (_services->localLobby->LobbyID().empty()) return true;
+  LeaveBeforeQuit();
+  return false;
+}
+
+Task<> ApplicationController::LeaveBeforeQuit() {
+  try {
+    _services->lobbies.EndTracking();  // the request goes out at once; the program's end waits for it
+  } catch (const std::exception& exception) {
+    log::Exception(exception);
+  }
+  co_await GetScene().NextFrame(*this);
+  Application::AskToQuit();
+}
+
+void ApplicationController::QuitGame(const QuitApplicationMessage&) { Application::AskToQuit(); }
+
+void ApplicationController::End() {
+  Application::MayQuit().erase(this);
+  _subscriptions.Dispose();
+  if (_services) _services->lobbies.EndTracking();
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void ApplicationController::OnRemoved() { End(); }
+
+void ApplicationController::DestroyNetworkObject() {
+  End();
+  GameObject().Remove();
+}
+
+}  // namespace warfleet::network

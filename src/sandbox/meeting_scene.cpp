@@ -1,0 +1,137 @@
+// Two games find each other as they do before a match, and count what they hear.
+#include "data/model/application_model.h"
+#include "engine/app.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+#include "engine/services.h"
+#include "network/application_controller.h"
+#include "network/popups.h"
+#include "network/relay_link.h"
+
+namespace warfleet::sandbox {
+
+using namespace network;
+
+class MeetingGod final : public Component {
+ public:
+  void OnStart() override { Meet(); }
+
+ private:
+  static constexpr int frames = 30;
+  static constexpr int latencyLimit = 300;
+
+  Task<> Meet() {
+    try {
+      MatchServices& services = ApplicationController::Instance()->Services();
+      const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
+      if (!isAuthorized) throw std::runtime_error("not signed in");
+      const std::string name = services.profileManager.Profile();
+      log::Message(name + " is player " + services.service.PlayerId());
+      services.localUser->SetID(services.service.PlayerId());
+      services.localUser->SetDisplayName(name);
+      services.localLobby->AddUser(services.localUser);
+
+      co_await FindOrOpenLobby();
+      ConnectionMethodLobby method(services.lobbies, *services.localLobby, latencyLimit, services.connection, services.service, services.profileManager, name);
+      if (services.localUser->IsHost()) {
+        co_await method.SetupHostConnectionAsync();
+        services.lobbies.BeginTracking();
+      } else {
+        co_await method.SetupClientConnectionAsync();
+      }
+      co_await Talk("through the relay");
+      services.connection.route = {};
+      services.connection.route.port = Port();
+      co_await Talk("directly");
+      co_await services.lobbies.EndTracking();
+    } catch (const std::exception& exception) {
+      log::Exception(exception, "They did not meet");
+    }
+    Application::AskToQuit();
+  }
+
+  // Both take the same one: it follows from the lobby.
+  uint16_t Port() const {
+    const std::string& lobby = ApplicationController::Instance()->Services().lobbies.CurrentOnlineLobby()->Id;
+    return static_cast<uint16_t>(20000 + std::hash<std::string>()(lobby) % 10000);
+  }
+
+  Task<> FindOrOpenLobby() {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    const LobbyQuery query{16, 1, {{DataIndex::None}}};
+    for (int pass = 0; !services.lobbies.CurrentOnlineLobby(); ++pass) {
+      const std::optional<std::vector<Lobby>> lobbies = co_await services.lobbies.QueryLobbyListAsync(query);
+      if (lobbies) {
+        for (const Lobby& lobby : *lobbies) {
+          if (!lobby.ValueOf("RelayJoinCode")) continue;
+          const std::optional<Lobby> joined = co_await services.lobbies.TryJoinLobbyAsync(lobby.Id);
+          if (!joined) continue;
+          log::Message("joined " + joined->Name);
+          services.lobbies.SetRemoteLobby(*joined);
+          co_return;
+        }
+      }
+      // The first to come opens one; whoever has waited long enough takes it that he is the first.
+      const int patience = services.profileManager.Profile() < "M" ? 0 : 8;
+      if (pass >= patience) {
+        const DataMap hostData = services.localUser->GetDataForOnlineServices();
+        const std::string name = services.profileManager.Profile() + "'s lobby";
+        const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
+        if (created) {
+          log::Message("opened " + created->Name);
+          services.localUser->SetIsHost(true);
+          services.lobbies.SetRemoteLobby(*created);
+          co_return;
+        }
+      }
+      co_await GetScene().RealSeconds(*this, 0.5f);
+    }
+  }
+
+  Task<> Talk(std::string how) {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    std::unique_ptr<Host> host;
+    std::unique_ptr<Link> link;
+    const bool isHost = services.localUser->IsHost();
+    if (isHost) {
+      host = HostMatch(services.service, services.connection.route);
+      while (!link && host->GetState() == Link::State::Open) {
+        link = host->Accept();
+        co_await GetScene().NextFrame(*this);
+      }
+    } else {
+      link = JoinMatch(services.service, services.connection.route);
+    }
+    if (!link) throw std::runtime_error("nobody came: " + host->Reason());
+    int heard = 0;
+    std::string message;
+    const auto listen = [&] {
+      while (link->Receive(message)) {
+        if (message != "frame " + std::to_string(heard)) throw std::runtime_error("heard " + message + " after " + std::to_string(heard) + " frames");
+        ++heard;
+      }
+    };
+    for (int sent = 0; sent < frames; ++sent) {
+      link->Send("frame " + std::to_string(sent));
+      listen();
+      co_await GetScene().NextFrame(*this);
+    }
+    while (heard < frames && link->GetState() == Link::State::Open) {
+      listen();
+      co_await GetScene().NextFrame(*this);
+    }
+    log::Message("heard " + std::to_string(heard) + " frames " + how);
+    // The guest leaves first, so that the host hears of it.
+    if (isHost) {
+      while (link->GetState() == Link::State::Open) co_await GetScene().NextFrame(*this);
+      log::Message("the guest left: " + link->Reason());
+    } else {
+      link->Close("that was all");
+    }
+  }
+};
+
+static const RegisterComponents<MeetingGod> registered;
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,172 @@
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+
+#include "network/relay_link.h"
+#include "network/test_service.h"
+
+namespace warfleet::network {
+
+namespace {
+
+std::unique_ptr<OnlineService> Player(const TestService& service, const std::string& profile) {
+  auto player = std::make_unique<OnlineService>(ServicePlace{service.address, ""}, profile);
+  Answer(player->SignIn());
+  return player;
+}
+
+// Two players in a match.
+struct Pair {
+  explicit Pair(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
+    Route route;
+    route.relay = Answer(ann->CreateAllocation(2));
+    host = HostMatch(*ann, route);
+    route.relay = Answer(bob->JoinAllocation(route.relay->JoinCode));
+    guest = JoinMatch(*bob, route);
+    RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
+  }
+  bool CanTalk() {
+    guest->Send("are you there?");
+    std::string heard;
+    return RunUntil([&] { return toGuest->Receive(heard); }) && heard == "are you there?";
+  }
+  std::unique_ptr<OnlineService> ann, bob;
+  std::unique_ptr<Host> host;
+  std::unique_ptr<Link> toGuest, guest;
+};
+
+// A stranger's connection, from an address of his own on this machine.
+int Connect(const std::string& to, const char* from = "127.0.0.9") {
+  const int connection = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  ::inet_pton(AF_INET, from, &address.sin_addr);
+  ::bind(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address));
+  ::inet_pton(AF_INET, "127.0.0.1", &address.sin_addr);
+  address.sin_port = htons(static_cast<uint16_t>(std::stoi(to.substr(to.rfind(':') + 1))));
+  if (::connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0) return connection;
+  ::close(connection);
+  return -1;
+}
+
+}  // namespace
+
+TEST(ServiceFaultsTest, AKilledServiceIsNoticedAtOnceAndForgetsNobody) {
+  TestService service;
+  Pair match(service);
+  const std::string id = match.ann->PlayerId();
+  Answer(match.ann->AddScore("WF-PvP1v1Leaderboard", 77));
+  const Lobby lobby = Answer(match.ann->CreateLobby("goes on", 2, false, {}, {}));
+  ASSERT_TRUE(match.CanTalk());
+
+  service.process.reset();
+  EXPECT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Lost && match.toGuest->GetState() == Link::State::Lost; }, 1000));
+  EXPECT_NE("", match.guest->Reason());
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(match.ann->GetLobby(lobby.Id)));
+  EXPECT_FALSE(Answer(match.ann->IsReachable(1000)));
+
+  // The same game goes on with the service when it is back.
+  service.Restart();
+  EXPECT_TRUE(RunUntil([&] { return Answer(match.ann->IsReachable(1000)); }));
+  EXPECT_EQ(id, Answer(match.ann->SignIn()).Id);
+  EXPECT_EQ(77, Answer(match.ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_EQ(lobby.LobbyCode, Answer(match.ann->GetLobby(lobby.Id)).LobbyCode);
+}
+
+TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
+  TestService service;
+  const auto ann = Player(service, "ann");
+  service.process->Signal(SIGSTOP);
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_FALSE(Answer(ann->IsReachable(200)));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+  service.process->Signal(SIGCONT);
+  EXPECT_TRUE(Answer(ann->IsReachable(5000)));
+}
+
+TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
+  TestService service("", "{}", "ulimit -f 300; ");  // in KB, for each of its files
+  Pair match(service);
+  Answer(match.ann->AddScore("WF-PvP1v1Leaderboard", 5));
+  // Lobbies with much to say, until no more fit.
+  const DataMap data{{"Chat", {std::string(2000, 'x')}}, {"More", {std::string(2000, 'y')}}};
+  int kept = 0;
+  Completion<Lobby> last;
+  for (; kept < 1000; ++kept) {
+    last = match.bob->CreateLobby("long", 2, false, data, data);
+    if (ReasonOf(last) != -1) break;
+  }
+  EXPECT_GT(kept, 3);
+  EXPECT_LT(kept, 1000);
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(last));
+  EXPECT_TRUE(match.CanTalk());
+  EXPECT_EQ(match.ann->PlayerId(), Player(service, "ann")->PlayerId());
+  EXPECT_EQ(5, Answer(match.ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+}
+
+TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
+  const auto certificate = [](const std::string& name) {
+    const std::string path = files::SavedData() + "/" + name;
+    Process openssl({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes", "-days", "2", "-subj", "/CN=test", "-addext",
+                     "subjectAltName=IP:127.0.0.1", "-keyout", path + ".key", "-out", path + ".pem"});
+    EXPECT_EQ(0, openssl.Wait());
+    return path;
+  };
+  const std::string right = certificate("right"), wrong = certificate("wrong");
+  TestService service(R"("certificate": ")" + right + R"(.pem", "privateKey": ")" + right + R"(.key", )");
+  const auto trusting = [&](const std::string& path) { return ServicePlace{service.address, ReadWholeFile(path + ".pem")}; };
+  OnlineService ann(trusting(right), "ann"), bob(trusting(wrong), "bob"), eve({service.address, ""}, "eve");
+  Answer(ann.SignIn());
+  Route route;
+  route.relay = Answer(ann.CreateAllocation(1));
+  EXPECT_EQ(Link::State::Open, HostMatch(ann, route)->GetState());
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.SignIn()));
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(eve.SignIn())) << "it does not speak in the clear";
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+}
+
+TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
+  TestService service(R"("connectionsPerAddress": 40, )");
+  Pair match(service);
+  std::vector<int> strangers;
+  for (int i = 0; i < 30; ++i) {
+    strangers.push_back(Connect(service.address));
+    std::string rubbish = i % 3 == 0 ? "GET / HTTP/1.1\r\n\r\n" : i % 3 == 1 ? "PRI * HTTP/2.0\r\n\r\nSM\r\n\r\n" : "";
+    for (int byte = 0; byte < 3000; ++byte) rubbish += static_cast<char>(byte * 31 * (i + 1) >> 3);
+    ::send(strangers.back(), rubbish.data(), rubbish.size(), MSG_NOSIGNAL);
+  }
+  EXPECT_TRUE(match.CanTalk());
+
+  // Far more than anybody needs, from one address.
+  for (int i = 0; i < 1500; ++i) strangers.push_back(Connect(service.address));
+  EXPECT_TRUE(match.CanTalk());
+  const auto eve = Player(service, "eve");
+  EXPECT_NE("", service.process->Hear("No more than 40 connections from 127.0.0.9"));
+
+  // A guest who floods the host is cut off; the host plays on.
+  Route route;
+  route.relay = Answer(eve->JoinAllocation(Answer(match.ann->CreateAllocation(1)).JoinCode));
+  const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
+  stranger->Send("nobody is there");
+  const std::string longest(Link::LongestMessage, 'x');
+  for (int i = 0; i < 8; ++i) match.guest->Send(longest);
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
+  EXPECT_EQ(Link::State::Open, match.host->GetState());
+  EXPECT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Lost; }));
+  EXPECT_EQ("Your device sent too much.", match.guest->Reason());
+  for (const int connection : strangers) ::close(connection);
+}
+
+TEST(ServiceFaultsTest, APlayerWhoAsksTooMuchIsToldSo) {
+  TestService service("", "{}", "", 10);
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  std::vector<Completion<Lobby>> answers;
+  for (int i = 0; i < 60; ++i) answers.push_back(ann->GetLobby("x"));
+  const auto refused = std::count_if(answers.begin(), answers.end(), [](const auto& answer) { return ReasonOf(answer) == ServiceError::RateLimit; });
+  EXPECT_GE(refused, 30);
+  EXPECT_LT(refused, 60);
+  EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->GetLobby("x")));
+}
+
+}  // namespace warfleet::network
