@@ -97,7 +97,7 @@ void MinuteOfWar(benchmark::State& state) {
     ++minutes;
   }
   state.counters["MB grown"] = MegabytesInUse() - before;
-  state.counters["units"] = static_cast<double>(war.GetBattle().Player().UnitMonitor().AliveUnits().size() + war.GetBattle().Opponent().UnitMonitor().AliveUnits().size());
+  state.counters["units"] = static_cast<double>(war.GetBattle().Mine().UnitMonitor().AliveUnits().size() + war.GetBattle().Theirs().UnitMonitor().AliveUnits().size());
   state.counters["real/game"] = benchmark::Counter(minutes * 60, benchmark::Counter::kIsRate);
 }
 BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);

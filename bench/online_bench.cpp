@@ -1,0 +1,222 @@
+// What one process of the online service bears. Each device has a connection and a stream of its own, as players have.
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+
+#include <grpcpp/grpcpp.h>
+
+#include "network/test_service.h"
+#include "online/online.grpc.pb.h"
+
+namespace warfleet::online {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+std::shared_ptr<grpc::Channel> ConnectTo(const std::string& address) {
+  static int count = 0;
+  grpc::ChannelArguments arguments;
+  arguments.SetInt("warfleet.device", ++count);  // otherwise all would share one connection
+  return grpc::CreateCustomChannel(address, grpc::InsecureChannelCredentials(), arguments);
+}
+
+// One player's end of a match: sends frames of the usual size, and notes how old those are that come.
+class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
+ public:
+  Device(const std::string& address, const Allocation& place, uint64_t peer) : _stub(Relay::NewStub(ConnectTo(address))), _peer(peer) {
+    _stub->async()->Carry(&_context, this);
+    AddHold();
+    Frame hello;
+    hello.mutable_open()->set_allocation_id(place.allocation_id());
+    hello.mutable_open()->set_key(place.key());
+    Send(std::move(hello));
+    StartRead(&_incoming);
+    StartCall();
+  }
+  void SendFrame() {
+    constexpr size_t usualSize = 600;
+    Frame frame;
+    frame.set_peer(_peer);
+    std::string& data = *frame.mutable_data();
+    data.resize(usualSize);
+    const int64_t now = Clock::now().time_since_epoch().count();
+    std::memcpy(data.data(), &now, sizeof(now));
+    Send(std::move(frame));
+    ++sent;
+  }
+  void Finish() {
+    _context.TryCancel();
+    std::unique_lock lock(_mutex);
+    _ended.wait(lock, [this] { return _isDone; });
+  }
+  bool HasPeer() {
+    const std::lock_guard lock(_mutex);
+    return _hasPeer;
+  }
+
+  std::vector<float> ages;  // ms
+  int sent = 0;
+
+ private:
+  void Send(Frame frame) {
+    const std::lock_guard lock(_mutex);
+    if (_isOver) return;
+    _waiting.push_back(std::move(frame));
+    if (_waiting.size() == 1) StartWrite(&_waiting.front());
+  }
+  void OnWriteDone(bool isWritten) override {
+    const std::lock_guard lock(_mutex);
+    _waiting.pop_front();
+    if (isWritten && !_waiting.empty()) StartWrite(&_waiting.front());
+  }
+  void OnReadDone(bool isRead) override {
+    const std::lock_guard lock(_mutex);
+    if (!isRead) {
+      if (!std::exchange(_isOver, true)) RemoveHold();
+      return;
+    }
+    if (_incoming.has_open()) _hasPeer = true;
+    if (_incoming.has_data()) {
+      int64_t then;
+      std::memcpy(&then, _incoming.data().data(), sizeof(then));
+      ages.push_back(static_cast<float>(Clock::now().time_since_epoch().count() - then) / 1e6f);
+    }
+    StartRead(&_incoming);
+  }
+  void OnDone(const grpc::Status&) override {
+    const std::lock_guard lock(_mutex);
+    _isDone = true;
+    _ended.notify_all();
+  }
+
+  std::unique_ptr<Relay::Stub> _stub;
+  const uint64_t _peer;
+  grpc::ClientContext _context;
+  Frame _incoming;
+  std::mutex _mutex;
+  std::condition_variable _ended;
+  std::deque<Frame> _waiting;
+  bool _hasPeer = false, _isOver = false, _isDone = false;
+};
+
+// A player for blocking calls.
+struct Caller {
+  explicit Caller(const std::string& address) : channel(ConnectTo(address)) {
+    static std::atomic<int> count = 0;
+    key = std::to_string(++count) + " " + std::to_string(Clock::now().time_since_epoch().count());
+    key.resize(32, 'k');
+    SignInRequest request;
+    request.set_key(key);
+    Player player;
+    grpc::ClientContext context;
+    const grpc::Status status = Players::NewStub(channel)->SignIn(&context, request, &player);
+    if (!status.ok()) throw std::runtime_error(status.error_message());
+  }
+  void Authorise(grpc::ClientContext& context) const { context.AddMetadata("key-bin", key); }
+  std::shared_ptr<grpc::Channel> channel;
+  std::string key;
+};
+
+constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, )";
+
+// Frames of both players, 30 a second, through one process: how old they are when they arrive.
+void MatchesThroughTheRelay(benchmark::State& state) {
+  constexpr int framesPerSecond = 30, seconds = 5;
+  network::TestService service(manyAllowed, "{}", "", 1000000);
+  const Caller caller(service.address);
+  const std::unique_ptr<Allocations::Stub> allocations = Allocations::NewStub(caller.channel);
+  for (auto _ : state) {
+    std::vector<std::unique_ptr<Device>> devices;
+    for (int i = 0; i < state.range(0); ++i) {
+      AllocationRequest request;
+      request.set_connections(2);
+      Allocation host, guest;
+      grpc::ClientContext hosts, guests;
+      caller.Authorise(hosts);
+      caller.Authorise(guests);
+      if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
+      request.set_join_code(host.join_code());
+      if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
+      devices.push_back(std::make_unique<Device>(service.address, host, 1));
+      devices.push_back(std::make_unique<Device>(service.address, guest, 0));
+    }
+    for (const auto& device : devices) {
+      while (!device->HasPeer()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    // Spread over the frame, as players' clocks are.
+    const Clock::time_point begin = Clock::now();
+    for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
+      for (size_t i = 0; i < devices.size(); ++i) {
+        const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
+        std::this_thread::sleep_until(begin + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
+        devices[i]->SendFrame();
+      }
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    std::vector<float> ages;
+    int sent = 0;
+    for (const auto& device : devices) {
+      device->Finish();
+      sent += device->sent;
+      ages.insert(ages.end(), device->ages.begin(), device->ages.end());
+    }
+    std::sort(ages.begin(), ages.end());
+    const auto share = [&](double part) { return ages.empty() ? 0.0 : ages[static_cast<size_t>(part * static_cast<double>(ages.size() - 1))]; };
+    state.counters["ms_50%"] = share(0.5);
+    state.counters["ms_99%"] = share(0.99);
+    state.counters["lost"] = sent - static_cast<double>(ages.size());
+  }
+}
+BENCHMARK(MatchesThroughTheRelay)->Arg(1)->Arg(200)->Iterations(1)->Repetitions(3)->Unit(benchmark::kSecond)->UseRealTime();
+
+// Searches for an opponent among fifty open lobbies.
+void LobbyQueries(benchmark::State& state) {
+  constexpr int lobbies = 50, queriesEach = 100;
+  network::TestService service(manyAllowed, "{}", "", 1000000);
+  std::vector<std::unique_ptr<Caller>> hosts, seekers;
+  for (int i = 0; i < lobbies; ++i) {
+    hosts.push_back(std::make_unique<Caller>(service.address));
+    grpc::ClientContext context;
+    hosts.back()->Authorise(context);
+    LobbyChange change;
+    change.set_name("lobby");
+    change.set_max_players(2);
+    for (const char* const key : {"GameMap", "Score", "RelayJoinCode", "Region", "Latency"}) (*change.mutable_data())[key].set_value(std::to_string(i));
+    Lobby lobby;
+    if (!Lobbies::NewStub(hosts.back()->channel)->Create(&context, change, &lobby).ok()) throw std::runtime_error("no lobby");
+  }
+  for (int i = 0; i < state.range(0); ++i) seekers.push_back(std::make_unique<Caller>(service.address));
+  int64_t queries = 0;
+  for (auto _ : state) {
+    std::vector<std::jthread> threads;
+    for (const auto& seeker : seekers) {
+      threads.emplace_back([&seeker] {
+        const std::unique_ptr<Lobbies::Stub> stub = Lobbies::NewStub(seeker->channel);
+        LobbyQuery query;
+        query.set_count(16);
+        query.set_available_slots(1);
+        query.add_orders();
+        query.add_orders()->set_index(N1);
+        query.add_orders()->set_index(N2);
+        for (int i = 0; i < queriesEach; ++i) {
+          grpc::ClientContext context;
+          seeker->Authorise(context);
+          LobbyList found;
+          if (!stub->Query(&context, query, &found).ok() || found.lobbies_size() != 16) std::abort();
+        }
+      });
+    }
+    threads.clear();
+    queries += state.range(0) * queriesEach;
+  }
+  state.SetItemsProcessed(queries);
+}
+BENCHMARK(LobbyQueries)->Arg(1)->Arg(16)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+
+}  // namespace warfleet::online
