@@ -126,6 +126,7 @@ constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, )";
 // Frames of both players, 30 a second, through one process: how old they are when they arrive.
 void MatchesThroughTheRelay(benchmark::State& state) {
   constexpr int framesPerSecond = 30, seconds = 5;
+  absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);
   network::TestService service(manyAllowed, "{}", "", 1000000);
   const Caller caller(service.address);
   const std::unique_ptr<Allocations::Stub> allocations = Allocations::NewStub(caller.channel);

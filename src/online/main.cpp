@@ -3,6 +3,8 @@
 
 #include <sys/stat.h>
 
+#include <absl/synchronization/mutex.h>
+
 #include "online/server.h"
 
 int main(int count, char** arguments) {
@@ -19,6 +21,7 @@ int main(int count, char** arguments) {
   std::signal(SIGPIPE, SIG_IGN);
   umask(077);  // its records are nobody else's business
   std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is a full disk
+  absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // it costs a tenth of the time
   try {
     Server server(Settings::Read(arguments[1]));
     Log("The online service listens at " + server.Address());

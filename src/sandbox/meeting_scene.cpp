@@ -22,8 +22,12 @@ class MeetingGod final : public Component {
   static constexpr int latencyLimit = 300;
 
   Task<> Meet() {
+    MatchServices& services = ApplicationController::Instance()->Services();
+    if (!services.service.IsConnected()) {
+      log::Message("Nobody can be met here: WARFLEET_SERVICE names no online service.");
+      co_return;
+    }
     try {
-      MatchServices& services = ApplicationController::Instance()->Services();
       const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
       if (!isAuthorized) throw std::runtime_error("not signed in");
       const std::string name = services.profileManager.Profile();
