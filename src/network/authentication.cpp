@@ -121,4 +121,13 @@ Task<> AuthenticationServiceFacade::InitializeAndSignInAsync() {
   }
 }
 
+void GoogleAuthentication::LoginGoogle() { log::Message("Unsuccessful login"); }
+
+Completion<> GoogleAuthentication::Refuse() {
+  log::Error("This device knows no Google accounts.");
+  Completion<> done;
+  done.Set();
+  return done;
+}
+
 }  // namespace warfleet::network

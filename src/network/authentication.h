@@ -62,4 +62,18 @@ class AuthenticationServiceFacade : public TaskOwner {
   const std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> _onlineServiceErrorMessagePublisher;
 };
 
+// Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and nothing
+// else suffers from.
+class GoogleAuthentication {
+ public:
+  void InitializePlayGamesLogin() {}
+  void LoginGoogle();
+  Completion<> SignInWithGoogleAsync(std::string_view idToken) { return Refuse(); }
+  Completion<> SignInWithGooglePlayGamesAsync(std::string_view authCode) { return Refuse(); }
+  Completion<> LinkWithGoogleAsync(std::string_view idToken) { return Refuse(); }
+
+ private:
+  static Completion<> Refuse();
+};
+
 }  // namespace warfleet::network

@@ -5,8 +5,8 @@
 
 namespace warfleet::online {
 
-static constexpr size_t mostWaiting = 1024 * 1024;      // for a device that does not keep up
-static constexpr double bytesPerSecond = 256 * 1024;
+static constexpr double bytesPerSecond = 256 * 1024, mostAtOnce = 512 * 1024;
+static constexpr size_t mostWaiting = 2 * 1024 * 1024;  // for a device that does not keep up; more than one guest can send at once
 static constexpr size_t leastCounted = 256;             // a frame's own cost, however small it is
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 
@@ -179,7 +179,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const Clock::time_point now = Clock::now();
     const double seconds = std::chrono::duration<double>(now - std::exchange(_lastFrame, now)).count();
     const size_t size = std::max(_incoming.data().size(), leastCounted);
-    _allowance = std::min(_allowance + seconds * bytesPerSecond, static_cast<double>(mostWaiting)) - static_cast<double>(size);
+    _allowance = std::min(_allowance + seconds * bytesPerSecond, mostAtOnce) - static_cast<double>(size);
     if (_allowance >= 0 && size <= longestFrame) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
@@ -206,7 +206,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
-  double _allowance = mostWaiting;
+  double _allowance = mostAtOnce;
   Clock::time_point _lastFrame = Clock::now();
   bool _hasJoined = false;
   bool _isOver = false;
