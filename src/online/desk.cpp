@@ -36,17 +36,37 @@ void Desk::CheckAddress(const grpc::ServerContext& context) {
   if (!_strangers.Allows(AddressOf(context))) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
 }
 
-std::string Desk::Recognise(const grpc::ServerContext& context) {
+static std::string HashOfKey(const grpc::ServerContext& context) {
   const auto key = context.client_metadata().find("key-bin");
   if (key == context.client_metadata().end()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
-  const std::string hash = HashOf(std::string(key->second.data(), key->second.size()));
+  return HashOf(std::string(key->second.data(), key->second.size()));
+}
+
+std::string Desk::Recognise(const grpc::ServerContext& context) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::seconds longestMemory{60};
+  constexpr size_t many = 100000;
+  const std::string hash = HashOfKey(context);
   if (!_calls.Allows(hash)) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
+  {
+    const std::lock_guard lock(_mutex);
+    const auto known = _known.find(hash);
+    if (known != _known.end() && known->second.until > Clock::now()) return known->second.player;
+  }
+  CheckAddress(context);  // keys that nobody has are tried by machines
   std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
-  if (session->got_data()) return player;
-  CheckAddress(context);  // keys that nobody has are tried by machines
-  throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
+  if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
+  const std::lock_guard lock(_mutex);
+  if (_known.size() > many) _known.clear();
+  _known[hash] = {player, Clock::now() + longestMemory};
+  return player;
+}
+
+void Desk::Forget(const grpc::ServerContext& context) {
+  const std::lock_guard lock(_mutex);
+  _known.erase(HashOfKey(context));
 }
 
 // What went wrong is for the operators; it never tells values, which may be secrets.

@@ -59,6 +59,7 @@ class Desk {
   OperatorValues values;
   Throttle signIns;
 
+  void Forget(const grpc::ServerContext& context);  // who has just deleted his account
   static std::string AddressOf(const grpc::ServerContext& context);  // without the port
 
  private:
@@ -76,6 +77,14 @@ class Desk {
   static grpc::Status Failed();
   std::string Recognise(const grpc::ServerContext& context);
   void CheckAddress(const grpc::ServerContext& context);
+
+  // Whom the database has told of lately.
+  struct Known {
+    std::string player;
+    std::chrono::steady_clock::time_point until;
+  };
+  std::mutex _mutex;
+  std::unordered_map<std::string, Known> _known;  // by the hash of his key
 
   Throttle _calls;
   Throttle _strangers;

@@ -62,6 +62,7 @@ grpc::Status PlayersService::DeleteAccount(grpc::ServerContext* context, const N
     *session << "DELETE FROM scores WHERE player_id = :id", use(id);
     *session << "DELETE FROM players WHERE player_id = :id", use(id);
     transaction.commit();
+    _desk.Forget(*context);
   });
 }
 

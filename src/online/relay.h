@@ -38,7 +38,6 @@ class RelayService final : public Relay::CallbackService {
   using Clock = std::chrono::steady_clock;
   struct Match;
   class Link;
-  std::shared_ptr<Match> Find(const std::string& allocationId) const;
   void Watch();
 
   mutable std::mutex _mutex;

@@ -155,6 +155,10 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
+  constexpr int mostCallsAtOnce = 256;  // a database that hangs must not fill the machine with them
+  grpc::ResourceQuota quota;
+  quota.SetMaxThreads(mostCallsAtOnce);
+  builder.SetResourceQuota(quota);
   for (grpc::Service* const service : std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay}) {
     builder.RegisterService(service);
   }

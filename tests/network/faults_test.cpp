@@ -76,7 +76,7 @@ TEST(ServiceFaultsTest, AKilledServiceIsNoticedAtOnceAndForgetsNobody) {
 TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
   TestService service;
   const auto ann = Player(service, "ann");
-  service.process->Signal(SIGSTOP);
+  service.process->Freeze();
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_FALSE(Answer(ann->IsReachable(200)));
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
@@ -102,6 +102,21 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   EXPECT_TRUE(match.CanTalk());
   EXPECT_EQ(match.ann->PlayerId(), Player(service, "ann")->PlayerId());
   EXPECT_EQ(5, Answer(match.ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_NE("", service.process->Hear("The database: "));
+  EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx")) << "the log tells no values: some are secrets";
+}
+
+TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndFirst) {
+  TestService service;
+  Pair match(service);
+  service.process->Signal(SIGTERM);
+  EXPECT_NE("", service.process->Hear("Told to end."));
+  EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; })) << "nobody new comes in";
+  EXPECT_TRUE(match.CanTalk());
+  match.guest.reset();
+  match.toGuest.reset();
+  match.host.reset();
+  EXPECT_EQ(0, service.process->Wait());
 }
 
 TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {

@@ -52,6 +52,11 @@ class Process {
   void Signal(int signal) {
     if (_id > 0) ::kill(_id, signal);
   }
+  void Freeze() {
+    Signal(SIGSTOP);
+    siginfo_t stopped;
+    ::waitid(P_PID, static_cast<id_t>(_id), &stopped, WSTOPPED | WNOWAIT);
+  }
   int Wait() {
     int status = 0;
     if (_id > 0) ::waitpid(std::exchange(_id, 0), &status, 0);
