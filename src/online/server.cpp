@@ -183,7 +183,7 @@ Server::~Server() {
   }
   _ending.notify_all();
   if (_housekeeper.joinable()) _housekeeper.join();
-  constexpr std::chrono::seconds longestGoodbye{2};
+  constexpr std::chrono::milliseconds longestGoodbye{500};
   if (_server) _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
 }
 

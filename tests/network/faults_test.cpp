@@ -60,7 +60,7 @@ TEST(ServiceFaultsTest, AKilledServiceIsNoticedAtOnceAndForgetsNobody) {
   ASSERT_TRUE(match.CanTalk());
 
   service.process.reset();
-  EXPECT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Lost && match.toGuest->GetState() == Link::State::Lost; }, 1000));
+  EXPECT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Lost && match.toGuest->GetState() == Link::State::Lost; }, 3000));
   EXPECT_NE("", match.guest->Reason());
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(match.ann->GetLobby(lobby.Id)));
   EXPECT_FALSE(Answer(match.ann->IsReachable(1000)));

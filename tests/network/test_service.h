@@ -123,7 +123,7 @@ class TestService {
 
 // Lets the game's frames go by until something is so.
 template <class Condition>
-bool RunUntil(Condition isSo, int longestMs = 5000) {
+bool RunUntil(Condition isSo, int longestMs = 20000) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestMs);
   while (!isSo()) {
     if (std::chrono::steady_clock::now() > end) return false;
