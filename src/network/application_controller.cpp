@@ -64,4 +64,11 @@ void ApplicationController::DestroyNetworkObject() {
   GameObject().Remove();
 }
 
+void DestroyNetworkObjects() {
+  for (const char* const name : {"ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "UpdateRunner", "NetworkManager"}) {
+    SceneObject* const object = Scenes::Current().FindObject(name);
+    if (INetworkObject* const part = object ? object->Find<INetworkObject>() : nullptr) part->DestroyNetworkObject();
+  }
+}
+
 }  // namespace warfleet::network

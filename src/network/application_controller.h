@@ -58,4 +58,7 @@ class ApplicationController final : public Component, public INetworkObject {
   DisposableGroup _subscriptions;
 };
 
+// Ends networked play on this device: whatever of it still stands leaves, and the lobby with it. Harmless in the menus.
+void DestroyNetworkObjects();
+
 }  // namespace warfleet::network
