@@ -31,3 +31,11 @@ set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
 precompile(standard_headers)
+
+# While developing, only what a battle spends its time in is optimised: the rest compiles in half the time.
+if(NOT CMAKE_BUILD_TYPE STREQUAL "Release")
+  set(PLAIN -O0)
+endif()
+add_library(plain_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
+target_compile_options(plain_headers PRIVATE ${PLAIN})
+precompile(plain_headers)
