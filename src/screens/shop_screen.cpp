@@ -31,6 +31,11 @@ using data::Shop;
 
 static std::string Own(const char* name) { return texts::Find(std::string("ScreensScene/") + name); }
 
+static const Picture* IconOf(data::Currency currency) {
+  static constexpr const char* icons[] = {"i-Coin", "i-Credit", "i-Coupon"};
+  return pictures::Find(icons[static_cast<int>(currency)]);
+}
+
 void ShopItem::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
   fields.Add("window", window).Child("Window");
@@ -38,6 +43,8 @@ void ShopItem::AddFields(Fields& fields) {
   fields.Add("portrait", portrait).Child("Window/Portrait");
   fields.Add("variantIcon", variantIcon).Child("Variant");
   fields.Add("words", words).Child("Words");
+  fields.Add("price", price).Child("Price/Number");
+  fields.Add("currency", currency).Child("Price/Icon");
   fields.Add("itemName", itemName).Child("Name");
   fields.Add("ownedItemMark", ownedItemMark).Child("Owned");
   fields.Add("lockedItemMark", lockedItemMark).Child("Locked");
@@ -264,6 +271,12 @@ void ShopPanelScreenController::AddItem(int index) {
 void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->ownedItemMark->SetActive(IsOwned(item.index));
   item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
+  // Where prices differ they are read in passing.
+  const data::Price price = PriceOf(item.index);
+  const bool isPriced = _tab == Tab::Bodykits && IsForSale(item.index);
+  item.button->price->GameObject().Parent()->SetActive(isPriced);
+  item.button->price->SetText(texts::Grouped(price.amount));
+  item.button->currency->SetSprite(IconOf(price.currency));
 }
 
 // ---------------------------------------------------------------- the one that is looked at
@@ -317,8 +330,7 @@ void ShopPanelScreenController::ShowPrice() {
   const data::Price price = PriceOf(index);
   btnBuy->GameObject().SetActive(IsForSale(index));
   priceText->SetText(price.amount == 0 ? Own("UI/ShopScreen/Free") : texts::Grouped(price.amount));
-  static constexpr const char* icons[] = {"i-Coin", "i-Credit", "i-Coupon"};
-  priceIcon->SetSprite(pictures::Find(icons[static_cast<int>(price.currency)]));
+  priceIcon->SetSprite(IconOf(price.currency));
 
   const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
   const bool isWorn = canEquip && loadout.SelectedBodykit == index;

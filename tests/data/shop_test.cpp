@@ -16,6 +16,11 @@ namespace {
 class SlowEconomy final : public IEconomy {
  public:
   Completion<> SetBalance(std::string_view currencyId, int64_t balance) override {
+    if (isDown) {
+      Completion<> failed;
+      failed.Fail(std::make_exception_ptr(std::runtime_error("down")));
+      return failed;
+    }
     asked.push_back({std::string(currencyId), balance, {}});
     return asked.back().answer;
   }
@@ -37,6 +42,7 @@ class SlowEconomy final : public IEconomy {
   };
   std::vector<Call> asked;
   std::map<std::string, int64_t> balances;
+  bool isDown = false;
 };
 
 class Online final : public IInternet, public IAuthentication {
@@ -155,6 +161,13 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
   Have(0, 500, 0);
   provider->GetShop().Buy(Shop::Captains(), 1);  // not connected yet
   EXPECT_TRUE(service.asked.empty());
+  {
+    log::Recorder quiet;
+    service.isDown = true;
+    provider->CloudLoad();
+    service.isDown = false;
+  }
+  EXPECT_EQ(-100, provider->GetGameModel().CreditsChange) << "what it did not hear is remembered";
   Services::Current().internet = std::make_unique<Online>();
   Services::Current().authentication = std::make_unique<Online>();
   provider->GetShop().Buy(Shop::Captains(), 2);

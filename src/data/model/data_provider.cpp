@@ -85,16 +85,9 @@ Task<> DataProvider::CloudSave() {
 // No service has a game of this player, so the one here holds, and with it the balances that it has.
 Task<> DataProvider::CloudLoad() {
   log::Message("CloudSaveModel is null.");
-  Task<bool> coins = SyncCoinsToCloud();
-  Task<bool> credits = SyncCreditsToCloud();
-  _gameModel->CoinsChange = 0;
-  _gameModel->CreditsChange = 0;
-  _gameModel->OutstandingBodykitTransactions.clear();
-  _gameModel->OutstandingCaptainTransactions.clear();
-  _gameModel->OutstandingHeckleTransactions.clear();
-  _gameModel->OutstandingVariantTransactions.clear();
-  co_await coins;
-  co_await credits;
+  _shop->Settled(Currency::Coupons);
+  co_await _wallet->PushUntold(Currency::Coins);
+  co_await _wallet->PushUntold(Currency::Credits);
 }
 
 }  // namespace warfleet::data
