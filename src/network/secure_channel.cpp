@@ -18,7 +18,7 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   gpr_set_log_function([](gpr_log_func_args*) {});  // whatever goes wrong comes back as a status, and is told once
   grpc::ChannelArguments arguments;
   constexpr int second = 1000;
-  arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second);
+  arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 5 * second);  // during a match, a frozen relay is known after ten
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 5 * second);

@@ -28,12 +28,12 @@ int main(int count, char** arguments) {
     int signal = 0;
     sigwait(&ends, &signal);
     if (signal == SIGTERM && server.Links() > 0) {
-      constexpr int longestWait = 3600;  // s
+      constexpr int longestWait = 36'000;  // tenths of a second
       Log("Told to end. Matches under way may go on for an hour; a second signal ends them.");
       server.Drain();
       for (int i = 0; i < longestWait && server.Links() > 0; ++i) {
-        const timespec second{1, 0};
-        if (sigtimedwait(&ends, nullptr, &second) > 0) break;
+        const timespec tenth{0, 100'000'000};
+        if (sigtimedwait(&ends, nullptr, &tenth) > 0) break;
       }
     }
   } catch (const soci::soci_error& error) {

@@ -162,7 +162,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_incoming.has_closed()) {
       constexpr size_t longestReason = 256;
       const std::string reason = _incoming.closed().reason().substr(0, longestReason);
-      if (!isHost) return Leave(reason);
+      if (!isHost) {
+        Leave(reason);
+        return Close(grpc::Status::OK);
+      }
       if (!to) return;
       to->SendClosed(0, reason);  // he sends a guest away
       to->Close(grpc::Status::OK);

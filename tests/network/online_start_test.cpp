@@ -1,0 +1,63 @@
+#include "data/model/online_start.h"
+
+#include <gmock/gmock.h>
+
+#include "data/model/data_provider.h"
+#include "engine/log.h"
+#include "network/online.h"
+#include "network/test_service.h"
+
+namespace warfleet::network {
+
+using data::MatchService;
+
+// The way from the operators' file into the player's game.
+TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
+  log::Recorder log;
+  const std::string values = R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "12"}]}, {}, {}, {}]}, )";
+  TestService service("", "{" + values + R"("CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  auto player = std::make_unique<OnlineService>(ServicePlace{service.address, ""}, "menus");
+  const OnlineService& online = *player;
+  const Online game(std::move(player));
+  const std::string file = files::SavedData() + "/online_start.wfms";
+  data::DataProvider provider(std::make_shared<data::StaticData>(), data::Serializer(data::ModelFilePathProvider(file)));
+  data::OnlineStart start(provider);
+  int refreshed = 0;
+  const Subscription heard = start.Refreshed().Subscribe([&] { ++refreshed; });
+  const auto begin = [&] {
+    const int before = refreshed;
+    start.Begin();
+    start.Begin();
+    EXPECT_EQ(before, refreshed) << "nobody waits";
+    EXPECT_TRUE(RunUntil([&] { return refreshed > before; }));
+    for (int i = 0; i < 5; ++i) Scenes::Current().Frame(0.01);
+  };
+
+  begin();
+  EXPECT_EQ(MatchService::Available, start.Matches().Value());
+  EXPECT_FALSE(online.PlayerId().empty());
+  EXPECT_EQ(12, provider.GetGameModel().Captains[0]->captainCost);
+
+  for (const auto& [version, expected] : {std::pair("1.0.10", MatchService::UpdateNeeded), std::pair("0.99.5", MatchService::Unavailable),
+                                          std::pair("EDITOR", MatchService::Unavailable)}) {
+    service.SetValues("{" + values + R"("CURRENT_VERSION": ")" + version + "\"}");
+    begin();
+    EXPECT_EQ(expected, start.Matches().Value()) << version;
+  }
+
+  // Gone, and back with other records: then he is a new player, and nothing else is different.
+  service.process.reset();
+  start.Begin();
+  EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
+  std::filesystem::remove(service.folder + "/online.db");
+  const std::string before = online.PlayerId();
+  service.Restart();
+  EXPECT_TRUE(RunUntil([&] { return Answer(Services::Current().internet->IsReachable(1000)); }));
+  EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(OnlineService::Current().SetPlayerName("Ann")));
+  begin();
+  EXPECT_NE(before, online.PlayerId());
+  EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
+  std::filesystem::remove(file);
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,66 @@
+#include <gmock/gmock.h>
+#include <grpcpp/grpcpp.h>
+
+#include <random>
+
+#include "network/relay_link.h"
+#include "network/test_service.h"
+#include "online/online.grpc.pb.h"
+
+namespace warfleet::network {
+
+// A guest whose program was changed: frames of every kind, in any order, to anybody.
+TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
+  TestService service;
+  OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
+  Answer(ann.SignIn());
+  Answer(bob.SignIn());
+  Route route;
+  route.relay = Answer(ann.CreateAllocation(8));
+  const std::unique_ptr<Host> host = HostMatch(ann, route);
+  route.relay = Answer(bob.JoinAllocation(route.relay->JoinCode));
+  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
+
+  const std::shared_ptr<grpc::Channel> channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
+  const std::unique_ptr<online::Relay::Stub> stub = online::Relay::NewStub(channel);
+  std::mt19937 random(7);
+  const auto any = [&](int choices) { return static_cast<int>(random() % static_cast<unsigned>(choices)); };
+  std::vector<std::unique_ptr<Link>> strangers;
+  for (int i = 0; i < 150; ++i) {
+    grpc::ClientContext context;
+    const auto stream = stub->Carry(&context);
+    for (int frames = any(6); frames >= 0; --frames) {
+      online::Frame frame;
+      if (any(2)) frame.set_peer(any(2) ? static_cast<uint64_t>(any(4)) : ~0ull);
+      switch (any(frames % 2 ? 6 : 3)) {
+        case 0:
+          frame.mutable_open()->set_allocation_id(any(4) ? route.relay->AllocationId : "nonsense");
+          frame.mutable_open()->set_key(any(4) ? route.relay->Key : "");
+          break;
+        case 1: frame.set_data(std::string(static_cast<size_t>(any(2000)), 'z')); break;
+        case 2: frame.mutable_closed()->set_reason(std::string(static_cast<size_t>(any(2000)), 'r')); break;
+        default: break;  // empty
+      }
+      if (!stream->Write(frame)) break;
+    }
+    if (any(2)) {
+      stream->WritesDone();
+    } else {
+      context.TryCancel();
+    }
+    online::Frame answer;
+    while (any(3) && stream->Read(&answer)) {
+    }
+    context.TryCancel();
+    while (std::unique_ptr<Link> stranger = host->Accept()) strangers.push_back(std::move(stranger));
+  }
+  guest->Send("still here");
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return toGuest->Receive(heard); }));
+  EXPECT_EQ("still here", heard);
+  EXPECT_EQ(Link::State::Open, host->GetState());
+}
+
+}  // namespace warfleet::network
