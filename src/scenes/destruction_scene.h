@@ -9,6 +9,7 @@
 #include "core/sound_players.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
+#include "ui/destruction_ranker.h"
 
 namespace warfleet::data {
 class ApplicationModel;
@@ -40,8 +41,7 @@ struct RewardRules {
 
 std::string FormatTime(float seconds);
 std::string FormatRankNumber(int rank);
-// In thousands of the smallest unit that there is a word for: "1.23 billion".
-std::string FormatNumber(int64_t value);
+using ui::FormatNumber;
 
 // One kind of destroyed things.
 class DestructionCard final : public Component {

@@ -8,7 +8,6 @@
 #include "engine/texts.h"
 #include "engine/ui/text_input.h"
 #include "engine/ui/widgets.h"
-#include "scenes/destruction_scene.h"
 #include "ui/destruction_ranker.h"
 #include "ui/figure.h"
 #include "ui/message_box.h"
@@ -226,8 +225,8 @@ void ProfilePanelScreenController::Refresh() {
   // What is missing stays dark, before the badge that it leads to.
   xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
   currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
-                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"), {scenes::FormatNumber(missing), scenes::FormatNumber(level)}));
-  totalDamage->SetText(scenes::FormatNumber(score));
+                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"), {ui::FormatNumber(missing), ui::FormatNumber(level)}));
+  totalDamage->SetText(ui::FormatNumber(score));
   notorietyScore->SetText(texts::Grouped(static_cast<int64_t>(game.BattleWinScore())));
   if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();
 }

@@ -42,4 +42,17 @@ void DestructionRanker::Show(int rank) {
   rankNameText->SetText(NameOf(rank));
 }
 
+std::string FormatNumber(int64_t value) {
+  if (value < 1) return "0";
+  static constexpr const char* words[] = {"Million", "Billion", "Trillion", "Quadrillion"};
+  int64_t unit = 1;
+  size_t word = 0;
+  for (; word + 1 < std::size(words) && value / unit >= 1000; ++word) unit *= 1000;
+  // Three digits, the others cut off.
+  int64_t precision = 1;
+  while (value / precision >= 1000) precision *= 10;
+  const double shown = static_cast<double>(value / precision * precision) / static_cast<double>(unit);
+  return texts::Number(shown, 2) + " " + texts::Find(std::string("ScreensScene/UI/DestructionScene/") + words[word]);
+}
+
 }  // namespace warfleet::ui

@@ -32,4 +32,7 @@ class DestructionRanker final : public Component {
   Text* rankNameText = nullptr;
 };
 
+// Scores in thousands of the smallest unit that there is a word for: "1.23 billion".
+std::string FormatNumber(int64_t value);
+
 }  // namespace warfleet::ui

@@ -1,6 +1,7 @@
 #include "battle/combat/projectiles.h"
 
 #include "battle/assembly.h"
+#include "battle/buildables/units/unit.h"
 #include "battle/combat/damage.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
@@ -47,6 +48,8 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 
 void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
   _args = args;
+  const auto* const unit = dynamic_cast<const Unit*>(args.Parent);
+  _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
   GameObject().SetWorldPosition(args.Position);
   _rigidBody->velocity = args.InitialVelocityInMPerS;
@@ -71,6 +74,7 @@ void ProjectileController::SimulateStep(float) {
   if (_targetToDamage) {
     // The record is copied: who is hit may fire back with this very projectile.
     const ProjectileActivationArgs args = _args;
+    const std::shared_ptr<const void> life = _lifeOfShooter;
     ITarget& target = *_targetToDamage;
     const Vector2 position = GameObject().WorldPosition();
     Physics& physics = GetScene().GetPhysics();
@@ -132,6 +136,7 @@ void ProjectileController::ShowExplosion() {
 }
 
 void ProjectileController::ReturnToPool() {
+  _lifeOfShooter = nullptr;
   GameObject().SetActive(false);
   _deactivated.Raise();
 }

@@ -78,6 +78,7 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
 
   IFactoryProvider* _factoryProvider = nullptr;
   ProjectileActivationArgs _args{};
+  std::shared_ptr<const void> _lifeOfShooter;  // with the filter that says whom this may hit
   ITarget* _target = nullptr;
   ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
   IMovementController* _movementController = nullptr;

@@ -138,10 +138,9 @@ void Unit::EndWreck() {
 }
 
 void Unit::Deactivate() {
-  constexpr float longestFlightInS = 60;
   EndOfLife();
   Parent().EndLife();
-  GetScene().Defer(GetScene(), longestFlightInS, [life = std::exchange(_life, nullptr)] {});
+  GetScene().Defer(GetScene(), 0, [life = std::exchange(_life, nullptr)] {});  // whoever ended it may still be at work in it
   Buildable::Deactivate();
 }
 

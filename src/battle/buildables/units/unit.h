@@ -13,8 +13,8 @@ class Rigidbody;
 
 namespace warfleet::battle {
 
-// One unit has many lives, for either side. What it makes for one of them lies in that life's own memory, which goes a
-// while after its end: shells that are still in the air may ask for it.
+// One unit has many lives, for either side. What it makes for one of them lies in that life's own memory. It goes when the
+// life has ended and the last shot of it has landed.
 class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
@@ -29,6 +29,7 @@ class Unit : public Buildable, public virtual IUnit {
   void SetFacingDirection(Direction direction);
   float MaxVelocityInMPerS() const override { return maxVelocityInMPerS; }
   Vector2 Velocity() const override;
+  std::shared_ptr<const void> Life() const { return _life; }  // for whoever needs what it has made, after its end
   bool IsUltra() const override { return false; }
   float YSpawnOffset() const override { return 0; }
   void AddBuildRateBoostProviders(BoostProviders& providers) override;
