@@ -247,7 +247,7 @@ void LumoGachaStoreManager::ShowTable() {
   const float size = drawn.size() == 1 ? 1.5f : 1;
   cards->scale = {size, size};
   cards->Get<ui::Grid>().columns = std::clamp(static_cast<int>(drawn.size()), 1, aRow);
-  cards->Get<ui::Rect>().Changed();
+  ui::Rect::Of(*cards).Changed();
   ShowNextStep();
   ShowWaitTime();
 }

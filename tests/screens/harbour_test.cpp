@@ -128,6 +128,20 @@ TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
   EXPECT_EQ(CardDrawingSystem::CouponsOf(table[0]), data.GetWallet().Balance(Currency::Coupons));
 }
 
+TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
+  Open<BattleHubScreensController>("HubScreen");
+  LumoGachaStoreManager::OpenLumoShop();
+  auto& store = scene.FindObject("CardDraw")->Get<LumoGachaStoreManager>();
+  store.FreeOneGacha();
+  store.FreeOneGacha();
+  const int worth = CardDrawingSystem::CouponsOf(CardDrawingSystem::Table().at(0));
+  store.Collect();
+  EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
+  scene.Run(1);
+  for (int press = 0; press < 3; ++press) store.Collect();
+  EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
+}
+
 TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
   auto office = std::make_unique<FakeOffice>();
   office->scores = {{"Ann#CaptainExo007#1234", 99.9, 0}, {"Bob", 98, 1}, {"Cy#CaptainExo999", 97, 2}, {"Di#Nonsense", 96, 3}};
@@ -161,6 +175,28 @@ TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
   EXPECT_FALSE(popup.IsActive());
   EXPECT_EQ("Ada", save("  "));
   EXPECT_EQ("Ada", TextAt(hub.GameObject(), "Player/Name"));
+}
+
+TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenHeIsSelected) {
+  for (const int captain : {3, 7}) game.Captains[captain]->isOwned = true;
+  auto& hub = Open<BattleHubScreensController>("HubScreen");
+  hub.OpenProfile();
+  SceneObject& panel = hub.GameObject().Child("Captains");
+  const auto choose = [&](size_t place) {
+    panel.SetActive(true);
+    panel.Get<CaptainSelectorPanel>().OnPresenting();
+    const auto items = panel.FindAllBelow<CaptainSelectionItemController>();
+    EXPECT_EQ(3u, items.size());
+    items.at(place)->TriggerClick();
+  };
+  choose(2);
+  panel.Get<CaptainSelectorPanel>().Cancel();
+  EXPECT_EQ("CaptainExo000", game.PlayerLoadout->CurrentCaptain->PrefabName());
+  choose(1);
+  panel.Get<CaptainSelectorPanel>().Select();
+  scene.Run(0.1);
+  EXPECT_EQ("CaptainExo003", game.PlayerLoadout->CurrentCaptain->PrefabName());
+  EXPECT_FALSE(panel.IsActive());
 }
 
 TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
