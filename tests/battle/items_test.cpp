@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/turrets/i_turrets.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
+#include "engine/physics.h"
 #include "engine/picture.h"
 #include "engine/templates.h"
+#include "test_battle.h"
 
 namespace warfleet::battle {
 namespace {
@@ -25,6 +28,42 @@ TEST(ItemsTest, EachVariantChangesSomethingThatThereIs) {
   }
   EXPECT_FALSE(FindVariant(-1));
   EXPECT_FALSE(FindVariant(131));
+}
+
+TEST(ItemsTest, AVariantCountsFromTheStartAndLeavesTheNameAlone) {
+  const auto build = [](std::map<std::string, int> variants) {
+    BattleRules rules;
+    rules.isRich = rules.isTurbo = true;
+    rules.Of(Faction::Blues).variants = std::move(variants);
+    auto battle = std::make_unique<TestBattle>(rules);
+    IBuilding& mortar = battle->Build(data::StaticPrefabKeys::Buildings::Mortar);
+    return std::pair(std::move(battle), &mortar);
+  };
+  const auto [usual, mortar] = build({});
+  const auto [better, longRange] = build({{"Mortar", 20}});
+  const auto range = [](const IBuilding& building) { return building.GameObject().GetBelow<IBarrelWrapper>().RangeInM(); };
+  EXPECT_FLOAT_EQ(1.25f * range(*mortar), range(*longRange));
+  // Its eye reaches as far as its shells.
+  EXPECT_FLOAT_EQ(range(*longRange), longRange->GameObject().Child("Barrels/MaxRangeDetector").Get<CircleCollider>().radius);
+  EXPECT_EQ(20, longRange->VariantIndex());
+  EXPECT_EQ(mortar->Name(), longRange->Name());
+}
+
+TEST(ItemsTest, SomeOfTheComputersBuildingsAreVariantsInCoinBattles) {
+  for (const GameMode mode : {GameMode::Campaign, GameMode::CoinBattle}) {
+    BattleRules rules;
+    rules.mode = mode;
+    TestBattle battle(rules);
+    int variants = 0;
+    for (int i = 0; i < 50; ++i) {
+      IBuilding& building = battle.Start(data::StaticPrefabKeys::Buildings::AntiShipTurret, Faction::Reds);
+      variants += building.VariantIndex() >= 0;
+      building.Destroy();
+      battle.Run(1.1);
+    }
+    EXPECT_EQ(mode == GameMode::CoinBattle, variants > 0);
+    EXPECT_LT(variants, 25);
+  }
 }
 
 TEST(ItemsTest, EachBodykitIsALookOfItsHull) {

@@ -123,6 +123,7 @@ class Buildable : public Target, public virtual IBuildable {
   void SetBuildProgress(float buildProgress);
   void EnableRenderers(bool areEnabled);
   void AddDamageStats(IDamageCapability& damageCapability);
+  void ForgetDamageStats() { _damageCapabilities.clear(); }
   void SetName(std::string name, std::string description);
   // Health, drones and build time of a variant; the kinds apply the rest.
   void ApplyVariantBase(const StatVariant& variant);

@@ -52,7 +52,6 @@ void Building::ChooseVariant(int variantIndex) {
   const Variant* const variant = FindVariant(variantIndex);
   if (!variant) return;
   HealthBar().ShowVariant(variant->icon);
-  SetName(CommonStrings().GetString(variant->nameKey), CommonStrings().GetString(variant->descriptionKey));
   SetVariantIndex(variantIndex);
   ApplyVariantStats(variant->stats);
 }
@@ -81,32 +80,6 @@ void Building::SetBuildingImmunity(bool isImmune) {
   _isImmune = isImmune;
   RaiseFactChanged(Fact::Immunity);
 }
-
-BuildingGroup::BuildingGroup(BuildingCategory category, std::vector<const IBuildableWrapper<IBuilding>*> buildings)
-    : _category(category), _buildings(std::move(buildings)) {
-  if (_buildings.size() > MAX_NUM_OF_BUILDINGS) {
-    throw std::invalid_argument("Invalid building count: " + std::to_string(_buildings.size()));
-  }
-  for (const IBuildableWrapper<IBuilding>* building : _buildings) {
-    if (building->Buildable().Category() != category) {
-      throw std::invalid_argument(building->Buildable().PrefabName() + " is of another category than its group");
-    }
-  }
-}
-
-static constexpr struct {
-  const char* name;
-  const char* description;
-} GroupTexts[] = {
-    {"Factories", "Buildings that produce units"},
-    {"Defence", "Defensive buildings to protect your cruiser"},
-    {"Offence", "Offensive buildings to destroy the enemy cruiser"},
-    {"Tactical", "Specialised buildings"},
-    {"Ultras", "Ridiculously awesome creations meant to end to game"},
-};
-
-const char* BuildingGroup::BuildingGroupName() const { return GroupTexts[static_cast<int>(_category)].name; }
-const char* BuildingGroup::Description() const { return GroupTexts[static_cast<int>(_category)].description; }
 
 void SatelliteLauncherController::AddFields(Fields& fields) {
   Building::AddFields(fields);

@@ -21,7 +21,6 @@ class Building : public Buildable, public virtual IBuilding {
   const SlotSpecification& GetSlotSpecification() const override { return _slotSpecification; }
   Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
   bool IsBoostable() const override { return false; }
-  void OverwriteComparableItem(std::string name, std::string description) override { SetName(std::move(name), std::move(description)); }
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   void SetBuildingImmunity(bool isImmune) override;
   bool IsBuildingImmune() const override { return _isImmune; }
@@ -51,22 +50,6 @@ class Building : public Buildable, public virtual IBuilding {
 };
 
 class BuildingWrapper final : public BuildableWrapper<IBuilding> {};
-
-// A category of the build menu. At most five buildings fit.
-class BuildingGroup {
- public:
-  static constexpr int MAX_NUM_OF_BUILDINGS = 5;
-  BuildingGroup(BuildingCategory category, std::vector<const IBuildableWrapper<IBuilding>*> buildings);
-
-  const std::vector<const IBuildableWrapper<IBuilding>*>& Buildings() const { return _buildings; }
-  BuildingCategory Category() const { return _category; }
-  const char* BuildingGroupName() const;
-  const char* Description() const;
-
- private:
-  BuildingCategory _category;
-  std::vector<const IBuildableWrapper<IBuilding>*> _buildings;
-};
 
 // A launcher whose satellite is built as soon as the launcher stands, and falls with it.
 class SatelliteLauncherController : public Building {

@@ -28,7 +28,6 @@ class IBuilding : public virtual IBuildable {
   virtual const SlotSpecification& GetSlotSpecification() const = 0;
   virtual Vector2 PuzzleRootPoint() const = 0;  // laid on the slot's placement point
   virtual bool IsBoostable() const = 0;         // shows what local boosters do for it
-  virtual void OverwriteComparableItem(std::string name, std::string description) = 0;
   virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual void Activate(const BuildingActivationArgs& args) = 0;
 };

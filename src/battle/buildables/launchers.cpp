@@ -75,7 +75,7 @@ void NukeLauncherController::ShowCompleted() {
   rightSiloHalf->StartRotating();
 }
 
-// It stands in the drum and goes through everything but the enemy cruiser.
+// It stands in the drum and goes through everything but the enemy cruiser, or the body of one that has it.
 void NukeLauncherController::CreateNuke() {
   _launchedNuke = &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
   _launchedNuke->Initialise(FactoryProvider());
@@ -89,7 +89,7 @@ ProjectileActivationArgs NukeLauncherController::NukeArgs() {
       .Position = Position() + NUKE_SPAWN_POSITION_ADJUSTMENT,
       .InitialVelocityInMPerS = _nukeStats->InitialVelocity(),
       .ProjectileStats = _nukeStats,
-      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateExactMatchTargetFilter(&EnemyCruiser()),
+      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateTargetFilter(EnemyCruiser().GetFaction(), {TargetType::Cruiser}),
       .Parent = this,
       .ImpactSound = nukeImpactSound,
       .Target = &EnemyCruiser(),

@@ -8,6 +8,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/picture.h"
+#include "engine/random.h"
 #include "engine/templates.h"
 
 namespace warfleet::battle {
@@ -76,6 +77,13 @@ int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable) {
 }
 
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable) { return FindVariant(ChosenVariantIndex(side, buildable)); }
+
+int DrawVariant(const BattleContext& context, const IBuildable& buildable) {
+  constexpr int oneIn = 5;
+  if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return -1;
+  const std::vector<int> fitting = FindVariantsOf(buildable.PrefabName());
+  return fitting.empty() ? -1 : context.random.Item(fitting);
+}
 
 std::vector<int> FindVariantsOf(std::string_view prefabName) {
   const int count = static_cast<int>(data::StaticPrefabKeys::Variants::AllKeys().size());

@@ -17,6 +17,7 @@ namespace warfleet::battle {
 class IBuildable;
 class IBuilding;
 class IPrefabFactory;
+struct BattleContext;
 class IUnit;
 struct SideSetup;
 
@@ -65,6 +66,8 @@ const Variant* FindVariant(int index);
 // What a side gets when it builds this; -1 or none where it is as in the template.
 int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable);
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable);
+// What the computer builds: in coin battles one in five gets any variant that fits, the others none (-1).
+int DrawVariant(const BattleContext& context, const IBuildable& buildable);
 // The indexes of all that belong to a building or unit, by the name of its template.
 std::vector<int> FindVariantsOf(std::string_view prefabName);
 

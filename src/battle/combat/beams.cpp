@@ -82,9 +82,12 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
 void LaserEmitter::ShowLaser(Vector2 to) {
   _line->points = {GameObject().WorldPosition(), to};
   _impact->GameObject().SetWorldPosition(to);
+  constexpr float impactAfterLastHitInS = 0.25f;
+  _impactEnd = GetScene().GetClock().Time() + impactAfterLastHitInS;
+  if (!_isImpactShown || !_line->Enabled()) _impact->Play();
+  _isImpactShown = true;
   if (_line->Enabled()) return;
   _line->SetEnabled(true);
-  _impact->Play();
   _muzzleEffect->Play();
   Sound().looping = true;
   Sound().Play();
@@ -92,6 +95,12 @@ void LaserEmitter::ShowLaser(Vector2 to) {
 }
 
 Vector2 LaserEmitter::End() const { return _line->points.back(); }
+
+void LaserEmitter::ShowFrame(float) {
+  if (!_isImpactShown || GetScene().GetClock().Time() < _impactEnd) return;
+  _isImpactShown = false;
+  _impact->Stop();
+}
 
 void LaserEmitter::HandleCollision(const Collision& collision) {
   ShowLaser(collision.point);
@@ -101,7 +110,6 @@ void LaserEmitter::HandleCollision(const Collision& collision) {
 void LaserEmitter::StopLaser() {
   if (!_line->Enabled()) return;
   _line->SetEnabled(false);
-  _impact->Stop();
   _muzzleEffect->Stop();
   Sound().Stop();
   _isLaserFiring.SetValue(false);

@@ -68,6 +68,7 @@ class LaserEmitter final : public BeamEmitter {
   void StopLaser();
   void ShowLaser(Vector2 to);
   Vector2 End() const;  // of the beam that stands
+  void ShowFrame(float deltaTime) override;
   const ObservableValue<bool>& IsLaserFiring() const { return _isLaserFiring; }
   void DisposeManagedState() override;
 
@@ -79,6 +80,8 @@ class LaserEmitter final : public BeamEmitter {
   ParticleSystemGroup* _impact = nullptr;
   ParticleSystemGroup* _muzzleEffect = nullptr;
   float _damagePerS = 0;
+  bool _isImpactShown = false;
+  double _impactEnd = 0;
   ObservableValue<bool> _isLaserFiring;
 };
 

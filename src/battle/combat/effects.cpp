@@ -208,10 +208,4 @@ void MovementEffect::StopEffects() {
   if (_particleSystem) _particleSystem->Stop();
 }
 
-void MovementEffect::ResetAndHide() {
-  if (_animator) _animator->Play("MovementAnimation");
-  StopEffects();
-  GameObject().SetActive(false);
-}
-
 }  // namespace warfleet::battle

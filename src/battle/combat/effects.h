@@ -121,10 +121,8 @@ class BroadcastingAnimationController final : public Component, public virtual I
 class MovementEffect final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Show() { GameObject().SetActive(true); }
   void StartEffects();
   void StopEffects();
-  void ResetAndHide();
 
  private:
   Animator* _animator = nullptr;

@@ -30,6 +30,7 @@ void ProjectileStats::Change(const StatVariant& variant) {
   damage = above0(damage * variant.damage);
   maxVelocityInMPerS = above0(maxVelocityInMPerS + variant.max_velocity);
   gravityScale = std::max(0.0f, gravityScale + variant.gravity_scale);
+  if (gravityScale > 0) maxVelocityInMPerS *= std::sqrt(variant.range);  // what falls must be thrown faster to fly farther
   damageRadiusInM = above0(damageRadiusInM + variant.damage_radius);
 }
 

@@ -56,28 +56,6 @@ class UserChosenTargetHelper final : public IUserChosenTargetHelper, public List
   Event<> _changed;
 };
 
-// In the tutorial targets can only be chosen while it permits that.
-class UserChosenTargetHelperPermissions final {
- public:
-  explicit UserChosenTargetHelperPermissions(bool isEnabled) : IsEnabled(isEnabled) {}
-  bool IsEnabled;
-};
-
-class TogglableUserChosenTargetHelper final : public IUserChosenTargetHelper {
- public:
-  TogglableUserChosenTargetHelper(IUserChosenTargetHelper& baseHelper, const UserChosenTargetHelperPermissions& permissions)
-      : _baseHelper(baseHelper), _permissions(permissions) {}
-  ITarget* UserChosenTarget() const override { return _baseHelper.UserChosenTarget(); }
-  const Event<>& UserChosenTargetChanged() const override { return _baseHelper.UserChosenTargetChanged(); }
-  void ToggleChosenTarget(ITarget& target) override {
-    if (_permissions.IsEnabled) _baseHelper.ToggleChosenTarget(target);
-  }
-
- private:
-  IUserChosenTargetHelper& _baseHelper;
-  const UserChosenTargetHelperPermissions& _permissions;
-};
-
 // The player's choice, while the shooter's own finder sees it.
 class UserChosenInRangeTargetTracker final : public IRankedTargetTracker, public Listener {
  public:

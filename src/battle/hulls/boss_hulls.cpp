@@ -35,6 +35,8 @@ void BossHull::Initialise(const CruiserArgs& args) {
   GameObject().Get<Collider>().SetEnabled(false);
 }
 
+void BossHull::SetColor(Colour colour) { unit->SetColor(colour); }
+
 void BossHull::SetFullHealth(float health) {
   unit->SetFullHealth(health);
   maxHealth = health;

@@ -15,6 +15,7 @@ class BossHull : public Cruiser {
   void AddFields(Fields& fields) override;
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(const CruiserArgs& args) override;
+  void SetColor(Colour colour) override;
 
  protected:
   void FollowUnit();

@@ -129,7 +129,9 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
   IFactoryProvider& factoryProvider = _args->FactoryProvider;
   IBuilding& building =
       factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
-  ApplyBuildingPlaced(building, slot, ChosenVariantIndex(factoryProvider.Context().rules.Of(GetFaction()), building));
+  const BattleContext& context = factoryProvider.Context();
+  const SideSetup& own = context.rules.Of(GetFaction());
+  ApplyBuildingPlaced(building, slot, own.isPerson ? ChosenVariantIndex(own, building) : DrawVariant(context, building));
   building.StartConstruction();
   ApplyBuildingStarted(building, slot);
   return building;

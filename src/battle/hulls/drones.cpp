@@ -204,7 +204,9 @@ void PlayerCruiserDroneFocuser::ToggleDroneConsumerFocus(IDroneConsumer& consume
   const DroneConsumerState before = consumer.State();
   _droneManager.ToggleDroneConsumerFocus(consumer);
   if (!isTriggeredByPlayer) return;
-  if (const PrioritisedSoundKey* const sound = _soundPicker.PickSound(before, consumer.State())) _soundPlayer.PlaySound(*sound);
+  const PrioritisedSoundKey* const sound = _soundPicker.PickSound(before, consumer.State());
+  if (!sound) return;  // nothing has changed
+  _soundPlayer.PlaySound(*sound);
   if (consumer.NumOfDronesRequired() == 1) _playerTriggeredRepair.Raise();
 }
 

@@ -15,7 +15,6 @@ namespace warfleet::battle {
 
 class IBuilding;
 class ICruiser;
-class IExplosion;
 
 enum class SlotType { Utility = 1, Mast, Bow, Platform, Deck };
 inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"; }
@@ -68,7 +67,6 @@ class Slot final : public Component, public virtual IClickableEmitter {
   SceneObject* _placementPoint = nullptr;
   ParticleSystem* _placementFeedback = nullptr;
   SceneObject* _placementBeacon = nullptr;
-  IExplosion* _explosion = nullptr;
 
   ICruiser* _parentCruiser = nullptr;
   std::vector<Slot*> _neighbouringSlots;

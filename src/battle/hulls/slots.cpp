@@ -1,7 +1,7 @@
 #include "battle/hulls/slots.h"
 
 #include "battle/buildables/health_bar.h"
-#include "battle/combat/i_effects.h"
+#include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "engine/fields.h"
@@ -40,7 +40,6 @@ void Slot::AddFields(Fields& fields) {
   fields.Add("placementPoint", _placementPoint).Child("BuildingPlacementPoint");
   fields.Add("placementFeedback", _placementFeedback).Child("SlotImage/BuildingPlacedFeedback").Optional();
   fields.Add("placementBeacon", _placementBeacon).Child("SlotImage/BuildingPlacementBeacon").Optional();
-  fields.Add("explosion", _explosion).Child("Explosion").Optional();
 }
 
 template <class T>
@@ -87,7 +86,7 @@ void Slot::SetBuilding(IBuilding* building) {
     BuildingPlacer().PlaceBuilding(*building, *this);
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
       constexpr float timeUntilFreeInS = 1;
-      if (_explosion) _explosion->Activate(Position());
+      _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Large).GetItem(Position());
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
         if (_building.Value() == building) SetBuilding(nullptr);
       });

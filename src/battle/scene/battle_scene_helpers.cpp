@@ -74,7 +74,8 @@ BattleRules BattleSceneHelper::Rules() const {
   player = SetupOf(GetPlayerLoadout(), _prefabFetcher);
   if (PlayerCruiser() != player.hull) player.bodykit = -1;  // its paint stays with the player's own cruiser
   player.hull = PlayerCruiser();
-  rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = data.GetGameModel().ID_Bodykit_AIbot, .buildSpeedMultiplier = EnemyBuildSpeed()};
+  const int bodykit = rules.mode == GameMode::CoinBattle ? data.GetGameModel().ID_Bodykit_AIbot : -1;
+  rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
   return rules;
 }
 

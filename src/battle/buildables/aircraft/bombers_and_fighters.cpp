@@ -22,11 +22,14 @@ void BomberController::AddFields(Fields& fields) {
 }
 
 void BomberController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  constexpr float averageFireRatePerS = 0.2f;
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
-  _damageCapability = std::make_unique<DamageCapability>(_bombStats->Damage() * averageFireRatePerS,
-                                                         std::vector{TargetType::Cruiser, TargetType::Buildings});
+  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerS(), std::vector{TargetType::Cruiser, TargetType::Buildings});
   AddDamageStats(*_damageCapability);
+}
+
+float BomberController::FindDamagePerS() const {
+  constexpr float averageFireRatePerS = 0.2f;
+  return _bombStats->Damage() * averageFireRatePerS;
 }
 
 void BomberController::Activate(const BuildableActivationArgs& args) {
@@ -43,6 +46,7 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
 void BomberController::ApplyVariantStats(const StatVariant& variant) {
   AircraftController::ApplyVariantStats(variant);
   _bombStats->ApplyVariantStats(variant);
+  _damageCapability->SetDamagePerS(FindDamagePerS());
 }
 
 std::vector<PatrolPoint> BomberController::GetPatrolPoints() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "battle/buildables/aircraft/aircraft.h"
+#include "battle/buildables/turrets/turret_stats.h"
 
 namespace warfleet::battle {
 
@@ -44,7 +45,9 @@ class BomberController final : public AircraftController, public ITargetConsumer
 
   ProjectileStats* _bombStats = nullptr;
   BombSpawner* _bombSpawner = nullptr;
-  std::unique_ptr<IDamageCapability> _damageCapability;
+  float FindDamagePerS() const;
+
+  std::unique_ptr<DamageCapability> _damageCapability;
   ITargetProcessor* _targetProcessor = nullptr;
   IBomberMovementController* _bomberMovementController = nullptr;
   ITarget* _target = nullptr;

@@ -21,16 +21,23 @@ void BarrelWrapper::StaticInitialise() {
   _barrels = GameObject().FindAllBelow<BarrelController>();
   if (_barrels.empty()) throw std::runtime_error(GameObject().name + " has no barrel");
   _renderers.clear();
-  float damagePerS = 0;
   for (BarrelController* barrel : _barrels) {
     barrel->StaticInitialise();
     _renderers.insert(_renderers.end(), barrel->Renderers().begin(), barrel->Renderers().end());
+  }
+  _damageCapability = std::make_unique<battle::DamageCapability>(0.0f, _barrels.front()->GetDamageCapability().AttackCapabilities());
+  AddUpBarrels();
+}
+
+void BarrelWrapper::AddUpBarrels() {
+  float damagePerS = 0;
+  _rangeInM = _minRangeInM = 0;
+  for (const BarrelController* barrel : _barrels) {
     damagePerS += barrel->GetDamageCapability().DamagePerS();
     _rangeInM = std::max(_rangeInM, barrel->GetTurretStats().RangeInM());
     _minRangeInM = std::max(_minRangeInM, barrel->GetTurretStats().MinRangeInM());
   }
-  _damageCapability =
-      std::make_unique<battle::DamageCapability>(damagePerS, _barrels.front()->GetDamageCapability().AttackCapabilities());
+  _damageCapability->SetDamagePerS(damagePerS);
 }
 
 void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
@@ -77,6 +84,7 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
 
 void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
   for (BarrelController* barrel : _barrels) barrel->ApplyVariantStats(variant);
+  AddUpBarrels();
 }
 
 void BarrelWrapper::SetTarget(ITarget* target) {

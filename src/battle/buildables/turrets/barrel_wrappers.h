@@ -35,6 +35,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   float MinRangeInM() const { return _minRangeInM; }
 
  private:
+  void AddUpBarrels();
   std::vector<BarrelController*> _barrels;
   std::vector<SpriteRenderer*> _renderers;
   std::unique_ptr<battle::DamageCapability> _damageCapability;

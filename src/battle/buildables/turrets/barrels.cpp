@@ -48,6 +48,8 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
 void BarrelController::ApplyVariantStats(const StatVariant& variant) {
   _baseTurretStats->ApplyVariantStats(variant);
   _projectileStats->ApplyVariantStats(variant);
+  _baseTurretStats->Initialise();
+  _damageCapability->SetDamagePerS(FindDamagePerS());
 }
 
 void BarrelController::CleanUp() {

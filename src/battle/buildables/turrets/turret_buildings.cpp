@@ -1,7 +1,6 @@
 #include "battle/buildables/turrets/turret_buildings.h"
 
 #include "battle/buildables/turrets/i_turrets.h"
-#include "battle/buildables/variants.h"
 #include "battle/combat/i_effects.h"
 #include "battle/factories.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -23,12 +22,16 @@ void TurretController::StaticInitialise(SceneObject& parent, HealthBarController
   AddDamageStats(_barrelWrapper->DamageCapability());
 }
 
+void TurretController::ApplyVariantStats(const StatVariant& variant) {
+  Building::ApplyVariantStats(variant);
+  _barrelWrapper->ApplyVariantStats(variant);
+}
+
 // Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and heard.
 void TurretController::ShowCompleted() {
   Building::ShowCompleted();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.firingSound, &ParentSlot().BoostProviders(),
                              &TurretFireRateBoostProviders(), GameObject().Find<IAnimation>());
-  if (const Variant* const variant = FindVariant(VariantIndex())) _barrelWrapper->ApplyVariantStats(variant->stats);
 }
 
 void TurretController::ShowDestroyed() {

@@ -22,6 +22,7 @@ class TurretController : public Building {
   explicit TurretController(const TurretKind& kind) : _kind(kind) {}
   using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
   bool IsBoostable() const override { return true; }
 
  protected:

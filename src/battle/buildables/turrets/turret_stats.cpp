@@ -69,7 +69,7 @@ void LaserTurretStats::AddFields(Fields& fields) {
 
 void LaserTurretStats::Change(const StatVariant& variant) {
   TurretStats::Change(variant);
-  damagePerS += variant.damagePerS;
+  damagePerS = damagePerS * variant.damage + variant.damagePerS;
   laserDurationInS += variant.laser_duration;
 }
 

@@ -107,10 +107,11 @@ class DamageCapability final : public IDamageCapability {
   DamageCapability(float damagePerS, std::vector<TargetType> attackCapabilities)
       : _damagePerS(damagePerS), _attackCapabilities(std::move(attackCapabilities)) {}
   float DamagePerS() const override { return _damagePerS; }
+  void SetDamagePerS(float damagePerS) { _damagePerS = damagePerS; }
   const std::vector<TargetType>& AttackCapabilities() const override { return _attackCapabilities; }
 
  private:
-  const float _damagePerS;
+  float _damagePerS;
   const std::vector<TargetType> _attackCapabilities;
 };
 

@@ -1,7 +1,6 @@
 #include "battle/buildables/units/ships.h"
 
 #include "battle/buildables/turrets/i_turrets.h"
-#include "battle/buildables/variants.h"
 #include "battle/combat/effects.h"
 #include "battle/combat/ship_movement.h"
 #include "battle/combat/target_processors.h"
@@ -16,7 +15,7 @@
 namespace warfleet::battle {
 
 static const RegisterComponents<AttackBoatController, AttackRIBController, FrigateController, DestroyerController,
-                                SiegeDestroyerController, FireBoatController, PaddleMineController>
+                                SiegeDestroyerController, PaddleMineController>
     registered;
 
 void ShipController::AddFields(Fields& fields) {
@@ -34,10 +33,21 @@ void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& 
     _turrets.back()->StaticInitialise();
   }
   Unit::StaticInitialise(parent, healthBar, commonStrings);
+  AddUpTurrets();
+}
+
+void ShipController::ApplyVariantStats(const StatVariant& variant) {
+  Unit::ApplyVariantStats(variant);
+  for (IBarrelWrapper* turret : _turrets) turret->ApplyVariantStats(variant);
+  AddUpTurrets();
+}
+
+void ShipController::AddUpTurrets() {
   FindDamageCapabilities();
   const IBarrelWrapper* const deciding = _turrets.empty() ? nullptr : _turrets[_kind.decidingTurret];
   const float range = deciding ? deciding->RangeInM() : 0;
-  const float place = deciding ? deciding->Position().x - Position().x : 0;
+  const float ahead = deciding ? deciding->Position().x - Position().x : 0;
+  const float place = GameObject().IsMirrored() ? -ahead : ahead;
   const float height = deciding ? deciding->Position().y - Position().y : 0;
   // A gun astern or high up reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
   const float alongTheWater = std::sqrt(std::max(0.0f, range * range - height * height));
@@ -47,6 +57,7 @@ void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& 
 
 // For the details views and for whoever ranks targets: one sum against aircraft and one against ships.
 void ShipController::FindDamageCapabilities() {
+  ForgetDamageStats();
   _combinedCapabilities.clear();
   for (const TargetType type : {TargetType::Aircraft, TargetType::Ships}) {
     float damagePerS = 0;
@@ -75,9 +86,6 @@ void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& gl
 void ShipController::ShowCompleted() {
   Unit::ShowCompleted();
   OnShipCompleted();
-  if (const Variant* const variant = FindVariant(VariantIndex())) {
-    for (IBarrelWrapper* turret : _turrets) turret->ApplyVariantStats(variant->stats);
-  }
 }
 
 void ShipController::OnShipCompleted() {
@@ -175,8 +183,6 @@ SHIP(DestroyerController, {{{"DirectFireAntiSea", &Firing::BigCannon}, {"Mortar"
                            [](float range, float, float width) { return range + width / 2 + 1; }})
 SHIP(SiegeDestroyerController, {{{"PrimaryWeapon", &Firing::BigCannon}}, 0,
                                 [](float range, float distance, float) { return range - distance; }})
-SHIP(FireBoatController, {{{"DirectFireFlame", &Firing::BigCannon}}, 0,
-                          [](float range, float distance, float) { return range - distance - 5; }})
 SHIP(PaddleMineController, {{}, 0, [](float, float, float) { return 0.5f; }})
 
 }  // namespace warfleet::battle

@@ -38,6 +38,7 @@ class ShipController : public Unit, public virtual IShip {
   using Unit::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ShowFrame(float deltaTime) override;
+  void ApplyVariantStats(const StatVariant& variant) override;
 
   TargetType GetTargetType() const override { return TargetType::Ships; }
   float YSpawnOffset() const override { return ySpawnOffset; }
@@ -62,6 +63,7 @@ class ShipController : public Unit, public virtual IShip {
   void SetupMovement();
 
  private:
+  void AddUpTurrets();
   void FindDamageCapabilities();
 
   const ShipKind& _kind;
@@ -98,7 +100,6 @@ class AttackRIBController final : public ShipController {
 class FrigateController final : public ShipController { public: FrigateController(); };
 class DestroyerController final : public ShipController { public: DestroyerController(); };
 class SiegeDestroyerController final : public ShipController { public: SiegeDestroyerController(); };
-class FireBoatController final : public ShipController { public: FireBoatController(); };
 class PaddleMineController final : public ShipController { public: PaddleMineController(); };
 
 }  // namespace warfleet::battle

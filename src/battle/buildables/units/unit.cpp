@@ -75,16 +75,14 @@ Vector2 Unit::Velocity() const { return rigidBody->velocity; }
 
 void Unit::AddBuildRateBoostProviders(BoostProviders& providers) { BuildRateBoostableGroup().AddBoostProvidersList(providers); }
 
-// A person's units get the variant that was chosen for them; in coin battles one in five of the computer's gets any that
-// fits. A unit keeps what it once got, whichever side it serves later.
+// A person's units get the variant that was chosen for them, some of the computer's get any that fits. A unit keeps what it
+// once got, whichever side it serves later.
 void Unit::DecideVariant(int variantIndex) {
   if (isAppliedVariant) return;
   const BattleContext& context = FactoryProvider().Context();
   if (!context.rules.Of(GetFaction()).isPerson && variantIndex < 0) {
-    constexpr int oneIn = 5;
-    if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return;
-    const std::vector<int> fitting = FindVariantsOf(PrefabName());
-    if (!fitting.empty()) variantIndex = context.random.Item(fitting);
+    variantIndex = DrawVariant(context, *this);
+    if (variantIndex < 0) return;
   }
   isAppliedVariant = true;
   ApplyVariant(variantIndex);
@@ -94,7 +92,6 @@ void Unit::ApplyVariant(int variantIndex) {
   const Variant* const variant = FindVariant(variantIndex);
   if (!variant) return;
   HealthBar().ShowVariant(variant->icon);
-  SetName(CommonStrings().GetString(variant->nameKey), CommonStrings().GetString(variant->descriptionKey));
   SetVariantIndex(variantIndex);
   ApplyVariantStats(variant->stats);
 }

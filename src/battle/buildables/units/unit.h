@@ -33,7 +33,6 @@ class Unit : public Buildable, public virtual IUnit {
   bool IsUltra() const override { return false; }
   float YSpawnOffset() const override { return 0; }
   void AddBuildRateBoostProviders(BoostProviders& providers) override;
-  void OverwriteComparableItem(std::string name, std::string description) override { SetName(std::move(name), std::move(description)); }
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   // No sinking, no explosion: for units that leave the battle area.
   void RemoveFromScene() override;
