@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "battle/hulls/hull_damage.h"
 #include "battle/hulls/slots.h"
 #include "engine/log.h"
 #include "test_battle.h"
@@ -64,6 +65,22 @@ TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
   EXPECT_TRUE(station.GameObject().IsMirrored());
   EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().x, station.Position().x, 0.001f);
   EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().y, station.Position().y, 0.001f);
+}
+
+TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
+  TestBattle battle;
+  Cruiser& cruiser = *battle.opponent;
+  const auto scorched = [&] {
+    battle.Run(0.1);
+    int count = 0;
+    for (const HullWound* wound : cruiser.GameObject().FindAllBelow<HullWound>()) count += wound->GameObject().Child("Scorch").IsActive();
+    return count;
+  };
+  const std::pair<float, int> wounds[] = {{0.7f, 0}, {0.6f, 1}, {0.3f, 2}, {0.05f, 3}};  // by what is left
+  for (const auto& [left, count] : wounds) {
+    cruiser.TakeDamage(cruiser.Health() - left * cruiser.MaxHealth(), nullptr);
+    EXPECT_EQ(count, scorched()) << left;
+  }
 }
 
 TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {

@@ -11,6 +11,7 @@
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -22,6 +23,7 @@ void DroneController::Activate(const DroneActivationArgs& args) {
   GameObject().SetWorldPosition(args.Position);
   GameObject().SetActive(true);
   _faction = args.Faction;
+  GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
   // Drones do not move in step. Only looks depend on it, so the battle's own chance is left alone.
   _animation->Play("BuilderDrone", Random::Shared().Uniform());
   _activated.Raise();

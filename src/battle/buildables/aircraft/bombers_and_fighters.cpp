@@ -50,7 +50,7 @@ void BomberController::ApplyVariantStats(const StatVariant& variant) {
 }
 
 std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
-  return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), [this] { OnFirstPatrolPointReached(); });
+  return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y), [this] { OnFirstPatrolPointReached(); });
 }
 
 void BomberController::OnBuildableCompleted() {
@@ -147,7 +147,7 @@ void FighterController::ApplyVariantStats(const StatVariant& variant) {
 }
 
 std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
-  return ProcessPatrolPoints(AircraftProvider().FindFighterPatrolPoints(CruisingAltitudeInM()));
+  return ProcessPatrolPoints(AircraftProvider().FindFighterPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y));
 }
 
 void FighterController::OnBuildableCompleted() {
