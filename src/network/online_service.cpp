@@ -91,6 +91,7 @@ ServicePlace ServicePlace::FromEnvironment() {
 struct OpenCall {
   virtual ~OpenCall() = default;
   virtual void Complete() = 0;
+  virtual void Abandon() = 0;  // nobody will hear of it
   grpc::ClientContext context;
   grpc::Status status;
   std::chrono::steady_clock::time_point begun, ended;
@@ -100,11 +101,15 @@ struct OnlineService::Wires final : TaskOwner {
   explicit Wires(ServicePlace place, std::string profile) : place(std::move(place)), key(std::move(profile)) {}
 
   ~Wires() override {
-    std::unique_lock lock(mutex);
-    const auto allOver = [this] { return over.size() == calls.size(); };
-    if (oneIsOver.wait_for(lock, longestGoodbye, allOver)) return;
-    for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
-    oneIsOver.wait(lock, allOver);
+    {
+      std::unique_lock lock(mutex);
+      const auto allOver = [this] { return over.size() == calls.size(); };
+      if (!oneIsOver.wait_for(lock, longestGoodbye, allOver)) {
+        for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
+        oneIsOver.wait(lock, allOver);
+      }
+    }
+    for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
   }
 
   // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's record.
@@ -114,7 +119,7 @@ struct OnlineService::Wires final : TaskOwner {
   }
   template <class Service, class Request, class Answer, class Reader>
   auto AskAt(const std::string& address, void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
-             Request request, Reader reader, std::chrono::milliseconds longest = longestCall) {
+             Request request, Reader reader, std::chrono::milliseconds longest = longestCall, bool saysWhoAsks = true) {
     using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
     struct Asked final : OpenCall {
       explicit Asked(Reader reader) : reader(std::move(reader)) {}
@@ -125,6 +130,7 @@ struct OnlineService::Wires final : TaskOwner {
           done.Fail(std::make_exception_ptr(ErrorOf(status)));
         }
       }
+      void Abandon() override { done.Abandon(); }
       Reader reader;
       Request request;
       Answer answer;
@@ -140,7 +146,7 @@ struct OnlineService::Wires final : TaskOwner {
     call.request = std::move(request);
     call.begun = std::chrono::steady_clock::now();
     call.context.set_deadline(std::chrono::system_clock::now() + longest);
-    if (key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
+    if (saysWhoAsks && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
     {
       const std::lock_guard lock(mutex);
       calls.push_back(std::move(asked));
@@ -238,7 +244,7 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion
   bool isReachable = true;
   try {
     co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const OpenCall&) { return NoArgs(); },
-                   longest);
+                   longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
   }
@@ -456,7 +462,7 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
       const double elapsed = co_await AskAt(
           region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
           [](const contract::Nothing&, const OpenCall& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
-          i == 0 ? longestOpening : longestProbe);
+          i == 0 ? longestOpening : longestProbe, false);
       if (i == 0) continue;
       ++answers;
       sum += elapsed;

@@ -243,7 +243,7 @@ struct Table {
       if (const auto link = links.find(frame.peer()); link != links.end()) {
         link->second->Take(frame);
       } else if (frame.peer() != 0) {
-        newcomers[frame.peer()].push_back(std::move(frame));
+        Keep(frame);
       }
     }
     if (isOpen || state != Link::State::Open) return;
@@ -259,6 +259,20 @@ struct Table {
   std::string reason;
 
  private:
+  // Nobody may fill the host's memory while he looks at his match.
+  void Keep(Frame& frame) {
+    constexpr size_t mostFrames = 32;
+    const uint64_t peer = frame.peer();
+    std::vector<Frame>& early = newcomers[peer];
+    const bool isTooMuch = early.size() == mostFrames;
+    if (!isTooMuch && !frame.has_closed()) return early.push_back(std::move(frame));
+    newcomers.erase(peer);
+    if (!isTooMuch) return;
+    Frame refusal;
+    refusal.set_peer(peer);
+    refusal.mutable_closed()->set_reason("The host does not answer.");
+    stream->Write(std::move(refusal));
+  }
   std::vector<Frame> _frames;
 };
 
