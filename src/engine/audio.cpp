@@ -81,7 +81,7 @@ void AudioSource::Stop() {
 
 // Whether a sound still plays is counted here, so that it is the same with and without a sound card.
 void AudioSource::ShowLate(float) {
-  if (!_isPlaying || looping || Audio::Device().IsPaused()) return;
+  if (!_isPlaying || looping || Audio::Device().IsPaused(kind)) return;
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
   if (_remaining <= 0) {
     _isPlaying = false;
@@ -153,8 +153,6 @@ struct AudioState {
 
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
-  LPALCDEVICEPAUSESOFT pauseDevice = nullptr;
-  LPALCDEVICERESUMESOFT resumeDevice = nullptr;
   std::vector<Voice> voices;
   std::unordered_map<const AudioClip*, Sound> sounds;
   int lastNumber = 0;
@@ -378,10 +376,6 @@ void Audio::Open(bool isRecorded) {
   }
   constexpr float loudnessOfAll = 2.5f;  // the first settings leave the sliders room above them
   alListenerf(AL_GAIN, loudnessOfAll);
-  if (alcIsExtensionPresent(state.device, "ALC_SOFT_pause_device")) {
-    state.pauseDevice = reinterpret_cast<LPALCDEVICEPAUSESOFT>(alcGetProcAddress(state.device, "alcDevicePauseSOFT"));
-    state.resumeDevice = reinterpret_cast<LPALCDEVICERESUMESOFT>(alcGetProcAddress(state.device, "alcDeviceResumeSOFT"));
-  }
   alDistanceModel(AL_NONE);
   for (int i = 0; i < AudioState::MostVoices; ++i) {
     Voice voice;
@@ -433,7 +427,8 @@ static float Vary(int number, double step) {
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
   AudioState& state = *_state;
-  if (state.voices.empty() || (_isPaused && !(source && source->looping))) return 0;
+  const SoundKind kind = source ? source->kind : SoundKind::Effect;
+  if (state.voices.empty() || (IsPaused(kind) && !(source && source->looping))) return 0;
   const float heard = source ? Lerp(1, state.HeardAt(position), source->spatialBlend) : state.HeardAt(position);
   // Music waits for its time at no volume at all: a loop is always worth a voice.
   const bool isLooping = source && source->looping;
@@ -469,8 +464,10 @@ void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
 void Audio::SetPaused(bool paused) {
   if (paused == _isPaused) return;
   _isPaused = paused;
-  if (!_state->device) return;
-  if (const auto change = paused ? _state->pauseDevice : _state->resumeDevice) change(_state->device);
+  for (const Voice& voice : _state->voices) {
+    if (voice.state != Voice::State::Playing || !IsOfWorld(voice.kind)) continue;
+    paused ? alSourcePause(voice.source) : alSourcePlay(voice.source);
+  }
 }
 
 void Audio::SetListener(Vector2 position, float viewHeight) {
@@ -481,7 +478,7 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
 
 void Audio::Update() {
   AudioState& state = *_state;
-  if (state.voices.empty() || _isPaused) return;
+  if (state.voices.empty()) return;
   ++state.updates;
   state.TakeDecoded();
   state.TakeStock();
@@ -496,7 +493,7 @@ void Audio::Update() {
     state.Place(voice);
     if (voice.state == Voice::State::Waiting) {
       if (state.sounds[voice.clip].state == Sound::State::Failed) AudioState::Release(voice);
-      if (!state.MayBegin(voice)) continue;
+      if (IsPaused(voice.kind) || !state.MayBegin(voice)) continue;
       alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(state.sounds[voice.clip].buffer));
       starting[count++] = voice.source;
       continue;

@@ -65,9 +65,10 @@ class Audio {
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
-  // Freezes every sound where it is. What would be played once meanwhile is not heard at all.
+  // Freezes the sounds of the world where they are; interface and music go on. What would be played once meanwhile is not
+  // heard at all.
   void SetPaused(bool paused);
-  bool IsPaused() const { return _isPaused; }
+  bool IsPaused(SoundKind kind) const { return _isPaused && IsOfWorld(kind); }
   void SetVolume(SoundKind kind, float volume) { _volumes[static_cast<int>(kind)] = volume; }
   float Volume(SoundKind kind) const { return _volumes[static_cast<int>(kind)]; }
   void SetListener(Vector2 position, float viewHeight);
@@ -75,6 +76,7 @@ class Audio {
 
  private:
   friend class AudioSource;
+  static constexpr bool IsOfWorld(SoundKind kind) { return kind != SoundKind::Interface && kind != SoundKind::Music; }
   Audio();
   void Open(bool isRecorded);
   int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);

@@ -103,11 +103,17 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
     _currentScreen->GameObject().SetActive(false);
     _soundPlayer->PlaySound(data::SoundKeys::UI::ScreenChange);
   }
-  _currentScreen = destination;
+  _before = std::exchange(_currentScreen, destination);
   if (destination == homeScreen || destination == hubScreen) _port = destination;
   destination->GameObject().SetActive(true);
   destination->OnPresenting();
   if (playDefaultMusic) _services->music.PlayScreensSceneMusic();
+}
+
+// A quarrel was begun on the charts, unless one sailed on from home or the harbour.
+void ScreensSceneGod::GoBack() {
+  if (_currentScreen == trashScreen && _before != homeScreen && _before != hubScreen) return GoToLevelsScreen();
+  GoToScreen(_port ? _port : hubScreen);
 }
 
 void ScreensSceneGod::SelectLevel(int levelNum) {

@@ -20,7 +20,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void OnRemoved() override;
 
   void GoToHomeScreen() override { GoToScreen(homeScreen); }
-  void GoBack() override { GoToScreen(_port ? _port : hubScreen); }
+  void GoBack() override;
   void GoToLevelsScreen() override { GoToScreen(levelsScreen); }
   void GoToLoadoutScreen() override { GoToScreen(loadoutScreen); }
   void GotoHubScreen() override { GoToScreen(hubScreen ? hubScreen : homeScreen); }
@@ -58,6 +58,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   screens::ScreenController* shopPanelScreen = nullptr;
 
   screens::ScreenController* _currentScreen = nullptr;
+  screens::ScreenController* _before = nullptr;  // that was shown before this one
   screens::ScreenController* _port = nullptr;  // home or the harbour, whichever was seen last
   SoundFetcher _soundFetcher;
   PrefabFetcher _prefabFetcher;

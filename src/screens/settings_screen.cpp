@@ -76,7 +76,10 @@ void SettingsScreenController::OnPresenting() {
   _editor.Reset();
 }
 
-void SettingsScreenController::OnDismissing() { TakeKeysFor(nullptr); }
+void SettingsScreenController::OnDismissing() {
+  TakeKeysFor(nullptr);
+  _editor.Reset();
+}
 
 // One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them meanwhile.
 void SettingsScreenController::TakeKeysFor(HotkeyRow* row) {

@@ -87,7 +87,7 @@ void TrashScreenController::Cancel() {
   if (Services().data.GetGameModel().FirstNonTutorialBattle() || Services().application.Mode == GameMode::CoinBattle) {
     God().GotoHubScreen();
   } else {
-    God().GoToLevelsScreen();
+    God().GoBack();
   }
 }
 

@@ -36,6 +36,7 @@ class SettingsEditor final {
 
   data::SettingsModel& Edited() { return _edited; }
   void Changed() const {
+    _edited.SetVolumes();  // they are chosen by ear
     if (_changed) _changed();
   }
 

@@ -111,7 +111,7 @@ TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Press("TrashScreen/Back"));
   PlayFor(2);
-  EXPECT_TRUE(Scenes::Current().FindObject("LevelsScreen"));
+  EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
 // Presses that arrive together after a hitch.

@@ -63,6 +63,7 @@ void MainMenuManager::ShowMenu() {
 
 void MainMenuManager::DismissMenu() {
   if (!IsShown()) return;
+  if (settings->IsActive()) _editor.Reset();  // what was not saved is forgotten
   menu->SetActive(false);
   GameObject().Get<ui::Canvas>().takesKeys = false;  // they belong to the battle
   _modal->HideModal();

@@ -1,7 +1,6 @@
 #include "data/model/application_model.h"
 
 #include "data/model/data_provider.h"
-#include "engine/audio.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::data {
@@ -61,13 +60,7 @@ static std::unique_ptr<ApplicationModel>& Instance() {
 // Sounds and tool tips follow the player's settings, from when they are saved.
 static void Apply(const ISettingsManager& settings) {
   ui::Tooltip::areWanted = settings.ShowToolTips();
-  Audio& device = Audio::Device();
-  const float master = settings.MasterVolume();
-  device.SetVolume(SoundKind::Effect, master * settings.EffectVolume());
-  device.SetVolume(SoundKind::Alert, master * settings.AlertVolume());
-  device.SetVolume(SoundKind::Interface, master * settings.InterfaceVolume());
-  device.SetVolume(SoundKind::Ambient, master * settings.AmbientVolume());
-  device.SetVolume(SoundKind::Music, master * settings.MusicVolume());
+  settings.Values().SetVolumes();
 }
 
 ApplicationModel& ApplicationModelProvider::ApplicationModel() {

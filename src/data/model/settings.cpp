@@ -1,6 +1,7 @@
 #include "data/model/settings.h"
 
 #include "data/model/data_provider.h"
+#include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/screen.h"
@@ -22,6 +23,15 @@ void SettingsModel::InitialiseGraphicsSettings() {
     ResolutionHeight = 400;
   }
   InitialisedGraphics = true;
+}
+
+void SettingsModel::SetVolumes() const {
+  Audio& device = Audio::Device();
+  device.SetVolume(SoundKind::Effect, MasterVolume * EffectVolume);
+  device.SetVolume(SoundKind::Alert, MasterVolume * AlertVolume);
+  device.SetVolume(SoundKind::Interface, MasterVolume * InterfaceVolume);
+  device.SetVolume(SoundKind::Ambient, MasterVolume * AmbientVolume);
+  device.SetVolume(SoundKind::Music, MasterVolume * MusicVolume);
 }
 
 void SettingsModel::AddFields(Fields& fields) {

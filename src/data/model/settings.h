@@ -61,6 +61,8 @@ struct SettingsModel {
     ResolutionHeight = static_cast<int>(resolution.y);
   }
 
+  void SetVolumes() const;  // of the sound card
+
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.SettingsModel";
   void AddFields(Fields& fields);
   void OnDeserializedMethod();
