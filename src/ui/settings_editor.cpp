@@ -113,7 +113,9 @@ void Setting::Show() {
     const std::vector<Locale>& locales = Locales::Available();
     std::vector<std::string> names;
     for (const Locale& locale : locales) names.push_back(locale.displayName.substr(0, locale.displayName.find(" (")));
-    const auto chosen = std::find_if(locales.begin(), locales.end(), [this](const Locale& locale) { return locale.name == _editor->Edited().Language; });
+    const std::string& saved = _editor->Edited().Language;
+    const std::string& language = saved.empty() ? Locales::Selected().name : saved;
+    const auto chosen = std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
     auto& list = GameObject().Get<Dropdown>();
     list.SetOptions(names);
     list.Select(chosen == locales.end() ? 0 : static_cast<int>(chosen - locales.begin()));
