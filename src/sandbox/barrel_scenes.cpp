@@ -85,12 +85,7 @@ class BurstFireTestsGod final : public TestGodBase {
   std::vector<SceneObject*> _targets;
 };
 
-// The launcher is one of the buildings that the base starts; whom it shoots at stands there already.
-class MissileLauncherTestGod final : public SmartMissileTestGod {};
-
-const RegisterComponents<TurretBarrelControllerTestGod, ArtilleryBarrelControllerTests, BroadsidesBarrelTestGod, BurstFireTestsGod,
-                         MissileLauncherTestGod>
-    registered;
+const RegisterComponents<TurretBarrelControllerTestGod, ArtilleryBarrelControllerTests, BroadsidesBarrelTestGod, BurstFireTestsGod> registered;
 
 }  // namespace
 

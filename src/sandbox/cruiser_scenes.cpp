@@ -162,24 +162,6 @@ class LittleCruiserController final : public Component {
   }
 };
 
-// An aircraft is shot down two seconds after it was built.
-class AircraftDestroyedTestGod final : public TestGodBase {
- public:
-  void AddFields(Fields& fields) override {
-    TestGodBase::AddFields(fields);
-    fields.Add("aircraftToDestroy", aircraftToDestroy);
-  }
-
- protected:
-  void Setup(Helper& helper) override {
-    StartAll(helper);
-    GetScene().Defer(*this, 2, [this] { aircraftToDestroy->TakeDamage(aircraftToDestroy->MaxHealth(), nullptr); });
-  }
-
- private:
-  TestAircraftController* aircraftToDestroy = nullptr;
-};
-
 // Buttons send the camera to a dying or nuked cruiser, or show the nuke.
 class CruiserDeathCameraTestGod final : public NavigationTestGod {
  public:
@@ -320,20 +302,9 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
   Vector2 explosionPosition{0, 1};
 };
 
-// Each ship sinks as soon as it is built.
-class ShipDeathsTestGod final : public TestGodBase {
- protected:
-  void Setup(Helper& helper) override {
-    for (ShipController* ship : All<ShipController>()) {
-      Listen(ship->CompletedBuildable(), [this, ship] { GetScene().Defer(*this, 0.1f, [ship] { ship->Destroy(); }); });
-    }
-    StartAll(helper);
-  }
-};
-
 const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController, SmartSlotPlacementTestGod,
-                         LittleCruiserController, AircraftDestroyedTestGod, CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
-                         CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod, ShipDeathsTestGod>
+                         LittleCruiserController, CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
+                         CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod>
     registered;
 
 }  // namespace

@@ -87,9 +87,6 @@ class LascannonFlapAnimationTestGod final : public Component {
   Animator* flapAnimator = nullptr;
 };
 
-class TurretBarrelAnimationTestGod final : public BothSidesTestGod {};
-class ShipVsShipTestGod final : public BothSidesTestGod {};
-
 // An aircraft falls as soon as it is built, and shells drop from where they hang.
 class SeaSplashTestGod final : public TestGodBase {
  protected:
@@ -147,17 +144,6 @@ class AircraftSmokeIntensityTestGod final : public TestGodBase {
   float startingHealthProportion = 0.1f;
   std::vector<TestAircraftController*> _aircraft;
   size_t _numOfCompletedAircraft = 0;
-};
-
-// Every building is left with one point of health.
-class SmokeDirectionTestGod final : public TestGodBase {
- protected:
-  void Setup(Helper& helper) override {
-    for (Buildable* building : All<Buildable>()) {
-      Listen(building->CompletedBuildable(), [building] { building->TakeDamage(building->MaxHealth() - 1, nullptr); });
-    }
-    StartAll(helper);
-  }
 };
 
 // The smoke of ships, aircraft and buildings, side by side at each strength.
@@ -225,9 +211,8 @@ class SynchronizedExlosionsTestGod final : public RepeatedExplosions {
   float PauseInS() const override { return 0; }
 };
 
-const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, TurretBarrelAnimationTestGod, ShipVsShipTestGod, SeaSplashTestGod,
-                         AircraftSmokeIntensityTestGod, SmokeDirectionTestGod, SmokeStatsTestGod, SmokeVariationTestGod, ExplosionSizeTestGod,
-                         SynchronizedExlosionsTestGod>
+const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, SeaSplashTestGod, AircraftSmokeIntensityTestGod,
+                         SmokeStatsTestGod, SmokeVariationTestGod, ExplosionSizeTestGod, SynchronizedExlosionsTestGod>
     registered;
 
 }  // namespace

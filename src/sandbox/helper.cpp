@@ -18,8 +18,10 @@
 #include "battle/updaters.h"
 #include "core/string_tables.h"
 #include "data/content/static_sound_keys.h"
+#include "engine/physics.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
+#include "sandbox/find_all.h"
 #include "sandbox/test_targets.h"
 
 namespace warfleet::sandbox {
@@ -64,10 +66,13 @@ class NoRepairManager final : public IRepairManager {
 
 }  // namespace
 
+static const RegisterComponents<StubCruiser> registered;
+
 void StubCruiser::Initialise(const Services& services, battle::Faction faction, const ILocTable& commonStrings) {
   _services.emplace(services);
   StaticInitialise(commonStrings);
   SetFaction(faction);
+  _body = GameObject().Find<Collider>();
   Scene& scene = GetScene();
   _droneManager = &scene.Make<battle::DroneManager>();
   _droneFocuser = &scene.Make<SilentDroneFocuser>(*_droneManager);
@@ -77,6 +82,14 @@ void StubCruiser::Initialise(const Services& services, battle::Faction faction, 
   _unitTargets = &scene.Make<battle::UnitTargets>(*_unitMonitor);
   _blockedShipsTracker = &scene.Make<TargetTracker>(scene.Make<NoTargetFinder>());
 }
+
+void StubCruiser::StopShips(ICruiserSpecificFactories& factories) {
+  if (auto* const blocker = GameObject().FindBelow<EnemyShipBlockerInitialiser>()) {
+    _blockedShipsTracker = &blocker->Initialise(_services->factoryProvider, factories, Opposite(GetFaction()));
+  }
+}
+
+Vector2 StubCruiser::Size() const { return _body ? _body->WorldBounds().Size() : Vector2{5, 2}; }
 
 Helper::Helper(Scene& scene, const Settings& settings)
     : _scene(scene),
@@ -89,28 +102,50 @@ Helper::Helper(Scene& scene, const Settings& settings)
   factoryProvider.Initialise(_uiManager);
   _factoryProvider = &factoryProvider;
   _buildProgressCalculator = &scene.Make<LinearCalculator>(settings.buildSpeedMultiplier);
-  const Sides& both = scene.Make<Sides>(CreateSides({-settings.cruisersAtX, 0}, {settings.cruisersAtX, 0}));
+  StubCruiser* cruisers[2] = {};
+  for (StubCruiser* placed : FindAll<StubCruiser>(scene)) {
+    const Faction faction = placed->GameObject().IsMirrored() ? Faction::Reds : Faction::Blues;
+    SetupCruiser(*placed, faction, settings);
+    placed->GameObject().Get<PaintBelow>().paint.look = LookOf(faction);
+    cruisers[static_cast<int>(faction)] = placed;
+  }
+  if (!cruisers[0]) cruisers[0] = &CreateCruiser(Faction::Blues, {-settings.cruisersAtX, 0}, settings);
+  if (!cruisers[1]) cruisers[1] = &CreateCruiser(Faction::Reds, {settings.cruisersAtX, 0}, settings);
+  const Sides& both = scene.Make<Sides>(ConnectSides(*cruisers[0], *cruisers[1]));
   _args[static_cast<int>(Faction::Blues)] = &both.blues;
   _args[static_cast<int>(Faction::Reds)] = &both.reds;
 }
 
-StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position) const {
+StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position, const Settings& settings) const {
   SceneObject& object = _scene.AddObject(std::string("StubCruiser") + LookOf(faction));
   object.at = position;
   auto& cruiser = object.Add<StubCruiser>();
-  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(_settings.numOfDrones), *_buildProgressCalculator}, faction, _commonStrings);
+  SetupCruiser(cruiser, faction, settings);
   return cruiser;
 }
 
-ICruiserSpecificFactories& Helper::CreateFactories(ICruiser& parent, ICruiser& enemy, Faction faction) const {
-  return _scene.Make<battle::CruiserSpecificFactories>(*_factoryProvider, parent, enemy, _scene.Make<DummyUserChosenTargetManager>(), faction);
+void Helper::SetupCruiser(StubCruiser& cruiser, Faction faction, const Settings& settings) const {
+  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(settings.numOfDrones), _scene.Make<LinearCalculator>(settings.buildSpeedMultiplier)}, faction,
+                     _commonStrings);
 }
 
-Helper::Sides Helper::CreateSides(Vector2 bluesAt, Vector2 redsAt) const {
-  StubCruiser& blues = CreateCruiser(Faction::Blues, bluesAt);
-  StubCruiser& reds = CreateCruiser(Faction::Reds, redsAt);
-  return {{blues, reds, *_factoryProvider, CreateFactories(blues, reds, Faction::Blues)},
-          {reds, blues, *_factoryProvider, CreateFactories(reds, blues, Faction::Reds)}};
+ICruiserSpecificFactories& Helper::CreateFactories(ICruiser& parent, ICruiser& enemy, Faction faction,
+                                                   IUserChosenTargetManager& userChosenTargetManager) const {
+  return _scene.Make<battle::CruiserSpecificFactories>(*_factoryProvider, parent, enemy, userChosenTargetManager, faction);
+}
+
+Helper::Sides Helper::CreateSides(Vector2 bluesAt, Vector2 redsAt, const Settings& settings) const {
+  return ConnectSides(CreateCruiser(Faction::Blues, bluesAt, settings), CreateCruiser(Faction::Reds, redsAt, settings));
+}
+
+Helper::Sides Helper::ConnectSides(StubCruiser& blues, StubCruiser& reds) const {
+  const auto argsOf = [this](StubCruiser& parent, StubCruiser& enemy) -> BuildableInitialisationArgs {
+    auto& chosenTarget = _scene.Make<UserChosenTargetManager>();
+    ICruiserSpecificFactories& factories = CreateFactories(parent, enemy, parent.GetFaction(), chosenTarget);
+    parent.StopShips(factories);
+    return {parent, enemy, *_factoryProvider, factories, chosenTarget};
+  };
+  return {argsOf(blues, reds), argsOf(reds, blues)};
 }
 
 Faction Helper::SideOf(const Buildable& buildable) {
@@ -138,12 +173,16 @@ void Helper::InitialiseUnit(Unit& unit, const BuildableInitialisationArgs& args)
   args.ParentCruiser.Add(unit);
 }
 
-void Helper::Start(Buildable& buildable, const BuildableInitialisationArgs& args) const {
+void Helper::Initialise(Buildable& buildable, const BuildableInitialisationArgs& args) const {
   if (Building* const building = dynamic_cast<Building*>(&buildable)) {
     InitialiseBuilding(*building, args);
   } else {
     InitialiseUnit(dynamic_cast<Unit&>(buildable), args);
   }
+}
+
+void Helper::Start(Buildable& buildable, const BuildableInitialisationArgs& args) const {
+  Initialise(buildable, args);
   buildable.StartConstruction();
 }
 
@@ -161,7 +200,7 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .DroneFocuser = _scene.Make<SilentDroneFocuser>(droneManager),
       .DroneConsumerProvider = drones,
       .FactoryProvider = *_factoryProvider,
-      .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction),
+      .CruiserSpecificFactories = CreateFactories(cruiser, enemy, faction, _scene.Make<DummyUserChosenTargetManager>()),
       .FacingDirection = cruiser.GameObject().IsMirrored() ? Direction::Left : Direction::Right,
       .RepairManager = _scene.Make<NoRepairManager>(drones),
       .FogStrength = FogStrength::Weak,

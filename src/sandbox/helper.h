@@ -14,6 +14,7 @@
 namespace warfleet::battle {
 class Building;
 class Cruiser;
+class IUserChosenTargetManager;
 }  // namespace warfleet::battle
 
 namespace warfleet::sandbox {
@@ -44,8 +45,9 @@ class StubDrones final : public battle::IDroneConsumerProvider, public battle::I
   Event<battle::DroneStateChangedEventArgs> _droneStateChanged;
 };
 
-// A cruiser that is not there. It knows the buildings and units that were set up for it, so that the other side finds
-// them; itself it is nobody's target, since it counts as destroyed.
+// Stands in for a side's cruiser. It knows the buildings and units that were set up for it, so that the other side finds
+// them. A scene may place it on a body that can be hit ("TestCruiser"); without one it is nobody's target, since it counts
+// as destroyed.
 class StubCruiser final : public battle::Target, public virtual battle::ICruiser {
  public:
   struct Services {
@@ -54,13 +56,14 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
     const battle::IBuildProgressCalculator& buildProgressCalculator;
   };
   void Initialise(const Services& services, battle::Faction faction, const ILocTable& commonStrings);
+  void StopShips(battle::ICruiserSpecificFactories& factories);  // the enemy's, before its bow, if it has one
   // Told of what a scene has set up by hand.
   void Add(battle::IBuilding& building) { _buildingStarted.Raise({building}); }
   void Add(battle::IUnit& unit) { _unitMonitor->WatchUnit(unit); }
 
   battle::TargetType GetTargetType() const override { return battle::TargetType::Cruiser; }
-  Vector2 Size() const override { return {5, 2}; }
-  bool IsDestroyed() const override { return true; }
+  Vector2 Size() const override;
+  bool IsDestroyed() const override { return !_body || Target::IsDestroyed(); }
   bool IsAlive() const override { return true; }
   battle::Direction GetDirection() const override {
     return GetFaction() == battle::Faction::Blues ? battle::Direction::Right : battle::Direction::Left;
@@ -103,6 +106,7 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
  private:
   [[noreturn]] static void Refuse() { throw std::logic_error("There is no cruiser, only somebody to answer for it"); }
 
+  Collider* _body = nullptr;
   std::optional<Services> _services;
   battle::IDroneManager* _droneManager = nullptr;  // counts what drone stations bring; nobody waits for it
   battle::IDroneFocuser* _droneFocuser = nullptr;
@@ -121,6 +125,7 @@ struct BuildableInitialisationArgs {
   StubCruiser& EnemyCruiser;
   battle::IFactoryProvider& FactoryProvider;
   battle::ICruiserSpecificFactories& CruiserSpecificFactories;
+  battle::IUserChosenTargetManager& UserChosenTargetManager;  // whom this side's player has named
 };
 
 class Helper final {
@@ -147,15 +152,15 @@ class Helper final {
     BuildableInitialisationArgs blues, reds;
     const BuildableInitialisationArgs& Of(battle::Faction faction) const { return faction == battle::Faction::Blues ? blues : reds; }
   };
-  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt) const;
+  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt) const { return CreateSides(bluesAt, redsAt, _settings); }
+  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt, const Settings& settings) const;  // with drones and a speed of their own
 
   // Who looks left is of the right side, as in every battle.
   static battle::Faction SideOf(const battle::Buildable& buildable);
   // Sets up what a scene file has placed. It waits for StartConstruction().
   void InitialiseBuilding(battle::Building& building, const BuildableInitialisationArgs& args) const;
   void InitialiseBuilding(battle::Building& building, battle::Faction faction) const { InitialiseBuilding(building, ArgsOf(faction)); }
-  void InitialiseUnit(battle::Unit& unit, const BuildableInitialisationArgs& args) const;
-  void InitialiseUnit(battle::Unit& unit, battle::Faction faction) const { InitialiseUnit(unit, ArgsOf(faction)); }
+  void Initialise(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
   // The same, and its drones begin: with the usual speed it is finished in the next frame.
   void Start(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
   void Start(battle::Buildable& buildable, battle::Faction faction) const { Start(buildable, ArgsOf(faction)); }
@@ -173,8 +178,12 @@ class Helper final {
   void InitialiseBarrel(battle::BarrelController& barrel, const BarrelParts& parts) const;
 
  private:
-  StubCruiser& CreateCruiser(battle::Faction faction, Vector2 position) const;
-  battle::ICruiserSpecificFactories& CreateFactories(battle::ICruiser& parent, battle::ICruiser& enemy, battle::Faction faction) const;
+  void InitialiseUnit(battle::Unit& unit, const BuildableInitialisationArgs& args) const;
+  StubCruiser& CreateCruiser(battle::Faction faction, Vector2 position, const Settings& settings) const;
+  void SetupCruiser(StubCruiser& cruiser, battle::Faction faction, const Settings& settings) const;
+  Sides ConnectSides(StubCruiser& blues, StubCruiser& reds) const;
+  battle::ICruiserSpecificFactories& CreateFactories(battle::ICruiser& parent, battle::ICruiser& enemy, battle::Faction faction,
+                                                     battle::IUserChosenTargetManager& userChosenTargetManager) const;
 
   Scene& _scene;
   const Settings _settings;

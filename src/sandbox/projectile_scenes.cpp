@@ -58,7 +58,7 @@ class ProjectileTestGod : public TestGodBase {
 };
 
 // All missiles of the scene set off for one aircraft.
-class MissileTestsGod : public ProjectileTestGod {
+class MissileTestsGod final : public ProjectileTestGod {
  protected:
   void Setup(Helper& helper) override {
     auto& target = First<TestAircraftController>();
@@ -66,8 +66,6 @@ class MissileTestsGod : public ProjectileTestGod {
     for (MissileController* missile : All<MissileController>()) Launch(helper, *missile, target, {5, 5});
   }
 };
-class MissileMovingTargetTestsGod final : public MissileTestsGod {};
-class MissileStationaryTargetTestsGod final : public MissileTestsGod {};
 
 class MissileSpawnerTestGod final : public ProjectileTestGod {
  protected:
@@ -208,9 +206,8 @@ class ProjectileVisibilityTestGod final : public NavigationTestGod {
   }
 };
 
-const RegisterComponents<MissileMovingTargetTestsGod, MissileStationaryTargetTestsGod, MissileSpawnerTestGod, NukeMovementTestGod,
-                         RocketMovementTestGod, RocketSpawnerTestGod, DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod,
-                         ProjectileVisibilityTestGod>
+const RegisterComponents<MissileTestsGod, MissileSpawnerTestGod, NukeMovementTestGod, RocketMovementTestGod, RocketSpawnerTestGod,
+                         DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod, ProjectileVisibilityTestGod>
     registered;
 
 }  // namespace

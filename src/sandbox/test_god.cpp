@@ -1,19 +1,18 @@
 #include "sandbox/test_god.h"
 
+#include "battle/buildables/building.h"
 #include "battle/combat/beams.h"
 #include "battle/scene/camera.h"
 #include "core/prefab.h"
 #include "data/model/settings.h"
 #include "engine/camera.h"
+#include "engine/templates.h"
 
 namespace warfleet::sandbox {
 
 using namespace battle;
 
 namespace {
-
-// For trying things out: it sets nothing up.
-class SandboxTestGod final : public Component {};
 
 // Strikes again and again.
 class TeslaLightningTestGod final : public Component {
@@ -45,7 +44,7 @@ class TestSettingsManager final : public ISettingsManager {
   data::SettingsModel _settings;
 };
 
-const RegisterComponents<SandboxTestGod, TeslaLightningTestGod> registered;
+const RegisterComponents<BothSidesTestGod, Fate, CameraToggle, TeslaLightningTestGod> registered;
 
 void FindFighters(SceneObject& object, std::vector<SceneObject*>& found) {
   if (!object.IsActive()) return;
@@ -86,7 +85,52 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 }
 
 void TestGodBase::StartAll(Helper& helper) const {
-  for (Buildable* buildable : All<Buildable>()) helper.Start(*buildable, Helper::SideOf(*buildable));
+  for (Buildable* buildable : All<Buildable>()) {
+    if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
+      fate->Begin(helper, *buildable);
+    } else {
+      helper.Start(*buildable, Helper::SideOf(*buildable));
+    }
+  }
+}
+
+void BothSidesTestGod::AddFields(Fields& fields) {
+  TestGodBase::AddFields(fields);
+  fields.Operation("DestroyBuildings", [this] {
+    for (Building* building : All<Building>()) building->Destroy();
+  });
+}
+
+void Fate::AddFields(Fields& fields) {
+  fields.Add("startsAfterS", startsAfterS).Within(0, 60);
+  fields.Add("healthProportion", healthProportion).Within(0.001, 1);
+  fields.Add("endsAfterS", endsAfterS).Within(0, 60);
+  fields.Add("successor", successor).Optional();
+  fields.Operation("End", [this] { _buildable->Destroy(); });
+}
+
+void Fate::Begin(Helper& helper, Buildable& buildable) {
+  _buildable = &buildable;
+  if (successor) AwaitSuccession(helper, buildable);
+  Listen(buildable.CompletedBuildable(), [this] { OnCompleted(); });
+  helper.Initialise(buildable, helper.ArgsOf(Helper::SideOf(buildable)));
+  GetScene().Defer(GetScene(), startsAfterS, [&buildable] { buildable.StartConstruction(); });
+}
+
+void Fate::AwaitSuccession(Helper& helper, Buildable& buildable) {
+  Listen(buildable.Destroyed(), [this, &helper] {
+    SceneObject& object = Templates::Clone(*successor.root, GetScene());
+    object.at = GameObject().at;
+    object.mirrored = GameObject().mirrored;
+    Buildable& next = object.GetBelow<Buildable>();
+    helper.Start(next, Helper::SideOf(next));
+    AwaitSuccession(helper, next);
+  });
+}
+
+void Fate::OnCompleted() {
+  if (healthProportion < 1) _buildable->TakeDamage((1 - healthProportion) * _buildable->MaxHealth(), nullptr);
+  if (endsAfterS > 0) GetScene().Defer(GetScene(), endsAfterS, [this] { _buildable->Destroy(); });
 }
 
 void NavigationTestGod::Setup(Helper& helper) {
@@ -111,6 +155,16 @@ void TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {
   };
   Repeater& repeater = GetScene().Make<Repeater>(*this, intervalInS, std::move(action));
   GetScene().Defer(*this, untilFirst, [&repeater] { repeater.Run(); });
+}
+
+void CameraToggle::AddFields(Fields& fields) {
+  fields.Add("cameras", cameras);
+  fields.Operation("ToggleCamera", [this] { _carousel.ToggleCamera(); });
+}
+
+void CameraToggle::OnStart() {
+  for (Camera* camera : cameras) _carousel.Add(camera);
+  _carousel.ToggleCamera();
 }
 
 void CameraCarousel::Add(Camera* camera) {

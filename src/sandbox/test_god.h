@@ -2,32 +2,17 @@
 // objects, its controller sets them up with the shared helper. Run one with `tools/stage ShipVsTurret --seconds 20`.
 #pragma once
 
+#include "battle/buildables/buildable.h"
 #include "battle/factories.h"
 #include "battle/scene/i_camera.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scene.h"
+#include "sandbox/find_all.h"
 #include "sandbox/helper.h"
 #include "sandbox/test_targets.h"
 
 namespace warfleet::sandbox {
-
-// All components of a kind in a scene, in the order of its file.
-template <class T>
-std::vector<T*> FindAll(const Scene& scene) {
-  std::vector<T*> all;
-  for (const SceneObject* root : scene.Roots()) {
-    const std::vector<T*> found = root->FindAllBelow<T>();
-    all.insert(all.end(), found.begin(), found.end());
-  }
-  return all;
-}
-template <class T>
-T& FindFirst(const Scene& scene) {
-  const std::vector<T*> all = FindAll<T>(scene);
-  if (all.empty()) throw std::runtime_error(scene.name + " lacks what it is about");
-  return *all.front();
-}
 
 // Whatever fights in the scene sleeps until it has been set up; when that fails it sleeps on, and the log says why.
 class TestGodBase : public Component {
@@ -42,7 +27,8 @@ class TestGodBase : public Component {
   std::vector<T*> All() const { return FindAll<T>(GetScene()); }
   template <class T>
   T& First() const { return FindFirst<T>(GetScene()); }
-  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side.
+  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. Whoever has a Fate
+  // beside it follows that.
   void StartAll(Helper& helper) const;
   // Half a second from now, then again and again, until the action says false.
   void Repeat(float intervalInS, std::function<bool()> action);
@@ -53,8 +39,29 @@ class TestGodBase : public Component {
   static void SetActiveness(const std::vector<SceneObject*>& objects, bool isActive);
 };
 
+// What lies ahead of one building or unit that a scene places, other than being built at once and left alone. It stands
+// beside its wrapper.
+class Fate final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Begin(Helper& helper, battle::Buildable& buildable);
+
+ private:
+  void OnCompleted();
+  void AwaitSuccession(Helper& helper, battle::Buildable& buildable);
+
+  float startsAfterS = 0;
+  float healthProportion = 1;  // that it is left with once it is complete
+  float endsAfterS = 0;        // from then on; 0: it lives on
+  Template<battle::Buildable> successor;  // built in its place when it has fallen, again and again
+  battle::Buildable* _buildable = nullptr;
+};
+
 // For the many scenes where it is enough that everything placed gets to work.
-class BothSidesTestGod : public TestGodBase {
+class BothSidesTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override;
+
  protected:
   void Setup(Helper& helper) override { StartAll(helper); }
 };
@@ -67,14 +74,7 @@ class NavigationTestGod : public TestGodBase {
   static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser, const battle::ICruiser& enemyCruiser);
 };
 
-// One copy of what a scene shows several times, with a camera of its own.
-class ITestScenario {
- public:
-  virtual ~ITestScenario() = default;
-  virtual warfleet::Camera& Camera() const = 0;
-};
-
-// Steps through the views of a scene with many scenarios: all together first, then one after the other.
+// Steps through the views of a scene: the first, then one after the other.
 class CameraCarousel {
  public:
   void Add(Camera* camera);
@@ -84,6 +84,24 @@ class CameraCarousel {
   std::vector<Camera*> _cameras;
   size_t _next = 0;
   CameraSwitcher _switcher;
+};
+
+// Buttons of a scene step through its cameras.
+class CameraToggle final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+
+ private:
+  std::vector<Camera*> cameras;
+  CameraCarousel _carousel;
+};
+
+// One copy of what a scene shows several times, with a camera of its own.
+class ITestScenario {
+ public:
+  virtual ~ITestScenario() = default;
+  virtual warfleet::Camera& Camera() const = 0;
 };
 
 template <class TTest>

@@ -40,25 +40,23 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
   }
 };
 
-// A barrel alone that counts as always on target, until its air factory is gone.
-class BeamTurretTestGod : public TestGodBase {
+// A barrel alone that counts as always on target, until its one building is gone.
+class BarrelVsBuildingTestGod final : public TestGodBase {
  protected:
   void Setup(Helper& helper) override {
-    auto& factory = First<AirFactory>();
+    auto& target = First<Building>();
     auto& barrel = First<BarrelController>();
-    helper.InitialiseBuilding(factory, Faction::Blues);
+    helper.Start(target, Faction::Blues);
     barrel.StaticInitialise();
     helper.InitialiseBarrel(barrel, {
         .faction = Faction::Reds,
         .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(true),
         .rotationMovementController = &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
     });
-    barrel.SetTarget(&factory);
-    Listen(factory.Destroyed(), [&barrel] { barrel.SetTarget(nullptr); });
+    barrel.SetTarget(&target);
+    Listen(target.Destroyed(), [&barrel] { barrel.SetTarget(nullptr); });
   }
 };
-class LaserTurretTestGod final : public BeamTurretTestGod {};
-class LightningTurretTestGod final : public BeamTurretTestGod {};
 
 // Straight up, whatever the target; the missiles find their way.
 class MissileBarrelTestGod final : public TestGodBase {
@@ -75,34 +73,6 @@ class MissileBarrelTestGod final : public TestGodBase {
     });
     barrel.SetTarget(&factory);
   }
-};
-
-class AntiAirVsBomberTestGod final : public BothSidesTestGod {};
-class AntiAirVsPatrollingAircraftTestGod final : public BothSidesTestGod {};
-class AntiAirTurretIgnoresSatellitesTestGod final : public BothSidesTestGod {};
-class AngleLimiterTestGod final : public BothSidesTestGod {};
-class MortarMovingTargetTestGod final : public BothSidesTestGod {};
-class MortarStationaryTargetTestsGod final : public BothSidesTestGod {};
-class ShipVsTurretTestGod final : public BothSidesTestGod {};
-
-// One ship after the other leaves the factory.
-class AntiShipTurretLotsOfShipsTestGod final : public TestGodBase {
- public:
-  void AddFields(Fields& fields) override {
-    TestGodBase::AddFields(fields);
-    fields.Add("unit", _unit);
-  }
-
- protected:
-  void Setup(Helper& helper) override {
-    auto& factory = First<Factory>();
-    _unit.root->Get<IPrefab>().StaticInitialise(helper.CommonStrings());
-    Listen(factory.CompletedBuildable(), [this, &factory] { factory.StartBuildingUnit(_unit.root->Get<IBuildableWrapper<IUnit>>()); });
-    StartAll(helper);
-  }
-
- private:
-  Template<IUnit> _unit;
 };
 
 // A turret, what it shoots at, and a plate that says how well it aims.
@@ -135,10 +105,8 @@ class AccuracyTestGod final : public MultiCameraTestGod<AccuracyTest> {
   float OrderBy(const AccuracyTest& scenario) const override { return -scenario.GameObject().WorldPosition().y; }
 };
 
-const RegisterComponents<SmartMissileSpawnerTestGod, LaserTurretTestGod, LightningTurretTestGod, MissileBarrelTestGod,
-                         AntiAirVsBomberTestGod, AntiAirVsPatrollingAircraftTestGod, AntiAirTurretIgnoresSatellitesTestGod,
-                         AngleLimiterTestGod, MortarMovingTargetTestGod, MortarStationaryTargetTestsGod, ShipVsTurretTestGod,
-                         AntiShipTurretLotsOfShipsTestGod, AccuracyTest, AccuracyTestGod>
+const RegisterComponents<SmartMissileTestGod, SmartMissileSpawnerTestGod, BarrelVsBuildingTestGod, MissileBarrelTestGod, AccuracyTest,
+                         AccuracyTestGod>
     registered;
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Every developers' scene comes up and runs without a complaint.
+// Every developers' scene comes up, shows what it is there for, and runs without a complaint.
 #include <gtest/gtest.h>
 
 #include "battle/buildables/building.h"
@@ -6,6 +6,7 @@
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "sandbox/subject.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {
@@ -22,17 +23,20 @@ static std::vector<std::string> TestScenes() {
   return scenes;
 }
 
-TEST(TestScenesTest, RunWithoutAnError) {
+TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
+  constexpr double longEnough = 20.1;
   const std::vector<std::string> names = TestScenes();
-  ASSERT_GE(names.size(), 50u);
+  ASSERT_GE(names.size(), 130u);
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
     const log::Recorder log;
     Scene scene(name);
     Templates::Fill(scene, name);
-    EXPECT_NO_THROW(scene.Run(20));
+    EXPECT_NO_THROW(scene.Run(longEnough));
     for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
     for (const Buildable* buildable : FindAll<Buildable>(scene)) EXPECT_TRUE(buildable->IsInitialised()) << buildable->GameObject().Parent()->name;
+    const Subject* const subject = scene.FindFirst<Subject>();
+    EXPECT_TRUE(subject && subject->HasHappened());
   }
 }
 

@@ -1,0 +1,265 @@
+// What is worth its price? Groups and factories fight it out, each under plates that say what the fight has cost.
+#include <fmt/format.h>
+
+#include <set>
+
+#include "battle/buildables/building.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "core/timers.h"
+#include "engine/camera.h"
+#include "engine/sprites.h"
+#include "engine/templates.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+int WholeCost(const IBuildable& buildable) { return static_cast<int>(buildable.CostInDroneS()); }
+
+// Made from templates, side by side, away from the enemy.
+std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count, Vector2 at, float spacing) {
+  const bool looksLeft = args.ParentCruiser.GetDirection() == Direction::Left;
+  std::vector<Buildable*> row;
+  for (int i = 0; i < count; ++i) {
+    SceneObject& object = Templates::Clone(prefab, helper.GetScene());
+    object.mirrored = looksLeft;
+    Buildable& member = object.GetBelow<Buildable>();
+    helper.Start(member, args);
+    object.SetWorldPosition(at);
+    at.x += (looksLeft ? 1.0f : -1.0f) * spacing * std::max(1.0f, member.Size().x);
+    row.push_back(&member);
+  }
+  return row;
+}
+
+// Two groups fight until one is gone; what is left of the other goes with it.
+class BalancingTest final : public Component, public ITestScenario {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("left", _left).Optional();
+    fields.Add("right", _right).Optional();
+    fields.Add("numOfLeft", numOfLeft).Within(1, 50);
+    fields.Add("numOfRight", numOfRight).Within(1, 50);
+    fields.Add("offsetInM", offsetInM).Within(1, 100);
+    fields.Add("spacingMultiplier", spacingMultiplier).Within(0.1, 20);
+    fields.Add("altitude", altitude);
+    fields.Add("kamikazeSignal", _kamikazeSignal).Optional();
+    fields.Add("startsAfterS", startsAfterS).Within(0, 60);
+    fields.Add("camera", _camera).Child("Camera");
+    fields.Add("heading", _heading).Child("Heading");
+    fields.Add("plate", _plate).Child("Plate");
+    fields.Add("clock", _clock).Child("Clock");
+  }
+  warfleet::Camera& Camera() const override { return *_camera; }
+
+  void Initialise(Helper& helper) {
+    _heading->text = fmt::format("{}: {} vs {}: {}", _left.root->name, numOfLeft, _right.root->name, numOfRight);
+    GetScene().Defer(*this, startsAfterS, [this, &helper] { Begin(helper); });
+  }
+
+ private:
+  struct Group {
+    std::vector<Buildable*> alive;
+    int lost = 0, costOfOne = 0;
+    std::string State() const { return fmt::format("{} left, lost {}", alive.size(), lost * costOfOne); }
+  };
+
+  void Begin(Helper& helper) {
+    const Vector2 centre = GameObject().WorldPosition();
+    const Helper::Sides& sides = GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{35, 0}, centre + Vector2{35, 0}));
+    Spawn(helper, sides.blues, *_left.root, numOfLeft);
+    Spawn(helper, sides.reds, *_right.root, numOfRight);
+    Show();
+    _clock->Initialise("Time Elapsed: ", "s");
+    _clock->Begin();
+    if (_kamikazeSignal.root) SendDown(helper);
+  }
+
+  void Spawn(Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count) {
+    const Faction faction = args.ParentCruiser.GetFaction();
+    const TargetType type = prefab.GetBelow<Buildable>().GetTargetType();
+    const float height = type == TargetType::Ships ? WaterLine : type == TargetType::Aircraft ? altitude : 0;
+    const Vector2 at = GameObject().WorldPosition() + Vector2{faction == Faction::Blues ? -offsetInM : offsetInM, height};
+    Group& group = _groups[static_cast<int>(faction)];
+    group.alive = SpawnRow(helper, args, prefab, count, at, spacingMultiplier);
+    group.costOfOne = WholeCost(*group.alive.front());
+    for (Buildable* member : group.alive) Listen(member->Destroyed(), [this, &group, member] { Lose(group, *member); });
+  }
+
+  // All that flies dives into the last building of the right group.
+  void SendDown(Helper& helper) {
+    constexpr float delayInS = 1;
+    const Vector2 target = _groups[1].alive.back()->Position();
+    const Helper::Sides& sides = GetScene().Make<Helper::Sides>(helper.CreateSides(GameObject().WorldPosition() - Vector2{35, 0}, target));
+    GetScene().Defer(*this, delayInS, [this, &helper, &sides] {
+      SpawnRow(helper, sides.blues, *_kamikazeSignal.root, 1, GameObject().WorldPosition() - Vector2{offsetInM, 0}, 1);
+    });
+  }
+
+  void Lose(Group& group, Buildable& member) {
+    std::erase(group.alive, &member);
+    if (_isScenarioOver) return;
+    ++group.lost;
+    Show();
+    if (!group.alive.empty()) return;
+    _isScenarioOver = true;
+    _clock->Stop();
+    log::Message(fmt::format("{} ends after {:.0f} s: {}", _heading->text, GetScene().GetClock().Time(), _plate->text));
+    for (const Group& survivors : _groups) {
+      for (Buildable* survivor : std::vector(survivors.alive)) survivor->Destroy();
+    }
+  }
+
+  void Show() { _plate->text = _groups[0].State() + "   :   " + _groups[1].State(); }
+
+  Template<Buildable> _left, _right, _kamikazeSignal;
+  int numOfLeft = 1, numOfRight = 1;
+  float offsetInM = 15, spacingMultiplier = 1.2f, altitude = 10;
+  float startsAfterS = 0;
+  warfleet::Camera* _camera = nullptr;
+  WorldText *_heading = nullptr, *_plate = nullptr;
+  TimerController* _clock = nullptr;
+  Group _groups[2];
+  bool _isScenarioOver = false;
+};
+
+// A factory makes one kind of unit without end, against a factory that makes another, or against two rows of defences. It
+// ends when a factory or the last defence has fallen.
+class ProductionTest final : public Component, public ITestScenario {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("left", _left.unit).Optional();
+    fields.Add("right", _right.unit).Optional();
+    fields.Add("basicDefence", _basicDefence).Optional();
+    fields.Add("advancedDefence", _advancedDefence).Optional();
+    fields.Add("numOfBasicDefences", numOfBasicDefences).Within(0, 20);
+    fields.Add("numOfAdvancedDefences", numOfAdvancedDefences).Within(0, 20);
+    fields.Add("numOfDrones", numOfDrones).Within(1, 100);
+    fields.Add("offsetInM", offsetInM).Within(1, 100);
+    fields.Add("camera", _camera).Child("Camera");
+    fields.Add("heading", _heading).Child("Heading");
+    fields.Add("leftPlate", _left.plate).Child("LeftPlate");
+    fields.Add("rightPlate", _right.plate).Child("RightPlate");
+  }
+  warfleet::Camera& Camera() const override { return *_camera; }
+
+  void Initialise(Helper& helper) {
+    const Vector2 centre = GameObject().WorldPosition();
+    const Helper::Sides& sides = GetScene().Make<Helper::Sides>(
+        helper.CreateSides(centre - Vector2{offsetInM, 0}, centre + Vector2{offsetInM, 0}, {.buildSpeedMultiplier = 2, .numOfDrones = numOfDrones}));
+    Prepare(_left, helper);
+    if (_right.unit.root) {
+      Prepare(_right, helper);
+      _heading->text = fmt::format("Drones: {}  {} vs {}", numOfDrones, _left.unit.root->name, _right.unit.root->name);
+      PlaceFactory(_left, _right, helper, sides.blues).StartConstruction();
+      PlaceFactory(_right, _left, helper, sides.reds).StartConstruction();
+    } else {
+      PlaceDefences(helper, sides);
+    }
+    ShowKills(_left, _right);
+    ShowKills(_right, _left);
+  }
+
+ private:
+  struct Side {
+    Template<IUnit> unit;  // that its factory makes
+    WorldText* plate = nullptr;
+    Factory* factory = nullptr;
+    std::vector<IUnit*> alive;
+    int lost = 0;
+    const IBuildableWrapper<IUnit>& Wrapper() const { return unit.root->Get<IBuildableWrapper<IUnit>>(); }
+  };
+
+  static void Prepare(const Side& side, const Helper& helper) { side.unit.root->Get<IPrefab>().StaticInitialise(helper.CommonStrings()); }
+
+  Factory& PlaceFactory(Side& side, Side& enemy, Helper& helper, const BuildableInitialisationArgs& args) {
+    const IUnit& unit = side.Wrapper().Buildable();
+    SceneObject& object = Templates::Clone(Templates::Load(unit.Category() == UnitCategory::Naval ? "NavalFactory" : "AirFactory"), GetScene());
+    object.mirrored = args.ParentCruiser.GetDirection() == Direction::Left;
+    object.SetWorldPosition(args.ParentCruiser.Position());
+    side.factory = &object.GetBelow<Factory>();
+    helper.Initialise(*side.factory, args);
+    const float waitInS = enemy.unit.root ? std::max(0.0f, enemy.Wrapper().Buildable().CostInDroneS() - unit.CostInDroneS()) / static_cast<float>(numOfDrones) * 0.5f : 0;
+    Listen(side.factory->CompletedBuildable(), [this, &side, waitInS] {
+      GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });
+    });
+    Listen(side.factory->UnitCompleted(), [this, &side, &enemy](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side, enemy); });
+    Listen(side.factory->Destroyed(), [this] { End(); });
+    return *side.factory;
+  }
+
+  void PlaceDefences(Helper& helper, const Helper::Sides& sides) {
+    constexpr float spacing = 4, gap = 1;
+    Factory& factory = PlaceFactory(_left, _right, helper, sides.blues);
+    Vector2 at = sides.reds.ParentCruiser.Position();
+    _defences = SpawnRow(helper, sides.reds, *_basicDefence.root, numOfBasicDefences, at, spacing);
+    if (!_defences.empty()) at = _defences.back()->Position();
+    const std::vector<Buildable*> advanced = SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap + 2, 0}, spacing);
+    _defences.insert(_defences.end(), advanced.begin(), advanced.end());
+    int cost = 0;
+    for (Buildable* defence : _defences) {
+      cost += WholeCost(*defence);
+      Listen(defence->CompletedBuildable(), [this, &factory] {
+        if (++_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
+      });
+      Listen(defence->Destroyed(), [this] {
+        if (std::all_of(_defences.begin(), _defences.end(), [](const Buildable* each) { return each->IsDestroyed(); })) End();
+      });
+    }
+    _heading->text = fmt::format("Drones: {}  {}: {}  {}: {}   Building cost (drone seconds): {}", numOfDrones, _basicDefence.root->name, numOfBasicDefences,
+                                 _advancedDefence.root->name, numOfAdvancedDefences, cost);
+  }
+
+  // It comes back from its pool, and is watched anew each time that it is built.
+  void Watch(IUnit& unit, Side& side, Side& enemy) {
+    side.alive.push_back(&unit);
+    if (!_known.insert(&unit).second) return;
+    Listen(unit.Destroyed(), [this, &unit, &side, &enemy] {
+      if (!std::erase(side.alive, &unit) || _isOver) return;
+      ++side.lost;
+      ShowKills(enemy, side);
+    });
+  }
+
+  static void ShowKills(const Side& side, const Side& enemy) {
+    if (!enemy.unit.root) return;
+    side.plate->text = fmt::format("Kill count: {}   Kill cost: {}", enemy.lost, enemy.lost * WholeCost(enemy.Wrapper().Buildable()));
+  }
+
+  void End() {
+    if (std::exchange(_isOver, true)) return;
+    log::Message(fmt::format("{} ends after {:.0f} s. {}   {}", _heading->text, GetScene().GetClock().Time(), _left.plate->text, _right.plate->text));
+    for (const Side* side : {&_left, &_right}) {
+      if (side->factory && !side->factory->IsDestroyed()) side->factory->StopBuildingUnit();
+      for (IUnit* unit : std::vector(side->alive)) unit->Destroy();
+    }
+  }
+
+  Side _left, _right;
+  Template<Buildable> _basicDefence, _advancedDefence;
+  int numOfBasicDefences = 2, numOfAdvancedDefences = 1, numOfDrones = 4;
+  float offsetInM = 16;
+  warfleet::Camera* _camera = nullptr;
+  WorldText* _heading = nullptr;
+  std::vector<Buildable*> _defences;
+  size_t _numOfCompletedDefences = 0;
+  std::set<const IUnit*> _known;
+  bool _isOver = false;
+};
+
+template <class TTest>
+class BalancingGod : public MultiCameraTestGod<TTest> {
+ protected:
+  void InitialiseScenario(TTest& scenario, Helper& helper) override { scenario.Initialise(helper); }
+};
+class BalancingTestGod final : public BalancingGod<BalancingTest> {};
+class ProductionTestGod final : public BalancingGod<ProductionTest> {};
+
+const RegisterComponents<BalancingTest, BalancingTestGod, ProductionTest, ProductionTestGod> registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

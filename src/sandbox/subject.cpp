@@ -1,0 +1,136 @@
+#include "sandbox/subject.h"
+
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/hulls/i_cruiser.h"
+#include "engine/audio.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/particles.h"
+#include "engine/scene.h"
+#include "sandbox/find_all.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+static const RegisterComponents<Subject> registered;
+
+void Subject::AddFields(Fields& fields) {
+  fields.Add("sight", sight);
+  fields.Add("of", of);
+  fields.Add("atLeast", atLeast).Within(0.1, 1e5);
+  fields.Add("withinS", withinS).Within(0.1, 20);
+}
+
+void Subject::OnStart() {
+  for (ITarget* target : FindAll<ITarget>(GetScene())) {
+    if (IUnit* const unit = dynamic_cast<IUnit*>(target)) WatchUnit(*unit);
+    else Watch(*target);
+  }
+  for (ICruiser* cruiser : FindAll<ICruiser>(GetScene())) {
+    Listen(cruiser->BuildingStarted(), [this](const BuildingStartedEventArgs& args) { Watch(args.StartedBuilding); });
+    Listen(cruiser->UnitMonitor().UnitStarted(), [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
+  }
+}
+
+// "Boat" are also "Boat2" and "Boat(Clone)".
+bool Subject::Bears(const SceneObject& object) const {
+  const std::string& name = object.name;
+  return name.starts_with(of) && (name.size() == of.size() || name[of.size()] == '(' || std::isdigit(static_cast<unsigned char>(name[of.size()])));
+}
+
+bool Subject::IsMeant(const SceneObject& object) const {
+  return of.empty() || Bears(object) || (object.Parent() && IsMeant(*object.Parent()));
+}
+
+void Subject::Watch(ITarget& target) {
+  if (!IsMeant(target.GameObject()) || !_watched.insert(&target).second) return;
+  if (sight == Sight::Hits) Listen(target.Damaged(), [this] { Count(1); });
+  if (sight == Sight::Ends) Listen(target.Destroyed(), [this] { Count(1); });
+  IBuildable* const buildable = dynamic_cast<IBuildable*>(&target);
+  if (sight == Sight::Built && buildable) Listen(buildable->CompletedBuildable(), [this] { Count(1); });
+}
+
+void Subject::WatchUnit(IUnit& unit) {
+  if (sight == Sight::Returns && _watched.contains(&unit)) Count(1);
+  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsMeant(unit.GameObject()) && !_watched.contains(&unit)) _ships.push_back({&unit});
+  Watch(unit);
+}
+
+void Subject::SimulateFrame(float deltaTime) {
+  if (_hasHappened || _time >= withinS) return;
+  constexpr float interval = 0.25f;
+  _time += deltaTime;
+  _untilNextLook -= deltaTime;
+  if (_untilNextLook <= 0) {
+    for (ITarget* target : FindAll<ITarget>(GetScene())) Watch(*target);
+    _untilNextLook = interval;
+    _count = std::max(_count, Look(interval));
+    Count(0);
+  }
+  if (!IsOverdue()) return;
+  log::Error(GetScene().name + " shows too little: " + std::to_string(std::lround(_count)) + " of " + std::to_string(std::lround(atLeast)) + " " +
+             NameOf(sight) + (of.empty() ? "" : " of " + of) + " in " + std::to_string(std::lround(withinS)) + " s");
+}
+
+void Subject::Count(float amount) {
+  _count += amount;
+  _hasHappened = _hasHappened || _count >= atLeast;
+}
+
+// What no event tells.
+float Subject::Look(float sinceLastS) {
+  Scene& scene = GetScene();
+  float seen = 0;
+  switch (sight) {
+    case Sight::Halts: {
+      constexpr float slow = 0.05f, longEnough = 1;
+      for (Ship& ship : _ships) {
+        const bool isSailing = ship.target->Velocity().Length() > slow;
+        ship.hasSailed = !ship.target->IsDestroyed() && (ship.hasSailed || isSailing);
+        ship.stoodForS = isSailing || !ship.hasSailed ? 0 : ship.stoodForS + sinceLastS;
+        if (ship.stoodForS >= longEnough) ++seen;
+      }
+      break;
+    }
+    case Sight::Waits:
+      for (const IFactory* factory : FindAll<IFactory>(scene)) {
+        const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed() && IsMeant(factory->GameObject());
+        if (waits) ++seen;
+      }
+      break;
+    case Sight::Metres:
+      if (const SceneObject* const object = scene.FindObject(of)) {
+        const ITarget* const target = object->FindBelow<ITarget>();
+        const Vector2 at = target ? target->Position() : object->WorldPosition();
+        if (!_startedAt) _startedAt = at;
+        seen = Distance(*_startedAt, at);
+      }
+      break;
+    case Sight::Objects:
+      for (const SceneObject* root : scene.Roots()) {
+        const std::function<void(const SceneObject&)> count = [&](const SceneObject& object) {
+          if (!object.IsActive() || object.IsRemoved()) return;
+          if (Bears(object)) ++seen;
+          for (const SceneObject* child : object.Children()) count(*child);
+        };
+        count(*root);
+      }
+      break;
+    case Sight::Particles:
+      for (const ParticleSystem* particles : FindAll<ParticleSystem>(scene)) {
+        if (particles->IsActiveAndEnabled() && IsMeant(particles->GameObject())) seen += static_cast<float>(particles->Particles().size());
+      }
+      break;
+    case Sight::Sounds:
+      for (const AudioSource* source : FindAll<AudioSource>(scene)) {
+        if (source->IsPlaying() && IsMeant(source->GameObject())) ++seen;
+      }
+      break;
+    default: break;
+  }
+  return seen;
+}
+
+}  // namespace warfleet::sandbox
