@@ -18,6 +18,7 @@
 #include "engine/script.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
+#include "network/online.h"
 
 using namespace warfleet;
 
@@ -134,6 +135,7 @@ class Recording {
 };
 
 void Run(const Options& options) {
+  const network::Online online;
   Application application({.title = "Stage", .width = options.width, .height = options.height, .isHidden = true});
   Renderer& renderer = application.GetRenderer();
   renderer.GetTextures().SetWaits(true);

@@ -14,10 +14,12 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/texts.h"
 #include "scenes/landing_scene.h"
 #include "screens/loot.h"
 #include "screens/shop_screen.h"
 #include "ui/buttons.h"
+#include "ui/message_box.h"
 
 namespace warfleet::scenes {
 
@@ -75,7 +77,11 @@ Task<> ScreensSceneGod::Start() {
   if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
   data.SaveGame();
   OpenFirstScreen();
-  application.Online().Begin();
+  data::OnlineStart& online = application.Online();
+  Listen(online.Matches().ValueChanged(), [&online] {
+    if (online.Matches().Value() == data::MatchService::UpdateNeeded) ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
+  });
+  online.Begin();
   ISceneNavigator::Current().SceneLoaded("ScreensScene");
 }
 
