@@ -179,6 +179,7 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
 
   // The message arrives, but the game ends before it knows. It must not pay again.
   service.balances["CREDIT"] = service.asked.front().balance;
+  service.asked.front().answer.Abandon();
   service.asked.clear();
   provider->SaveGame();
   Restart();
