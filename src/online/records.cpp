@@ -43,11 +43,24 @@ void Records::Open(soci::session& session) const {
   for (const char* const setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL", "PRAGMA busy_timeout = 5000"}) session << setting;
 }
 
+// Of a database that was started anew, a connection only hears when it asks.
+static bool IsAlive(soci::session& session, bool isElsewhere) {
+  if (!session.is_connected()) return false;
+  if (!isElsewhere) return true;
+  try {
+    int one = 0;
+    session << "SELECT 1", soci::into(one);
+    return true;
+  } catch (const soci::soci_error&) {
+    return false;
+  }
+}
+
 Records::Session::Session(Records& records) : _records(records) {
   constexpr int longestWait = 5000;
   if (!records._connections.try_lease(_place, longestWait)) throw std::runtime_error("the database is too slow");
   try {
-    if (!(*this)->is_connected()) {
+    if (!IsAlive(**this, IsPostgres(records._database))) {
       (*this)->close();
       records.Open(**this);
     }

@@ -7,8 +7,12 @@ namespace warfleet::network {
 // Two processes of the service beside each other, as for more players than one machine bears.
 TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
   const std::string folder = "/tmp/warfleet-postgres-" + std::to_string(::getpid());
-  Process database({files::Assets() + "/../tools/postgres", folder});
-  ASSERT_NE("", database.Hear("database system is ready")) << database.heard;
+  const auto start = [&] {
+    auto database = std::make_unique<Process>(std::vector{files::Assets() + "/../tools/postgres", folder});
+    EXPECT_NE("", database->Hear("database system is ready")) << database->heard;
+    return database;
+  };
+  std::unique_ptr<Process> database = start();
   const std::string settings = R"("database": "postgresql://host=)" + folder + R"( user=warfleet dbname=postgres", )";
   {
     TestService first(settings), second(settings);
@@ -30,9 +34,16 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     EXPECT_EQ(first.address, guests.Address);
     Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
     EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+
+    // The database is started anew beneath them.
+    database->Signal(SIGINT);
+    database->Wait();
+    EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.GetLobby(lobby.Id)));
+    database = start();
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(2u, Answer(ann.GetLobby(lobby.Id)).Players.size());
   }
-  database.Signal(SIGINT);
-  database.Wait();
+  database->Signal(SIGINT);
+  database->Wait();
   std::filesystem::remove_all(folder);
 }
 
