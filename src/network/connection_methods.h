@@ -37,7 +37,8 @@ struct ConnectionPayload {
   static std::optional<ConnectionPayload> Decode(std::string_view text);
 };
 
-// Where a match's link leads: through the relay by an allocation, or straight to an address.
+// Where a match's link leads: through the relay by an allocation, or straight to an address. A host who listens at "0.0.0.0" is
+// found by all devices of his network.
 struct Route {
   std::optional<Allocation> relay;
   std::string address = "127.0.0.1";
