@@ -40,48 +40,25 @@ class NoConfiguration final : public IRemoteConfiguration {
   Event<ConfigOrigin> _fetchCompleted;
 };
 
-class FileConfiguration final : public IRemoteConfiguration, public TaskOwner {
+class FileConfiguration final : public HeldConfiguration {
  public:
   explicit FileConfiguration(std::string path) : _path(std::move(path)) {}
 
   Completion<ConfigOrigin> Fetch() override {
     const Completion<ConfigOrigin> answer;
-    Read(answer);
+    ReadFile(answer);
     return answer;
-  }
-  const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
-  std::string GetJson(std::string_view key, std::string_view fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() ? std::string(fallback) : found->dump();
-  }
-  std::string GetString(std::string_view key, std::string_view fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() || !found->is_string() ? std::string(fallback) : found->get<std::string>();
-  }
-  bool GetBool(std::string_view key, bool fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() || !found->is_boolean() ? fallback : found->get<bool>();
   }
 
  private:
-  Task<> Read(Completion<ConfigOrigin> answer) {
+  Task<> ReadFile(Completion<ConfigOrigin> answer) {
     co_await Scenes::Current().NextFrame();
-    ConfigOrigin origin = ConfigOrigin::Cached;
-    if (files::Exists(_path)) {
-      nlohmann::json values = nlohmann::json::parse(ReadWholeFile(_path), nullptr, false, true);
-      if (values.is_object()) {
-        _values = std::move(values);
-        origin = ConfigOrigin::Remote;
-      }
-    }
-    if (_values.empty()) origin = ConfigOrigin::Default;
-    _fetchCompleted.Raise(origin);
-    answer.Set(origin);
+    const std::optional<Values> values = files::Exists(_path) ? Read(ReadWholeFile(_path)) : std::nullopt;
+    if (values) _values = *values;
+    Answer(answer, values.has_value());
   }
 
   const std::string _path;
-  nlohmann::json _values = nlohmann::json::object();
-  Event<ConfigOrigin> _fetchCompleted;
 };
 
 class NoAuthentication final : public IAuthentication {
@@ -121,6 +98,33 @@ class NoInternet final : public IInternet {
 };
 
 }  // namespace
+
+std::string HeldConfiguration::GetJson(std::string_view key, std::string_view fallback) const {
+  const auto found = _values.find(key);
+  return found == _values.end() ? std::string(fallback) : found->second;
+}
+std::string HeldConfiguration::GetString(std::string_view key, std::string_view fallback) const {
+  const nlohmann::json value = nlohmann::json::parse(GetJson(key, ""), nullptr, false);
+  return value.is_string() ? value.get<std::string>() : std::string(fallback);
+}
+bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {
+  const std::string value = GetJson(key, "");
+  return value == "true" || (value != "false" && fallback);
+}
+
+std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::string& object) {
+  const nlohmann::json json = nlohmann::json::parse(object, nullptr, false, true);
+  if (!json.is_object()) return std::nullopt;
+  Values values;
+  for (const auto& [key, value] : json.items()) values[key] = value.dump();
+  return values;
+}
+
+void HeldConfiguration::Answer(const Completion<ConfigOrigin>& answer, bool isRemote) {
+  const ConfigOrigin origin = _values.empty() ? ConfigOrigin::Default : isRemote ? ConfigOrigin::Remote : ConfigOrigin::Cached;
+  _fetchCompleted.Raise(origin);
+  answer.Set(origin);
+}
 
 std::unique_ptr<IRemoteConfiguration> ConfigurationFromFile(std::string path) {
   return std::make_unique<FileConfiguration>(std::move(path));

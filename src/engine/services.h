@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -27,6 +28,25 @@ class IRemoteConfiguration {
   virtual std::string GetJson(std::string_view key, std::string_view fallback) const = 0;
   virtual std::string GetString(std::string_view key, std::string_view fallback) const = 0;
   virtual bool GetBool(std::string_view key, bool fallback) const = 0;
+};
+
+// One that holds the last values as JSON texts, however it comes by them.
+class HeldConfiguration : public IRemoteConfiguration, public TaskOwner {
+ public:
+  const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
+  std::string GetJson(std::string_view key, std::string_view fallback) const override;
+  std::string GetString(std::string_view key, std::string_view fallback) const override;
+  bool GetBool(std::string_view key, bool fallback) const override;
+
+ protected:
+  using Values = std::map<std::string, std::string, std::less<>>;
+  // Of a JSON object; nothing when it is none.
+  static std::optional<Values> Read(const std::string& object);
+  void Answer(const Completion<ConfigOrigin>& answer, bool isRemote);
+  Values _values;
+
+ private:
+  Event<ConfigOrigin> _fetchCompleted;
 };
 
 // Who the player is to the services. Whoever asks for more than that must expect a std::runtime_error with the reason.

@@ -13,12 +13,10 @@ namespace warfleet::network {
 namespace {
 
 // The operators' values, and those of the last time while the service is away.
-class Configuration final : public IRemoteConfiguration, public TaskOwner {
+class Configuration final : public HeldConfiguration {
  public:
   explicit Configuration(OnlineService& service) : _service(service) {
-    if (!files::Exists(_file)) return;
-    nlohmann::json kept = nlohmann::json::parse(ReadWholeFile(_file), nullptr, false);
-    if (kept.is_object()) _values = std::move(kept);
+    if (files::Exists(_file)) _values = Read(ReadWholeFile(_file)).value_or(Values());
   }
 
   Completion<ConfigOrigin> Fetch() override {
@@ -26,45 +24,30 @@ class Configuration final : public IRemoteConfiguration, public TaskOwner {
     Ask(answer);
     return answer;
   }
-  const Event<ConfigOrigin>& FetchCompleted() const override { return _fetchCompleted; }
-  std::string GetJson(std::string_view key, std::string_view fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() ? std::string(fallback) : found->dump();
-  }
-  std::string GetString(std::string_view key, std::string_view fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() || !found->is_string() ? std::string(fallback) : found->get<std::string>();
-  }
-  bool GetBool(std::string_view key, bool fallback) const override {
-    const auto found = _values.find(key);
-    return found == _values.end() || !found->is_boolean() ? fallback : found->get<bool>();
-  }
 
  private:
   Task<> Ask(Completion<ConfigOrigin> answer) {
-    ConfigOrigin origin = _values.empty() ? ConfigOrigin::Default : ConfigOrigin::Cached;
+    bool isAnswered = false;
     try {
-      const std::map<std::string, std::string> texts = co_await _service.FetchConfiguration();
-      nlohmann::json values = nlohmann::json::object();
-      for (const auto& [key, text] : texts) {
-        if (nlohmann::json value = nlohmann::json::parse(text, nullptr, false); !value.is_discarded()) values[key] = std::move(value);
-      }
-      if (values != _values) {
-        _values = std::move(values);
-        files::WriteWhole(_file, _values.dump());
-      }
-      origin = ConfigOrigin::Remote;
+      const std::map<std::string, std::string> values = co_await _service.FetchConfiguration();
+      isAnswered = true;
+      Keep(Values(values.begin(), values.end()));
     } catch (const std::exception& exception) {
       log::Message(std::string("The operators' values: ") + exception.what());
     }
-    _fetchCompleted.Raise(origin);
-    answer.Set(origin);
+    Answer(answer, isAnswered);
+  }
+
+  void Keep(Values values) {
+    if (values == _values) return;
+    _values = std::move(values);
+    std::string object = "{";
+    for (const auto& [key, value] : _values) object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
+    files::WriteWhole(_file, object + "}");
   }
 
   OnlineService& _service;
   const std::string _file = files::SavedData() + "/configuration.json";
-  nlohmann::json _values = nlohmann::json::object();
-  Event<ConfigOrigin> _fetchCompleted;
 };
 
 class Authentication final : public IAuthentication, public TaskOwner {
