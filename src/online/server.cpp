@@ -83,7 +83,7 @@ bool Door::HasRoomFor(const std::string& address) {
 void Door::Listen() {
   constexpr int wait = 200;  // ms
   constexpr size_t manyAddresses = 4096;
-  std::string refused;
+  int64_t lastRefusal = 0;
   while (!_isClosing) {
     pollfd listening{_listener, POLLIN, 0};
     if (::poll(&listening, 1, wait) <= 0) continue;
@@ -96,8 +96,11 @@ void Door::Listen() {
     }
     const std::string address = NameOf(from, false);
     if (!HasRoomFor(address)) {
-      if (address != refused) Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
-      refused = address;
+      constexpr int64_t quiet = 10'000;  // ms: a flood must not fill the log
+      if (Now() - lastRefusal > quiet) {
+        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
+        lastRefusal = Now();
+      }
       ::close(connection);
       continue;
     }

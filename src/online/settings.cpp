@@ -44,6 +44,13 @@ void Log(const std::string& text) {
   static std::mutex mutex;
   const std::lock_guard lock(mutex);
   const std::time_t now = std::time(nullptr);
+  // What goes wrong with each call is told once in a while.
+  constexpr std::time_t quiet = 10;
+  static std::string last;
+  static std::time_t lastTime = 0;
+  if (text == last && now - lastTime < quiet) return;
+  last = text;
+  lastTime = now;
   std::tm local{};
   localtime_r(&now, &local);
   char time[32];
