@@ -16,7 +16,7 @@ namespace warfleet::network {
 
 using namespace battle;
 
-static double TimeOf(const NetworkObject& object) { return object.GetScene().GetClock().Time(); }
+static double TimeOf(const NetworkObject& object) { return object.GetScene().GetClock().UnscaledTime(); }
 
 // --- Targets
 
@@ -48,8 +48,8 @@ void TargetReplicator::Tell(Fact fact) {
 }
 
 void TargetReplicator::Sample() {
-  constexpr float tolerance = 0.01f;  // of the whole
-  _health.Sample(_target.Health(), tolerance * _target.MaxHealth(), TimeOf(Object()));
+  constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
+  _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(), TimeOf(Object()));
 }
 
 // Health that the guest goes on with by itself never ends anything.
@@ -127,7 +127,7 @@ void BuildableReplicator::TellWork() {
 }
 
 void BuildableReplicator::Tell(Fact fact) {
-  // A new life begins with its activation, for both.
+  if (fact == Fact::Activated) _state.Know(BuildableState::NotStarted);
   if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) _state.Set(_buildable.GetBuildableState());
   if (fact == Fact::DroneConsumer) TellWork();
   if (fact == Fact::Completed) {
@@ -248,7 +248,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
         _unit.RemoveFromScene();
       }),
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
-      _rammed(*this, [this] { Aircraft().ApplyRam(); }),
+      _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
       _unfolding(*this, [this] { Aircraft().ApplyUnfolding(); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
@@ -256,8 +256,8 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
   });
 }
 
-AircraftController& UnitReplicator::Aircraft() const {
-  CheckIsAt(Stage::Started);
+AircraftController& UnitReplicator::Aircraft(Stage least) const {
+  CheckIsAt(least);
   auto* const aircraft = dynamic_cast<AircraftController*>(&_unit);
   if (!aircraft) throw Malformed("a ship that flies");
   return *aircraft;

@@ -141,7 +141,7 @@ class UnitReplicator final : public BuildableReplicator {
   void Tell(battle::Fact fact) override;
 
  private:
-  battle::AircraftController& Aircraft() const;
+  battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
   battle::Unit& _unit;
   Mirror& _mirror;
   NetPlace _place;

@@ -49,6 +49,8 @@ class NetVar final : public Member {
     _value = value;
     if (!(_value == _known)) Wait();
   }
+  // Both devices have come to this value by themselves.
+  void Know(const T& value) { _value = _known = value; }
   void WriteValue(Writer& writer) override {
     Put(writer, _value);
     _known = _value;

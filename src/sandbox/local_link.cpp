@@ -16,7 +16,7 @@ class LocalWay::End final : public Link {
     }
     text.assign(message);
     const int receiver = 1 - _side;
-    if (receiver == 1 && _way->damage) _way->damage(text);
+    if (_way->damage) _way->damage(text, receiver == 1);
     _way->_messages[receiver].push_back({_way->_time + _way->delayInS, std::move(text)});
   }
 
@@ -36,7 +36,7 @@ class LocalWay::End final : public Link {
   }
 
   State GetState() const override {
-    if (!_way->_isClosed) return State::Open;
+    if (!_way->_isClosed || (_way->isStalled && !_isCloser)) return State::Open;
     return _isCloser ? State::Closed : State::Left;
   }
   const std::string& Reason() const override { return _way->_reason; }

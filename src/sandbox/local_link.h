@@ -12,7 +12,7 @@ class LocalWay {
  public:
   float delayInS = 0.08f;
   bool isStalled = false;                            // nothing arrives; it is kept, and comes all at once
-  std::function<void(std::string& message)> damage;  // done to each message on its way to the guest
+  std::function<void(std::string& message, bool isToGuest)> damage;  // done to each message on its way
 
   // Host and guest; each may live longer than the other.
   static std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> Connect(const std::shared_ptr<LocalWay>& way);

@@ -1,35 +1,144 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/variants.h"
+#include "battle/hulls/bodykits.h"
+#include "engine/random.h"
 #include "network/two_devices.h"
 
 namespace warfleet::network {
 
 using battle::Faction;
 using Buildings = data::StaticPrefabKeys::Buildings;
-using Units = data::StaticPrefabKeys::Units;
 using Hulls = data::StaticPrefabKeys::Hulls;
 
-TEST(MatchTest, BothDevicesSeeTheSameWar) {
-  battle::BattleRules rules = RulesOfMatch(Hulls::Longbow, Hulls::Rockjaw);
+// Everything is built quickly, painted, and a variant where there is one.
+static battle::BattleRules QuickRules(const data::HullKey& left, const data::HullKey& right) {
+  battle::BattleRules rules = sandbox::RulesOfMatch(left, right);
   rules.isRich = true;
-  for (battle::SideSetup& side : rules.sides) side.buildSpeedMultiplier = 5;
-  TwoDevices devices(rules);
-  devices.Run(0.5);
-  ASSERT_TRUE(devices.host->HasBegun() && devices.guest->HasBegun());
-  TestPlayer left(devices, Faction::Blues, {Buildings::NavalFactory, Buildings::AirFactory, Buildings::Artillery, Buildings::AntiAirTurret, Buildings::ShieldGenerator},
-                  Units::Frigate, Units::Bomber);
-  TestPlayer right(devices, Faction::Reds, {Buildings::AirFactory, Buildings::NavalFactory, Buildings::Mortar, Buildings::SamSite, Buildings::RocketLauncher},
-                   Units::AttackBoat, Units::Fighter);
-  for (int part = 0; part < 4; ++part) {
-    for (int second = 0; second < 30; ++second) {
-      devices.Run(1);
-      left.Play();
-      right.Play();
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = 50;
+    const auto choose = [&side](const std::string& name) {
+      const std::vector<int> variants = battle::FindVariantsOf(name);
+      if (!variants.empty()) side.variants[name] = variants.front();
+    };
+    for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
+    for (const data::UnitKey& key : side.units) choose(key.PrefabName());
+    for (int i = 0; const battle::Bodykit* bodykit = battle::FindBodykit(i); ++i) {
+      if (NameOf(bodykit->cruiserType) == side.hull.PrefabName()) side.bodykit = i;
     }
-    EXPECT_EQ("", devices.Differences()) << "after " << 30 * (part + 1) << " s";
   }
-  EXPECT_GT(devices.host->GetStream().Objects().size(), 30u);
-  RecordProperty("bytesASecond", static_cast<int>(devices.host->GetStream().BytesSent() / 120));
+  return rules;
+}
+
+static void PlayOn(TwoDevices& devices, MatchPlayer& left, MatchPlayer& right, int seconds) {
+  for (int halfSecond = 0; halfSecond < 2 * seconds; ++halfSecond) {
+    devices.Run(0.5);
+    left.Play();
+    right.Play();
+  }
+}
+
+// Each hull meets another one; together they build all that there is, half of it ordered by the guest. Then one sinks.
+TEST(MatchTest, BothDevicesSeeTheSameWar) {
+  const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
+  std::set<std::string> seen;
+  for (size_t i = 0; i < hulls.size(); i += 2) {
+    const battle::BattleRules rules = QuickRules(hulls[i], hulls[i + 1]);
+    SCOPED_TRACE(rules.sides[0].hull.PrefabName() + " against " + rules.sides[1].hull.PrefabName());
+    TwoDevices devices(rules);
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 17);
+    for (int part = 0; part < 2; ++part) {
+      PlayOn(devices, left, right, 30);
+      ASSERT_EQ("", devices.Differences()) << "after " << 30 * (part + 1) << " s";
+    }
+    for (const NetworkObject* object : devices.guest->GetStream().Objects()) seen.insert(object->GameObject().name);
+
+    const Faction loser = i % 4 == 0 ? Faction::Blues : Faction::Reds;
+    devices.host->GetBattle().Of(loser).Destroy();
+    devices.Run(5);
+    EXPECT_TRUE(devices.guest->GetBattle().Of(loser).IsDestroyed());
+    EXPECT_EQ("", devices.Differences()) << "after the end";
+  }
+  for (const data::BuildingKey& key : Buildings::AllKeys()) EXPECT_TRUE(seen.contains(key.PrefabName() + "(Clone)")) << key.PrefabName();
+  for (const data::UnitKey& key : sandbox::RulesOfMatch(hulls[0], hulls[0]).sides[0].units) EXPECT_TRUE(seen.contains(key.PrefabName() + "(Clone)")) << key.PrefabName();
+  for (const char* satellite : {"SpySatellite(Clone)", "Vuravediv(Clone)", "Nuke(Clone)"}) EXPECT_TRUE(seen.contains(satellite)) << satellite;
+}
+
+TEST(MatchTest, PicturesCatchUpAfterAStall) {
+  TwoDevices devices(QuickRules(Hulls::Yeti, Hulls::Megalodon));
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 9);
+  PlayOn(devices, left, right, 30);
+  for (const int seconds : {1, 3, 8}) {
+    devices.way->isStalled = true;
+    PlayOn(devices, left, right, seconds);
+    devices.way->isStalled = false;
+    PlayOn(devices, left, right, 5);
+    EXPECT_EQ("", devices.Differences()) << "after a stall of " << seconds << " s";
+  }
+}
+
+TEST(MatchTest, EndsWithAReasonOnBothDevices) {
+  struct Case {
+    const char* name;
+    std::function<void(TwoDevices&)> happens;
+    MatchEnd::Cause forHost, forGuest;
+  };
+  using enum MatchEnd::Cause;
+  const Case cases[] = {
+      {"the guest leaves", [](TwoDevices& devices) { devices.guest->Leave(); }, OpponentLeft, Left},
+      {"the host's battle is gone", [](TwoDevices& devices) { devices.host->GameObject().Remove(); }, Left, OpponentLeft},
+      {"nothing arrives", [](TwoDevices& devices) { devices.way->isStalled = true; }, OpponentSilent, OpponentSilent},
+      {"nonsense", [](TwoDevices& devices) { devices.way->damage = [](std::string& message, bool isToGuest) { if (isToGuest) message = "nonsense"; }; }, OpponentLeft, Misunderstood},
+  };
+  for (const Case& end : cases) {
+    SCOPED_TRACE(end.name);
+    TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+    std::vector<MatchEnd::Cause> hosts, guests;
+    const Subscription host = devices.host->Ended().Subscribe([&](const MatchEnd& ended) { hosts.push_back(ended.cause); });
+    const Subscription guest = devices.guest->Ended().Subscribe([&](const MatchEnd& ended) { guests.push_back(ended.cause); });
+    devices.Run(1);
+    end.happens(devices);
+    devices.Run(12);
+    if (end.forHost != Left) EXPECT_EQ(std::vector{end.forHost}, hosts);
+    EXPECT_EQ(std::vector{end.forGuest}, guests);
+  }
+}
+
+// Bytes are changed, cut off or doubled, in both directions. --gtest_repeat tries others each time.
+TEST(MatchTest, NoMessageEndsTheProgram) {
+  static uint64_t seed = 0;
+  constexpr int matches = 6, damagedMessages = 40;
+  for (int match = 0; match < matches; ++match) {
+    Random random(++seed);
+    SCOPED_TRACE(seed);
+    battle::BattleRules rules = QuickRules(random.Item(Hulls::AllKeysExplicit()), random.Item(Hulls::AllKeysExplicit()));
+    rules.sides[0].bodykit = rules.sides[1].bodykit = -1;
+    TwoDevices devices(rules);
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, random.Below(35)), right = devices.PlayerOf(Faction::Reds, random.Below(35));
+    PlayOn(devices, left, right, 10 + random.Below(10));
+    // Most of it still makes sense: the receiver goes on until it does not.
+    int toDamage = damagedMessages;
+    devices.way->damage = [&](std::string& message, bool) {
+      if (message.empty() || toDamage == 0 || random.Below(4) != 0) return;
+      --toDamage;
+      const int at = random.Below(static_cast<int>(message.size()));
+      switch (random.Below(4)) {
+        case 0: message.resize(at); break;
+        case 1: message.insert(at, message.substr(random.Below(at + 1), 8)); break;
+        default: message[at] = static_cast<char>(random.Below(2) ? random.Below(256) : message[at] + 1);
+      }
+    };
+    PlayOn(devices, left, right, 6);
+  }
+}
+
+TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
+  battle::BattleRules other = QuickRules(Hulls::Trident, Hulls::Raptor);
+  other.sides[1].variants["Mortar"] = 77;
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor), other);
+  devices.Run(1);
+  EXPECT_FALSE(devices.host->HasBegun());
+  EXPECT_FALSE(devices.guest->HasBegun());
 }
 
 }  // namespace warfleet::network

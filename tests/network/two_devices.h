@@ -10,27 +10,19 @@
 #include "engine/scene.h"
 #include "network/match.h"
 #include "sandbox/local_link.h"
+#include "sandbox/match_scenes.h"
 
 namespace warfleet::network {
 
-inline battle::BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) {
-  battle::BattleRules rules;
-  for (battle::SideSetup& side : rules.sides) {
-    side.isPerson = true;
-    side.buildings = data::StaticPrefabKeys::Buildings::AllKeys();
-    side.units = data::StaticPrefabKeys::Units::AllKeys();
-  }
-  rules.sides[0].hull = left;
-  rules.sides[1].hull = right;
-  return rules;
-}
+using sandbox::MatchPlayer;
 
 class TwoDevices {
  public:
-  explicit TwoDevices(const battle::BattleRules& rules) : way(std::make_shared<sandbox::LocalWay>()) {
+  explicit TwoDevices(const battle::BattleRules& rules) : TwoDevices(rules, rules) {}
+  TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules) : way(std::make_shared<sandbox::LocalWay>()) {
     auto [hosts, guests] = sandbox::LocalWay::Connect(way);
     host = Begin(hostScene, std::move(hosts), Match::Role::Host, rules);
-    guest = Begin(guestScene, std::move(guests), Match::Role::Guest, rules);
+    guest = Begin(guestScene, std::move(guests), Match::Role::Guest, guestsRules);
   }
 
   void Run(double seconds) {
@@ -42,8 +34,10 @@ class TwoDevices {
     }
   }
 
-  // The battle that the player of a side sees.
-  battle::Battle& BattleOf(battle::Faction side) const { return (side == battle::Faction::Blues ? host : guest)->GetBattle(); }
+  // Orders on the device of his side.
+  MatchPlayer PlayerOf(battle::Faction side, size_t first = 0) const {
+    return MatchPlayer((side == battle::Faction::Blues ? host : guest)->GetBattle(), side, first);
+  }
 
   // What differs, a line each, once the guest has caught up with a moment of the host's.
   std::string Differences() {
@@ -102,41 +96,9 @@ class TwoDevices {
     const auto* const first = a.GameObject().FindBelow<battle::Buildable>();
     const auto* const second = b.GameObject().FindBelow<battle::Buildable>();
     if (!first || !second || !first->GameObject().IsActiveInScene() || first->IsDestroyed()) return true;
-    return Distance(first->Position(), second->Position()) < 0.5f;
+    constexpr float offInM = 0.3f, offInS = 0.15f;  // the guest stops a moment before or after the host
+    return Distance(first->Position(), second->Position()) < offInM + offInS * first->Velocity().Length();
   }
-};
-
-// Orders from the device of his side whatever still finds room, and a unit from every factory.
-class TestPlayer {
- public:
-  TestPlayer(TwoDevices& devices, battle::Faction side, std::vector<data::BuildingKey> buildings, data::UnitKey ship, data::UnitKey aircraft)
-      : _battle(devices.BattleOf(side)), _buildings(std::move(buildings)), _ship(std::move(ship)), _aircraft(std::move(aircraft)) {}
-
-  void Play() {
-    battle::Cruiser& cruiser = _battle.Mine();
-    if (!cruiser.IsAlive()) return;
-    battle::IPlayerCommands& commands = _battle.CommandsOf(cruiser.GetFaction());
-    battle::IPrefabFactory& prefabs = _battle.Factories().PrefabFactory();
-    for (battle::IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
-      if (building->GetBuildableState() != battle::BuildableState::Completed) return;
-      auto* const factory = dynamic_cast<battle::IFactory*>(building);
-      if (factory && !factory->UnitWrapper()) {
-        commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(factory->GetUnitCategory() == UnitCategory::Naval ? _ship : _aircraft));
-      }
-    }
-    for (size_t tries = 0; tries < _buildings.size(); ++tries) {
-      const auto& building = prefabs.GetBuildingWrapperPrefab(_buildings[_next++ % _buildings.size()]);
-      const battle::SlotSpecification& place = building.Buildable().GetSlotSpecification();
-      const std::vector<battle::ISlot*> slots = cruiser.SlotAccessor().GetFreeSlots(place.Type);
-      if (!slots.empty() && commands.Construct(*slots.front(), building)) return;
-    }
-  }
-
- private:
-  battle::Battle& _battle;
-  const std::vector<data::BuildingKey> _buildings;
-  const data::UnitKey _ship, _aircraft;
-  size_t _next = 0;
 };
 
 }  // namespace warfleet::network

@@ -1,0 +1,125 @@
+#include "sandbox/match_scenes.h"
+
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
+#include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/battle_view.h"
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/game_end.h"
+#include "core/fetchers.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "core/time.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "engine/fields.h"
+#include "network/match.h"
+#include "sandbox/local_link.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+using network::Match;
+
+static const RegisterComponents<BothPlayers, MatchOnThisDevice> registered;
+
+BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) {
+  BattleRules rules;
+  for (SideSetup& side : rules.sides) {
+    side.isPerson = true;
+    side.buildings = data::StaticPrefabKeys::Buildings::AllKeys();
+    side.units = data::StaticPrefabKeys::Units::AllKeys();
+    std::erase(side.units, data::StaticPrefabKeys::Units::TestAircraft);
+  }
+  rules.sides[0].hull = left;
+  rules.sides[1].hull = right;
+  return rules;
+}
+
+void MatchPlayer::Play() {
+  Cruiser& cruiser = _battle.Of(_side);
+  if (!cruiser.IsAlive()) return;
+  const SideSetup& setup = _battle.Context().rules.Of(cruiser.GetFaction());
+  IPlayerCommands& commands = _battle.CommandsOf(cruiser.GetFaction());
+  IPrefabFactory& prefabs = _battle.Factories().PrefabFactory();
+  ++_next;
+  for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
+    if (building->GetBuildableState() != BuildableState::Completed) {
+      if (building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == 0) commands.ToggleDroneFocus(*building);
+      return;
+    }
+    auto* const factory = dynamic_cast<IFactory*>(building);
+    if (!factory || factory->UnitUnderConstruction()) continue;
+    size_t& next = _nextUnits[factory->GetUnitCategory() == UnitCategory::Naval];
+    while (setup.units[++next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) {}
+    commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(setup.units[next % setup.units.size()]));
+  }
+  const auto& building = prefabs.GetBuildingWrapperPrefab(setup.buildings[_next % setup.buildings.size()]);
+  const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
+  for (ISlot* slot : slots) {
+    if (slot->IsFree() && commands.Construct(*slot, building)) return;
+  }
+  if (!slots.empty() && slots[_next % slots.size()]->Building().Value()) commands.Demolish(*slots[_next % slots.size()]->Building().Value());
+}
+
+MatchOnThisDevice::MatchOnThisDevice() = default;
+MatchOnThisDevice::~MatchOnThisDevice() = default;
+
+void MatchOnThisDevice::AddFields(Fields& fields) {
+  fields.Add("isGuest", isGuest);
+  fields.Add("leftHull", leftHull);
+  fields.Add("rightHull", rightHull);
+  fields.Add("level", level).Within(1, 31);
+  fields.Add("buildSpeed", buildSpeed).Within(0.1, 100);
+  fields.Add("view", _view).Child(".");
+}
+
+void MatchOnThisDevice::OnStart() {
+  BattleRules rules = RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
+  rules.isRich = true;
+  for (SideSetup& side : rules.sides) side.buildSpeedMultiplier = buildSpeed;
+  _way = std::make_shared<LocalWay>();
+  auto [hosts, guests] = LocalWay::Connect(_way);
+
+  _otherDevice = std::make_unique<Scene>("Other device");
+  Match& others = _otherDevice->AddObject("Match").Add<Match>();
+  others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
+
+  Scene& scene = GetScene();
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  application.SetSelectedLevel(level);
+  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
+  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+  BattleSetup setup{.rules = rules, .localSide = isGuest ? Faction::Reds : Faction::Blues, .score = &DestructionStatistics::Last()};
+  _view->Prepare(setup, data.GetSettingsManager());
+  Match& match = scene.AddObject("Match").Add<Match>();
+  match.Begin(std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, setup);
+  auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(), scene.Make<TimeWF>(scene.GetClock()));
+  _view->Show(match.GetBattle(), {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
+
+  Match& host = isGuest ? others : match;
+  host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
+}
+
+void MatchOnThisDevice::ShowFrame(float) {
+  const float seconds = GetScene().GetClock().UnscaledDeltaTime();
+  _otherDevice->Frame(seconds);
+  _way->Advance(seconds);
+}
+
+void BothPlayers::Begin(Battle& battle) {
+  _players.emplace_back(battle, Faction::Blues);
+  _players.emplace_back(battle, Faction::Reds, 17);
+}
+
+void BothPlayers::SimulateFrame(float deltaTime) {
+  constexpr float interval = 0.5f;
+  _timeUntilNext -= deltaTime;
+  if (_timeUntilNext > 0) return;
+  _timeUntilNext += interval;
+  for (MatchPlayer& player : _players) player.Play();
+}
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,65 @@
+// A match that plays itself, seen as one of its two players sees it.
+#pragma once
+
+#include "battle/battle.h"
+#include "engine/scene.h"
+
+namespace warfleet::battle {
+class BattleView;
+}
+namespace warfleet::network {
+class Match;
+}
+
+namespace warfleet::sandbox {
+
+class LocalWay;
+
+// Two persons who may build everything.
+battle::BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right);
+
+// Orders one thing after the other for a side, everything that there is, and makes room for the next.
+class MatchPlayer {
+ public:
+  MatchPlayer(battle::Battle& battle, battle::Faction side, size_t first = 0) : _battle(battle), _side(side), _next(first), _nextUnits{first, first} {}
+  void Play();
+
+ private:
+  battle::Battle& _battle;
+  battle::Faction _side;
+  size_t _next;
+  size_t _nextUnits[2];
+};
+
+// Plays for both sides on the host's device: equal matches can then be looked at from either side.
+class BothPlayers final : public Component {
+ public:
+  void Begin(battle::Battle& battle);
+  void SimulateFrame(float deltaTime) override;
+
+ private:
+  std::vector<MatchPlayer> _players;
+  float _timeUntilNext = 0;
+};
+
+// The other device is a scene that nobody sees.
+class MatchOnThisDevice final : public Component {
+ public:
+  MatchOnThisDevice();
+  ~MatchOnThisDevice() override;
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+
+  bool isGuest = false;
+  std::string leftHull = "Longbow", rightHull = "Rockjaw";
+  int level = 1;  // whose coast and sky it has
+  float buildSpeed = 10;
+
+ private:
+  battle::BattleView* _view = nullptr;
+  std::shared_ptr<LocalWay> _way;
+  std::unique_ptr<Scene> _otherDevice;
+};
+
+}  // namespace warfleet::sandbox
