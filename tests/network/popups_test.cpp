@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/app.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "engine/ui/rect.h"
@@ -70,6 +71,15 @@ TEST_F(PopupsTest, AConnectionThatIsSoughtAgainCanOnlyBeWaitedFor) {
   Services().connectStatus->Publish(ConnectStatus::Success);
   EXPECT_EQ(1u, Shown().size());
   EXPECT_TRUE(log.Has("Connection FailedStarting host failed."));
+}
+
+TEST_F(PopupsTest, WhoeverQuitsLeavesHisLobbyFirst) {
+  const auto mayQuit = [] { return Application::MayQuit().at(ApplicationController::Instance())(); };
+  EXPECT_TRUE(mayQuit());
+  Services().lobbies.SetRemoteLobby({.Id = "a lobby"});
+  EXPECT_FALSE(mayQuit());
+  EXPECT_EQ("", Services().localLobby->LobbyID());
+  EXPECT_TRUE(mayQuit()) << "which is asked again in the next frame";
 }
 
 TEST_F(PopupsTest, NetworkedPlayOutlivesItsSceneUntilItIsEnded) {
