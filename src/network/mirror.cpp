@@ -40,7 +40,7 @@ void Mirror::ListTemplates() {
   add(_projectiles);
   add(data::StaticPrefabKeys::Buildings::AllKeys());
   add(data::StaticPrefabKeys::Units::AllKeys());
-  for (const char* satellite : {"Aircraft/SpySatellite", "Aircraft/Vuravediv"}) _templates.push_back(&Templates::Load(satellite));
+  for (const char* other : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"}) _templates.push_back(&Templates::Load(other));
 }
 
 uint32_t Mirror::NumberOf(const SceneObject* prefab) const {

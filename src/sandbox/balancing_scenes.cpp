@@ -19,6 +19,12 @@ namespace {
 
 int WholeCost(const IBuildable& buildable) { return static_cast<int>(buildable.CostInDroneS()); }
 
+// What floats there has nothing else to stand on.
+void PutOnRaft(const Buildable& building) {
+  SceneObject& raft = Templates::Clone(Templates::Load("Sandbox/Raft"), building.GetScene());
+  raft.at = building.Position();
+}
+
 // Made from templates, side by side, away from the enemy.
 std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count, Vector2 at, float spacing) {
   const bool looksLeft = args.ParentCruiser.GetDirection() == Direction::Left;
@@ -29,6 +35,7 @@ std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisa
     Buildable& member = object.GetBelow<Buildable>();
     helper.Start(member, args);
     object.SetWorldPosition(at);
+    if (member.GetTargetType() == TargetType::Buildings) PutOnRaft(member);
     at.x += (looksLeft ? 1.0f : -1.0f) * spacing * std::max(1.0f, member.Size().x);
     row.push_back(&member);
   }
@@ -182,6 +189,7 @@ class ProductionTest final : public Component, public ITestScenario {
     object.SetWorldPosition(args.ParentCruiser.Position());
     side.factory = &object.GetBelow<Factory>();
     helper.Initialise(*side.factory, args);
+    PutOnRaft(*side.factory);
     const float waitInS = enemy.unit.root ? std::max(0.0f, enemy.Wrapper().Buildable().CostInDroneS() - unit.CostInDroneS()) / static_cast<float>(numOfDrones) * 0.5f : 0;
     Listen(side.factory->CompletedBuildable(), [this, &side, waitInS] {
       GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });

@@ -58,7 +58,7 @@ void Subject::WatchUnit(IUnit& unit) {
   Watch(unit);
 }
 
-void Subject::SimulateFrame(float deltaTime) {
+void Subject::ShowFrame(float deltaTime) {
   if (_hasHappened || _time >= withinS) return;
   constexpr float interval = 0.25f;
   _time += deltaTime;

@@ -32,7 +32,7 @@ class Subject final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnStart() override;
-  void SimulateFrame(float deltaTime) override;
+  void ShowFrame(float deltaTime) override;  // also where a battle is only shown
 
   bool HasHappened() const { return _hasHappened; }
   // The scene's time is over, and it has not happened.

@@ -7,6 +7,8 @@
 #include "data/model/settings.h"
 #include "engine/camera.h"
 #include "engine/templates.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 
 namespace warfleet::sandbox {
 
@@ -141,6 +143,12 @@ CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICrui
   Scene& scene = helper.GetScene();
   return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, enemyCruiser, scene.Make<NavigationPermitters>(),
                                                         helper.FactoryProvider().UpdaterProvider());
+}
+
+void TestGodBase::AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action) {
+  SceneObject& button = Templates::Clone(Templates::Load(prefab), parent);
+  button.Child("Label").Get<ui::Text>().SetText(label);
+  Listen(button.Get<ui::Button>().Clicked(), std::move(action));
 }
 
 void TestGodBase::Repeat(float intervalInS, std::function<bool()> action) {

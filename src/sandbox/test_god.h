@@ -30,6 +30,8 @@ class TestGodBase : public Component {
   // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. Whoever has a Fate
   // beside it follows that.
   void StartAll(Helper& helper) const;
+  // A copy of a button template, which says and does this.
+  void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
   // Half a second from now, then again and again, until the action says false.
   void Repeat(float intervalInS, std::function<bool()> action);
 

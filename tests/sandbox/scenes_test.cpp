@@ -26,7 +26,7 @@ static std::vector<std::string> TestScenes() {
 TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
   constexpr double longEnough = 20.1;
   const std::vector<std::string> names = TestScenes();
-  ASSERT_GE(names.size(), 130u);
+  ASSERT_GE(names.size(), 150u);
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
     const log::Recorder log;

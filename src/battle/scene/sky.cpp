@@ -106,11 +106,12 @@ Vector2 BackgroundImageStats::FindPosition(float cameraAspectRatio) const {
 // ---------------------------------------------------------------- clouds
 
 void CloudController::Initialise(const SkyStats& skyStats) {
-  SceneObject& formation = Templates::Clone(*skyStats.clouds.root, GameObject());
+  if (_formation) _formation->Remove();
+  _formation = &Templates::Clone(*skyStats.clouds.root, GameObject());
   GameObject().at.y = skyStats.cloudYPosition;
   _speed = skyStats.movementSpeedInMPerS;
   std::optional<Bounds> bounds;
-  for (SpriteRenderer* const cloud : formation.FindAllBelow<SpriteRenderer>()) {
+  for (SpriteRenderer* const cloud : _formation->FindAllBelow<SpriteRenderer>()) {
     cloud->paint.colour = cloud->paint.colour * skyStats.cloudColour;
     const Bounds own = cloud->WorldBounds();
     if (!bounds) bounds = own;
@@ -161,10 +162,10 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
 
   leftCloud->Initialise(*sky);
   rightCloud->Initialise(*sky);
-  const float gap = rightCloud->X() - leftCloud->X();
+  const float gap = std::abs(rightCloud->X() - leftCloud->X());
   rightCloud->SetX(RandomGenerator::Instance().Range(-100.0f, 400.0f));
   leftCloud->SetX(rightCloud->X() - gap);
-  GetScene().Make<CloudTeleporter>(updater, *leftCloud, *rightCloud);
+  _teleporter.emplace(updater, *leftCloud, *rightCloud);
 
   glitter->sunPosition = sky->sunPosition;
   glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;

@@ -72,6 +72,7 @@ class BackgroundImageStats final : public Component {
 // A formation of clouds that drifts to the right.
 class CloudController final : public Component {
  public:
+  // Again for another sky: its clouds replace those of the last.
   void Initialise(const SkyStats& skyStats);
   void ShowStep(float deltaTime) override;
   float X() const { return GameObject().at.x; }
@@ -79,6 +80,7 @@ class CloudController final : public Component {
   float Width() const { return _width; }
 
  private:
+  SceneObject* _formation = nullptr;
   float _width = 0;
   float _speed = 0;
 };
@@ -107,6 +109,7 @@ class CloudInitialiser final : public Component {
   Glitter* glitter = nullptr;
   SceneObject* mist = nullptr;
   SpriteRenderer* background = nullptr;
+  std::optional<CloudTeleporter> _teleporter;
 };
 
 }  // namespace warfleet::battle

@@ -1,0 +1,158 @@
+// Single pieces of the interface: buttons, a sliding panel, the quarrel before a battle, marks and the tutorial's light.
+#include "battle/scene/hud_panels.h"
+#include "core/sound_players.h"
+#include "data/content/levels.h"
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/sprites.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/widgets.h"
+#include "sandbox/test_god.h"
+#include "screens/screen_controller.h"
+#include "ui/buttons.h"
+#include "ui/panels.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// Every button tells the log of each click.
+class ButtonsReceiveEventsTestGod final : public Component {
+ public:
+  void OnStart() override {
+    static SilentSoundPlayer silence;
+    for (ui::CanvasGroupButton* button : FindAll<ui::CanvasGroupButton>(GetScene())) {
+      button->Initialise(silence, [] { log::Message("SweetAction"); });
+    }
+  }
+};
+
+// It slides in and out by itself, until a button is pressed.
+class SlidingPanelTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("panel", panel);
+    fields.Operation("Show", [this] { Choose(true); });
+    fields.Operation("Hide", [this] { Choose(false); });
+  }
+  void OnStart() override {
+    panel->Initialise();
+    Slide(true);
+  }
+
+ private:
+  void Choose(bool isShown) {
+    _isChosen = true;
+    isShown ? panel->Show() : panel->Hide();
+  }
+  void Slide(bool isShown) {
+    constexpr float intervalInS = 2;
+    if (_isChosen) return;
+    isShown ? panel->Show() : panel->Hide();
+    GetScene().Defer(*this, intervalInS, [this, isShown] { Slide(!isShown); });
+  }
+  ui::SlidingPanel* panel = nullptr;
+  bool _isChosen = false;
+};
+
+// The quarrel before the battle of any level.
+class StoryDialogTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("levelButtons", levelButtons);
+    fields.Add("startingLevelNum", startingLevelNum).Within(1, 100);
+  }
+
+ protected:
+  void Setup(Helper&) override {
+    constexpr float untilMenusStand = 0.5f;
+    for (const data::Level& level : data::CreateLevels()) {
+      AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, number = level.Num] { Show(number); });
+    }
+    GetScene().Defer(*this, untilMenusStand, [this] { Show(startingLevelNum); });
+  }
+
+ private:
+  void Show(int levelNum) {
+    auto& menus = First<screens::IScreensSceneGod>();
+    menus.GoToHomeScreen();
+    menus.GoStraightToTrashScreen(levelNum);
+  }
+  SceneObject* levelButtons = nullptr;
+  int startingLevelNum = 2;
+};
+
+// A press on it puts the mark there.
+class TargetButton final : public Component {
+ public:
+  void Initialise(ITargetIndicator& indicator) { _indicator = &indicator; }
+  bool OnPointer(const PointerEvent& event) override {
+    if (event.kind != PointerEvent::Kind::Click) return false;
+    _indicator->Show(GameObject().WorldPosition());
+    return true;
+  }
+
+ private:
+  ITargetIndicator* _indicator = nullptr;
+};
+
+class TargetIndicatorTestGod final : public NavigationTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    NavigationTestGod::AddFields(fields);
+    fields.Add("targetIndicator", targetIndicator);
+    fields.Operation("HideTargetIndicator", [this] { targetIndicator->Hide(); });
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    NavigationTestGod::Setup(helper);
+    const std::vector<TargetButton*> buttons = All<TargetButton>();
+    for (TargetButton* button : buttons) button->Initialise(*targetIndicator);
+    targetIndicator->Show(buttons.front()->GameObject().WorldPosition());
+  }
+
+ private:
+  TargetIndicatorController* targetIndicator = nullptr;
+};
+
+// The tutorial's light goes from one thing to the next, in the world and on the screen.
+class MovingHighlightTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("curtain", curtain);
+    fields.Add("objects", objects);
+  }
+  void OnStart() override { HighlightNext(); }
+  void ShowLate(float) override { curtain->SetHoleOnScreen(OnScreen(*objects[_current])); }
+
+ private:
+  void HighlightNext() {
+    constexpr float intervalInS = 2;
+    GetScene().Defer(*this, intervalInS, [this] {
+      _current = (_current + 1) % objects.size();
+      HighlightNext();
+    });
+  }
+  Bounds OnScreen(const SceneObject& object) const {
+    if (ui::Rect* const rect = object.Find<ui::Rect>()) return rect->OnScreen();
+    const Camera& camera = *Camera::Main(GetScene());
+    const Bounds box = object.Get<SpriteRenderer>().WorldBounds();
+    return {camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)};
+  }
+  ui::Mask* curtain = nullptr;
+  std::vector<SceneObject*> objects;
+  size_t _current = 0;
+};
+
+const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, TargetButton, TargetIndicatorTestGod,
+                         MovingHighlightTestGod>
+    registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

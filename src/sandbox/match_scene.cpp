@@ -1,0 +1,72 @@
+// A match within one program: this scene is what the guest's device shows, and the host's, which decides, runs unseen beside it.
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
+#include "battle/hulls/slots.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/component_type.h"
+#include "engine/scene.h"
+#include "network/match.h"
+#include "sandbox/local_link.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// The host has test aircraft built, the guest spy planes.
+class MatchTestGod final : public Component {
+ public:
+  void OnStart() override {
+    BattleRules rules{.isRich = true};
+    for (SideSetup& side : rules.sides) {
+      side = {.isPerson = true, .hull = data::StaticPrefabKeys::Hulls::Longbow, .buildings = {AirFactory}, .units = {Units::TestAircraft, SpyPlane}};
+      side.buildSpeedMultiplier = 10;
+    }
+    auto [host, guest] = LocalWay::Connect(_way);
+    _host = &_hostScene.AddObject("Match").Add<network::Match>();
+    _host->Begin(std::move(host), network::Match::Role::Host, {.rules = rules});
+    _guest = &GetScene().AddObject("Match").Add<network::Match>();
+    _guest->Begin(std::move(guest), network::Match::Role::Guest, {.rules = rules});
+  }
+
+  void ShowFrame(float) override {
+    const double deltaTime = GetScene().GetClock().UnscaledDeltaTime();
+    _hostScene.Frame(deltaTime);
+    _way->Advance(deltaTime);
+    Order(*_host, Units::TestAircraft);
+    Order(*_guest, SpyPlane);
+  }
+
+ private:
+  using Units = data::StaticPrefabKeys::Units;
+  static const inline data::UnitKey SpyPlane{UnitCategory::Aircraft, "SpyPlane"};
+  static const inline data::BuildingKey& AirFactory = data::StaticPrefabKeys::Buildings::AirFactory;
+
+  // On the device of his own, a player has one factory built, and one kind of unit in it.
+  static void Order(const network::Match& match, const data::UnitKey& unit) {
+    if (!match.HasBegun()) return;
+    Battle& battle = match.GetBattle();
+    Cruiser& cruiser = battle.Mine();
+    IPlayerCommands& commands = battle.CommandsOf(cruiser.GetFaction());
+    IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
+    const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
+    if (buildings.empty()) {
+      const auto& prefab = prefabs.GetBuildingWrapperPrefab(AirFactory);
+      commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab);
+      cruiser.SlotHighlighter().UnhighlightSlots();  // nobody is looking for a place
+    } else if (auto& factory = dynamic_cast<IFactory&>(*buildings.front()); factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper()) {
+      commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
+    }
+  }
+
+  const std::shared_ptr<LocalWay> _way = std::make_shared<LocalWay>();
+  Scene _hostScene{"Host"};
+  network::Match *_host = nullptr, *_guest = nullptr;
+};
+
+const RegisterComponents<MatchTestGod> registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox

@@ -1,0 +1,71 @@
+// The skies of the battle, and the coasts of its levels.
+#include "battle/scene/sky.h"
+
+#include "core/fetchers.h"
+#include "data/content/prefab_keys.h"
+#include "data/content/static_data.h"
+#include "engine/camera.h"
+#include "engine/ui/graphics.h"
+#include "sandbox/test_god.h"
+
+namespace warfleet::sandbox {
+
+using namespace battle;
+
+namespace {
+
+// One button for each sky and one for each level, or a single one that steps through the skies.
+class SkyTestGod final : public NavigationTestGod {
+ public:
+  void AddFields(Fields& fields) override {
+    NavigationTestGod::AddFields(fields);
+    fields.Add("clouds", clouds);
+    fields.Add("skyName", skyName);
+    fields.Add("skyButtons", skyButtons).Optional();
+    fields.Add("levelButtons", levelButtons).Optional();
+    fields.Add("startingLevelNum", startingLevelNum).Within(1, 100);
+    fields.Operation("ChangeSky", [this] { ShowSky(SkyNames[_next++ % std::size(SkyNames)]); });
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    NavigationTestGod::Setup(helper);
+    _updater = &helper.FactoryProvider().UpdaterProvider().PerFrameUpdater();
+    if (skyButtons) {
+      for (const char* name : SkyNames) AddButton(*skyButtons, "TestButton", name, [this, name] { ShowSky(name); });
+    }
+    if (levelButtons) {
+      for (const data::Level& level : _content.Levels()) AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
+    }
+    ShowLevel(_content.Levels().at(startingLevelNum - 1));
+    if (!skyButtons) ShowSky(SkyNames[_next++]);
+  }
+
+ private:
+  static constexpr const char* SkyNames[] = {"Skybox5-Midday", "Skybox4-Cold",    "Skybox2-Sunrise", "Skybox3-Purple",
+                                             "Skybox6-Dusk",   "Skybox1-Morning", "Skybox7-Midnight"};
+
+  void ShowLevel(const data::Level& level) {
+    _coast = &PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(level.Num)).Get<BackgroundImageStats>();
+    ShowSky(level.SkyMaterialName);
+  }
+  void ShowSky(const std::string& name) {
+    clouds->Initialise(*Camera::Main(GetScene()), name, *_coast, *_updater);
+    skyName->SetText(name);
+  }
+
+  CloudInitialiser* clouds = nullptr;
+  ui::Text* skyName = nullptr;
+  SceneObject *skyButtons = nullptr, *levelButtons = nullptr;
+  int startingLevelNum = 1;
+  const data::StaticData _content;
+  const BackgroundImageStats* _coast = nullptr;
+  IUpdater* _updater = nullptr;
+  size_t _next = 0;
+};
+
+const RegisterComponents<SkyTestGod> registered;
+
+}  // namespace
+
+}  // namespace warfleet::sandbox
