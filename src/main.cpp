@@ -21,17 +21,6 @@ static warfleet::ISettingsManager& Settings() {
   return warfleet::data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetSettingsManager();
 }
 
-static std::string SceneOf(int count, char** arguments) {
-  for (int i = 1; i < count; ++i) {
-    if (std::string_view(arguments[i]) == "-AuthProfile") {
-      ++i;
-    } else {
-      return arguments[i];
-    }
-  }
-  return {};
-}
-
 // Says why there is no game: in one line, and in a window for whoever did not start it from a terminal.
 static int Refuse(const std::string& reason) {
   std::fprintf(stderr, "Warfleet: %s\n", reason.c_str());
@@ -64,8 +53,7 @@ int main(int count, char** arguments) {
   LocTableFactory::Instance().SetLanguageSetting(
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is running already.");
-  std::string scene = SceneOf(count, arguments);
-  if (scene.empty()) scene = "BootScene";
+  const std::string scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : "BootScene";
   if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt")) {
     return Refuse("Parts of the game are missing. Please install it again.");
   }

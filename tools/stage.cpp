@@ -151,14 +151,7 @@ void Run(const Options& options) {
   }
 
   InputScript script(options.input.empty() ? "" : ReadWholeFile(options.input));
-  script.findObject = [&](const std::string& name) -> std::optional<Vector2> {
-    // "Card/Icon" is the child Icon of the object Card.
-    const size_t slash = name.find('/');
-    SceneObject* object = scenes.FindObject(name.substr(0, slash));
-    if (object && slash != std::string::npos) object = object->FindChild(name.substr(slash + 1));
-    const std::optional<Bounds> area = object ? renderer.AreaOf(*object, scenes.All()) : std::nullopt;
-    return area ? std::optional(area->Centre()) : std::nullopt;
-  };
+  script.findObject = [&](const std::string& name) { return renderer.Find(name, scenes.All()); };
   script.takePicture = [&](const std::string& file) {
     renderer.Draw(scenes.All());
     renderer.Save(file);

@@ -1,6 +1,8 @@
 #include "engine/app.h"
 
 #include <SDL.h>
+#include <fcntl.h>
+#include <unistd.h>
 
 #include "engine/audio.h"
 #include "engine/camera.h"
@@ -75,7 +77,24 @@ void Application::Measure() {
   screen.pixelsPerPoint = points > 0 ? static_cast<float>(screen.width) / static_cast<float>(points) : 1;
 }
 
+void Application::AnswerQuestions() {
+  for (char letter; ::read(_questions, &letter, 1) == 1;) {
+    if (letter != '\n') {
+      _question += letter;
+      continue;
+    }
+    const std::optional<Vector2> place = _renderer->Find(_question, Scenes::Current().All());
+    int width = 0, height = 0;
+    SDL_GetWindowSize(_window, &width, &height);
+    const float scale = static_cast<float>(height) / static_cast<float>(Screen::Current().height);
+    log::Message(_question + (place ? " is at " + std::to_string(std::lround(place->x * scale)) + " " + std::to_string(height - std::lround(place->y * scale))
+                                    : " is not to be seen"));
+    _question.clear();
+  }
+}
+
 void Application::Run() {
+  if (const char* const questions = std::getenv("WARFLEET_QUESTIONS")) _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
   constexpr double frame = 1.0 / 60;
   const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
@@ -91,6 +110,7 @@ void Application::Run() {
     const double now = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
     const double elapsed = now - last;
     last = now;
+    if (_questions >= 0) AnswerQuestions();
     Frame(std::min(elapsed, longestFrame));
     // Where the display does not keep the pace, or the window is hidden, we do.
     const double used = static_cast<double>(SDL_GetPerformanceCounter()) / ticks - now;

@@ -43,12 +43,17 @@ class Application {
 
  private:
   void Handle(const SDL_Event& event);
+  void AnswerQuestions();
   void Measure();
   void Pause(bool paused);
 
   SDL_Window* _window = nullptr;
   std::unique_ptr<Renderer> _renderer;
   bool _isPaused = false;
+  // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in the
+  // log where to click, in pixels from the upper left.
+  int _questions = -1;
+  std::string _question;
   bool _ends = false;
 };
 

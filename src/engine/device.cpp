@@ -43,4 +43,14 @@ void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str
 bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; }
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }
 
+std::optional<std::string> Device::Argument(std::string_view name) {
+  std::ifstream arguments("/proc/self/cmdline");
+  for (std::string argument; std::getline(arguments, argument, '\0');) {
+    if (argument != name) continue;
+    std::getline(arguments, argument, '\0');
+    return arguments && !argument.starts_with('-') ? argument : "";
+  }
+  return std::nullopt;
+}
+
 }  // namespace warfleet

@@ -1,7 +1,9 @@
 // The machine that the game runs on.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 namespace warfleet {
 
@@ -14,6 +16,9 @@ struct Device {
   int processorFrequencyInMHz = 0;     // at its fastest; 0 when unknown
 
   static Device& Current();
+
+  // What follows that word on the command line ("-AuthProfile Ann"): empty when nothing does, none when it wasn't said.
+  static std::optional<std::string> Argument(std::string_view name);
 
   // In the browser: only what begins with https:// or http://. False when that fails.
   static bool OpenAddress(const std::string& address);

@@ -5,7 +5,7 @@
 
 #include "engine/camera.h"
 #include "engine/picture.h"
-#include "engine/scene.h"
+#include "engine/scenes.h"
 #include "engine/screen.h"
 
 namespace warfleet {
@@ -121,6 +121,29 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
     SDL_SetRenderTarget(_renderer, nullptr);
   }
   _painter->state = before;
+}
+
+std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector<Scene*>& scenes) {
+  const size_t slash = name.find('/');
+  const std::string first = name.substr(0, slash);
+  const auto search = [&](const auto& self, SceneObject& object) -> std::optional<Vector2> {
+    if (!object.IsActiveInScene()) return std::nullopt;
+    if (object.name == first) {
+      const SceneObject* const wanted = slash == std::string::npos ? &object : object.FindChild(name.substr(slash + 1));
+      const std::optional<Bounds> area = wanted && wanted->IsActiveInScene() ? AreaOf(*wanted, scenes) : std::nullopt;
+      if (area) return area->Centre();
+    }
+    for (SceneObject* const child : object.Children()) {
+      if (const std::optional<Vector2> found = self(self, *child)) return found;
+    }
+    return std::nullopt;
+  };
+  for (const Scene* const scene : scenes) {
+    for (SceneObject* const root : scene->Roots()) {
+      if (const std::optional<Vector2> found = search(search, *root)) return found;
+    }
+  }
+  return std::nullopt;
 }
 
 std::optional<Bounds> Renderer::AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes) {

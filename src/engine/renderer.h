@@ -29,6 +29,8 @@ class Renderer {
 
   // Where an object and all below it stand on the screen, in pixels from the lower left; nothing when it is not seen.
   std::optional<Bounds> AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes);
+  // The middle of the first one of that name that is seen; "Card/Icon" is the child Icon of the object Card.
+  std::optional<Vector2> Find(const std::string& name, const std::vector<Scene*>& scenes);
 
   Textures& GetTextures() { return *_textures; }
 

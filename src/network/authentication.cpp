@@ -3,6 +3,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/device.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
 #include "engine/services.h"
@@ -37,15 +38,7 @@ void ProfileManager::SetProfile(std::string profile) {
   _profileChanged.Raise();
 }
 
-std::string ProfileManager::GetProfile() {
-  std::ifstream arguments("/proc/self/cmdline");
-  for (std::string argument; std::getline(arguments, argument, '\0');) {
-    if (argument != "-AuthProfile") continue;
-    std::getline(arguments, argument, '\0');
-    return arguments ? argument : "";
-  }
-  return {};
-}
+std::string ProfileManager::GetProfile() { return Device::Argument("-AuthProfile").value_or(""); }
 
 const std::vector<std::string>& ProfileManager::AvailableProfiles() {
   if (!_availableProfiles) {

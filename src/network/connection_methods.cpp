@@ -3,9 +3,12 @@
 #include <fmt/format.h>
 #include <nlohmann/json.hpp>
 
+#include "battle/scene/battle_scene_helpers.h"
+#include "core/fetchers.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "engine/device.h"
 #include "engine/log.h"
 #include "network/authentication.h"
 #include "network/lobby_facade.h"
@@ -16,12 +19,13 @@ std::string ConnectionPayload::Encode() const {
   return nlohmann::ordered_json{
       {"playerId", playerId}, {"playerName", playerName}, {"playerHullPrefabName", playerHullPrefabName},
       {"playerScore", playerScore}, {"playerNetworkId", playerNetworkId}, {"playerCaptainPrefabName", playerCaptainPrefabName},
-      {"playerGameMap", playerGameMap}, {"playerRating", playerRating}, {"playerBodykit", playerBodykit}}
+      {"playerGameMap", playerGameMap}, {"playerRating", playerRating}, {"playerBodykit", playerBodykit},
+      {"gameVersion", gameVersion}, {"buildings", buildings}, {"units", units}, {"variants", variants}}
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
 std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text) {
-  constexpr size_t longest = 4096;
+  constexpr size_t longest = 16384;
   if (text.size() > longest) return std::nullopt;
   const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
   if (!json.is_object()) return std::nullopt;
@@ -45,15 +49,18 @@ std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text
   read("playerGameMap", payload.playerGameMap);
   read("playerRating", payload.playerRating);
   read("playerBodykit", payload.playerBodykit);
+  read("gameVersion", payload.gameVersion);
+  read("buildings", payload.buildings);
+  read("units", payload.units);
+  read("variants", payload.variants);
   if (!isSound || !std::isfinite(payload.playerRating)) return std::nullopt;
   return payload;
 }
 
-void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName) {
+ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const data::Loadout& loadout = *game.PlayerLoadout;
   ConnectionPayload payload;
-  payload.playerId = std::move(playerId);
   payload.playerName = std::move(playerName);
   payload.playerHullPrefabName = loadout.Hull.PrefabName();
   payload.playerScore = game.LifetimeDestructionScore;
@@ -61,6 +68,20 @@ void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::strin
   payload.playerGameMap = game.GameMap;
   payload.playerRating = game.BattleWinScore();
   payload.playerBodykit = loadout.SelectedBodykit;
+  payload.gameVersion = Device::applicationVersion;
+  PrefabFetcher prefabs;
+  const battle::SideSetup side = battle::SetupOf(loadout, prefabs);
+  for (const data::BuildingKey& building : side.buildings) payload.buildings.push_back(building.PrefabName());
+  for (const data::UnitKey& unit : side.units) payload.units.push_back(unit.PrefabName());
+  for (const auto& [name, variant] : side.variants) {
+    if (variant >= 0) payload.variants[name] = variant;
+  }
+  return payload;
+}
+
+void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName) {
+  ConnectionPayload payload = ConnectionPayload::OfThisDevice(std::move(playerName));
+  payload.playerId = std::move(playerId);
   _setup.connectionData = payload.Encode();
 }
 

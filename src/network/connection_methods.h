@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/task.h"
 #include "network/records.h"
@@ -31,7 +33,11 @@ struct ConnectionPayload {
   int playerGameMap = 0;
   float playerRating = 0;
   int playerBodykit = -1;
+  std::string gameVersion;
+  std::vector<std::string> buildings, units;  // what he may order in battle
+  std::map<std::string, int> variants;        // which of them are special
 
+  static ConnectionPayload OfThisDevice(std::string playerName);  // from the player's loadout
   std::string Encode() const;
   // Nothing for what is no such record: it comes from a stranger.
   static std::optional<ConnectionPayload> Decode(std::string_view text);

@@ -64,10 +64,13 @@ void Match::ShowFrame(float deltaTime) {
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {
     GetScene().GetClock().SetTimeScale(1);
+    _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
   }
   if (!_stream->IsHost()) _stream->Advance(deltaTime);
 }
+
+float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
 
 void Match::Receive() {
   constexpr double longestSilenceInS = 10;

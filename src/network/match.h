@@ -33,6 +33,10 @@ class Match final : public Component {
   const Event<>& Begun() const { return _begun; }
   // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
+  float SecondsPlayed() const;  // since both devices stand, in real time
+  // Something more that the two devices tell each other; both add the same, right after the beginning.
+  template <class T, class... Args>
+  T& Add(Args&&... args) { return GameObject().Get<NetworkObject>().Make<T>(std::forward<Args>(args)...); }
   void Leave() { End(MatchEnd::Cause::Left, "the player left"); }
 
   void ShowFrame(float deltaTime) override;
@@ -49,6 +53,7 @@ class Match final : public Component {
   std::unique_ptr<Stream> _stream;
   std::unique_ptr<battle::Battle> _battle;
   Mirror* _mirror = nullptr;
+  double _begunAt = -1;
   double _lastSent = 0;
   double _lastReceived = 0;
   bool _hasEnded = false;

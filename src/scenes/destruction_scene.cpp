@@ -105,7 +105,7 @@ void DestructionSceneGod::OnStart() {
   _isBattleKnown = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
   _report = _isBattleKnown ? OfLastBattle() : MakeUp();
   PopulateScreen();
-  ISceneNavigator::Current().SceneLoaded("DestructionScene");
+  ISceneNavigator::Current().SceneLoaded(GetScene().name);
   AnimateScreen();
 }
 
@@ -163,6 +163,7 @@ void DestructionSceneGod::PopulateScreen() {
     application.Mode = GameMode::CoinBattle;
     application.CoinBattleLevelNum = -1;
   }
+  if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) return ShowRewards(paid->coins, paid->credits);
   if (!std::exchange(application.EarnsRewards, false)) return;
   CalculateRewards();
   PayRewards();
@@ -171,8 +172,12 @@ void DestructionSceneGod::PopulateScreen() {
 void DestructionSceneGod::CalculateRewards() {
   const RewardRules rules(_isBattleKnown ? data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs
                                          : data::ShopCatalogue::GameConfigs());
-  _coinsToAward = rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total));
-  _creditsToAward = rules.CalculateCredits(_report.total);
+  ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)), rules.CalculateCredits(_report.total));
+}
+
+void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
+  _coinsToAward = coinsToAward;
+  _creditsToAward = creditsToAward;
   const auto show = [](ui::Text& text, int reward) {
     text.SetText("+" + std::to_string(reward));
     text.GameObject().Parent()->SetActive(reward >= 1);

@@ -73,6 +73,7 @@ class DestructionSceneGod final : public Component {
 
   void PopulateScreen();
   void CalculateRewards();
+  void ShowRewards(int coins, int credits);
   void PayRewards();
   Task<> AnimateScreen();
   Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1

@@ -88,7 +88,7 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _target = sceneName;
   _isLeaving = true;
   try {
-    co_await Scenes::Current().Load("LoadingScene");
+    co_await Scenes::Current().Load(sceneName == "PvPBootScene" ? "PvPInitializeScene" : "LoadingScene");
     _isLeaving = false;
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
@@ -97,7 +97,7 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
     SceneFailed(exception);
   }
   while (_lastSceneLoaded != sceneName && _next.empty()) co_await GetScene().NextFrame(*this);
-  if (LoadingScreenController* const screen = LoadingScreenController::Instance()) screen->GameObject().Remove();
+  if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
   _target.clear();
   if (!_next.empty()) GoToScene(std::exchange(_next, ""), false);
 }

@@ -19,6 +19,11 @@ namespace warfleet::scenes {
 static const RegisterComponents<LoadingScreenController, RandomAnimationStart> registered;
 static LoadingScreenController* s_instance = nullptr;
 
+Ref<SceneObject>& Curtain() {
+  static Ref<SceneObject> curtain;
+  return curtain;
+}
+
 LoadingScreenController* LoadingScreenController::Instance() { return s_instance; }
 
 void LoadingScreenController::AddFields(Fields& fields) {
@@ -32,6 +37,7 @@ void LoadingScreenController::AddFields(Fields& fields) {
 
 void LoadingScreenController::OnCreated() {
   s_instance = this;
+  Curtain() = GameObject();
   const ILocTable& strings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   SubTitle->SetText(texts::Capitals(strings.GetString("GameNameSubtitle")));
   const LandingSceneGod* const landing = LandingSceneGod::Instance();

@@ -10,6 +10,9 @@ class Text;
 
 namespace warfleet::scenes {
 
+// What stands before a scene until it is ready: the loading screen, or whatever has taken its place.
+Ref<SceneObject>& Curtain();
+
 class LoadingScreenController final : public Component {
  public:
   static LoadingScreenController* Instance();

@@ -10,6 +10,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "screens/arena_panel.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
 
@@ -31,6 +32,7 @@ void BattlePanelScreenController::OnPresenting() {
 
 void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Add("battlePanel", battlePanel).Child("Battle");
+  fields.Add("arenaSelectPanel", arenaSelectPanel).Child("Arenas");
   fields.Add("leaderboardPanel", leaderboardPanel).Child("Leaderboard");
   fields.Add("profilePanel", profilePanel).Child("Profile");
   fields.Add("battleHubButton", battleHubButton).Child("Tabs/Harbour");
@@ -57,7 +59,7 @@ void BattleHubScreensController::AddFields(Fields& fields) {
 }
 
 void BattleHubScreensController::OnInitialise() {
-  for (ScreenController* const panel : {battlePanel, leaderboardPanel, profilePanel}) panel->Initialise(Services());
+  for (ScreenController* const panel : {battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel}) panel->Initialise(Services());
 }
 
 void BattleHubScreensController::OnPresenting() {
@@ -69,7 +71,7 @@ void BattleHubScreensController::OnDismissing() {
 }
 
 void BattleHubScreensController::GoToScreen(ScreenController& destination) {
-  battleHubButton->SetIsSelected(&destination == battlePanel);
+  battleHubButton->SetIsSelected(&destination == battlePanel || &destination == arenaSelectPanel);
   leaderboardButton->SetIsSelected(&destination == leaderboardPanel);
   profileButton->SetIsSelected(&destination == profilePanel);
   if (&destination != _currentScreen && _currentScreen) {
@@ -104,8 +106,10 @@ void BattleHubScreensController::GotoCoinBattle() {
   });
 }
 
-// Without a service that brings players together, the computer stands in for the other one.
-void BattleHubScreensController::GotoPvPMode() { GotoCoinBattle(); }
+void BattleHubScreensController::GotoPvPMode() {
+  if (!ArenaSelectPanelScreenController::CanMeetPlayers(Services().data)) return GotoCoinBattle();
+  GoToScreen(*arenaSelectPanel);
+}
 
 void BattleHubScreensController::ShowNews() {
   if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) {

@@ -37,7 +37,7 @@ class BattleHubScreensController final : public ScreenController {
 
   void Continue();
   void GotoCoinBattle();  // against the computer, in a harbour that was won before, for coins
-  void GotoPvPMode();
+  void GotoPvPMode();     // against another player, or against the computer while nobody can be found
   void ShowNews();
 
  protected:
@@ -47,7 +47,7 @@ class BattleHubScreensController final : public ScreenController {
   // Panels are screens within this one, each with its tab.
   void GoToScreen(ScreenController& destination);
 
-  ScreenController *battlePanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
+  ScreenController *battlePanel = nullptr, *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
   ui::CanvasGroupButton *battleHubButton = nullptr, *leaderboardButton = nullptr, *profileButton = nullptr;
   ScreenController* _currentScreen = nullptr;
 };

@@ -111,14 +111,14 @@ TEST_F(LobbyFacadeTest, APayloadFromAStrangerIsBelievedOnlyWhenItIsOne) {
   payload.playerScore = 9007199254740993;
   payload.playerRating = 17.25f;
   const std::string text = payload.Encode();
-  EXPECT_TRUE(text.ends_with(R"("playerGameMap":0,"playerRating":17.25,"playerBodykit":-1})")) << text;
+  EXPECT_NE(std::string::npos, text.find(R"("playerGameMap":0,"playerRating":17.25,"playerBodykit":-1)")) << text;
   const std::optional<ConnectionPayload> read = ConnectionPayload::Decode(text);
   ASSERT_TRUE(read);
   EXPECT_EQ(payload.playerName, read->playerName);
   EXPECT_EQ(payload.playerScore, read->playerScore);
   EXPECT_EQ(17.25f, read->playerRating);
   for (const std::string& wrong : {std::string(), std::string("7"), std::string("[]"), std::string("{"), std::string(R"({"playerName":5})"),
-                                   std::string(R"({"playerRating":1e999})"), std::string(100000, '['), R"({"playerName":")" + std::string(5000, 'a') + "\"}"}) {
+                                   std::string(R"({"playerRating":1e999})"), std::string(100000, '['), R"({"playerName":")" + std::string(20000, 'a') + "\"}"}) {
     EXPECT_FALSE(ConnectionPayload::Decode(wrong)) << wrong.substr(0, 40);
   }
 }

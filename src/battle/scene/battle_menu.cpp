@@ -5,6 +5,7 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {
@@ -15,6 +16,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("openButton", openButton).Child("Open");
   fields.Add("menu", menu).Child("Menu");
   fields.Add("buttons", buttons).Child("Menu/Buttons");
+  fields.Add("title", title).Child("Menu/Buttons/Title");
   fields.Add("settings", settings).Child("Menu/Settings");
   fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
   fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
@@ -32,7 +34,8 @@ void MainMenuManager::Initialise(const Args& args) {
   _args.emplace(args);
   _modal.emplace(args.navigationPermitterManager);
   _editor.Initialise(*settings, args.settingsManager, [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
-  retryButton->SetActive(!args.isTutorial);
+  retryButton->SetActive(!args.isTutorial && !args.isMatch);
+  if (args.isMatch) title->SetKey("BattleScene/GoesOn");
   endGameButton->SetActive(!args.isTutorial);
   skipTutorialButton->SetActive(args.isTutorial);
 }

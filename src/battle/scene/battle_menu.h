@@ -5,6 +5,10 @@
 #include "engine/scene_object.h"
 #include "ui/settings_editor.h"
 
+namespace warfleet::ui {
+class LocalisedText;
+}
+
 namespace warfleet::battle {
 
 class IBattleCompletionHandler;
@@ -18,6 +22,7 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
+    bool isMatch = false;  // the battle goes on meanwhile, and is not fought again
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -44,6 +49,7 @@ class MainMenuManager final : public Component {
   void SaveSettings();
 
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
+  ui::LocalisedText* title = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;

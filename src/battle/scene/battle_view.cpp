@@ -67,6 +67,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   Cruiser& enemy = battle.Theirs();
   ISettingsManager& settings = args.data.GetSettingsManager();
   const bool isTutorial = battle.Context().rules.mode == GameMode::Tutorial;
+  const bool isMatch = battle.Context().rules.IsMatch();
   ISoundFactoryProvider& sound = battle.Factories().Sound();
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
@@ -81,9 +82,9 @@ void BattleView::Show(Battle& battle, const Args& args) {
                     .navigationPermitterManager = navigationManager,
                     .time = time});
   ShowSky(args.place);
-  IPauseGameManager& pause = scene.Make<PauseGameManager>(time);
+  IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);
-  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial});
+  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch});
   _music->Initialise(args.place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});

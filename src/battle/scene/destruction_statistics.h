@@ -18,6 +18,11 @@ class DeadBuildableCounter {
     _credits += value;
   }
   void AddPlayedTime(float seconds) { _playedTime += seconds; }
+  void Set(int64_t count, int64_t credits, float playedTime) {
+    _count = count;
+    _credits = credits;
+    _playedTime = playedTime;
+  }
 
  private:
   int64_t _count = 0;
@@ -36,6 +41,8 @@ class DestructionStatistics final : public IBattleScore {
 
   const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
   int64_t TotalScore() const;
+  // As another device has counted it.
+  void Set(TargetType type, int64_t count, int64_t credits, float playedTime = 0) { _deadBuildables.at(type).Set(count, credits, playedTime); }
   std::string enemyHull;  // the template's name: "Trident"
 
  private:

@@ -52,7 +52,11 @@ void SpeedPanelController::AddFields(Fields& fields) {
 
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time, GameMode mode) {
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
-  for (GameSpeedButton* button : buttons) button->Initialise(soundPlayer, shouldBeEnabledFilter, time);
+  for (GameSpeedButton* button : buttons) {
+    if (mode == GameMode::PvP_1VS1) button->timeScale = GameSpeedButton::DEFAULT_TIME_SCALE;  // also for the keys
+    button->Initialise(soundPlayer, shouldBeEnabledFilter, time);
+  }
+  GameObject().SetActive(mode != GameMode::PvP_1VS1);
   pause->GameObject().SetActive(mode == GameMode::Skirmish);  // elsewhere the menu and the keyboard stop the battle
   _group = std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
 }
@@ -99,7 +103,9 @@ void GameSpeedController::ShowFrame(float) {
   }
 }
 
-PauseGameManager::PauseGameManager(ITime& time) : _time(time) { time.SetTimeScale(1); }
+PauseGameManager::PauseGameManager(ITime& time, bool mayStop) : _time(time), _mayStop(mayStop) {
+  if (mayStop) time.SetTimeScale(1);
+}
 
 bool PauseGameManager::IsGamePaused() const { return _time.TimeScale() < 1e-6f; }
 
@@ -109,14 +115,14 @@ PausableAudioListener::PausableAudioListener(IPauseGameManager& pauseGameManager
 }
 
 void PauseGameManager::PauseGame() {
-  if (IsGamePaused()) return;
+  if (!_mayStop || IsGamePaused()) return;
   _prePauseTimeScale = _time.TimeScale();
   _time.SetTimeScale(0);
   _gamePaused.Raise();
 }
 
 void PauseGameManager::ResumeGame() {
-  if (!IsGamePaused()) return;
+  if (!_mayStop || !IsGamePaused()) return;
   _time.SetTimeScale(_prePauseTimeScale);
   _gameResumed.Raise();
 }

@@ -20,6 +20,7 @@ class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGame
 
  private:
   float timeScale = DEFAULT_TIME_SCALE;
+  friend class SpeedPanelController;
   bool _isSelected = false;
   ITime* _time = nullptr;
   std::unique_ptr<ui::FilterToggler> _isEnabledToggler;
@@ -75,7 +76,7 @@ class GameSpeedController final : public Component {
 
 class PauseGameManager final : public IPauseGameManager {
  public:
-  explicit PauseGameManager(ITime& time);
+  explicit PauseGameManager(ITime& time, bool mayStop = true);  // nobody stops the time of two players
   bool IsGamePaused() const;
   const Event<>& GamePaused() const override { return _gamePaused; }
   const Event<>& GameResumed() const override { return _gameResumed; }
@@ -84,6 +85,7 @@ class PauseGameManager final : public IPauseGameManager {
 
  private:
   ITime& _time;
+  const bool _mayStop;
   float _prePauseTimeScale = 0;
   Event<> _gamePaused, _gameResumed;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "core/game_kinds.h"
@@ -37,6 +38,11 @@ class ApplicationModel {
   // Of the last victory: whether it earns money, and was the first one there.
   bool EarnsRewards = false;
   bool WasFirstVictory = false;
+  // What a match has brought. It is paid when the match is decided, and shown later.
+  struct MatchReward {
+    int coins = 0, credits = 0;
+  };
+  std::optional<MatchReward> LastMatchReward;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
   // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.

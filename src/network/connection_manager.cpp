@@ -1,0 +1,203 @@
+#include "network/connection_manager.h"
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "network/application_controller.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<ConnectionManager> registered;
+static ConnectionManager* s_instance = nullptr;
+
+// Whoever doesn't say who he is, or gets no answer, has lost his way.
+constexpr double PatienceInS = 15;
+
+ConnectionManager* ConnectionManager::Instance() { return s_instance; }
+
+int ConnectionManager::LatencyLimit() {
+  constexpr int usual = 300;
+  const int operators = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MaxLatency;
+  return operators == 0 ? usual : operators;
+}
+
+void ConnectionManager::OnCreated() {
+  s_instance = this;
+  Scenes::Current().Keep(GameObject());
+}
+
+void ConnectionManager::OnRemoved() {
+  if (_link) _link->Close("the match was called off");
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void ConnectionManager::DestroyNetworkObject() { GameObject().Remove(); }
+
+// ---------------------------------------------------------------- who starts what
+
+static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
+
+static std::shared_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
+  MatchServices& services = Services();
+  return std::make_shared<ConnectionMethodLobby>(services.lobbies, *services.localLobby, ConnectionManager::LatencyLimit(), services.connection,
+                                                 services.service, services.profileManager, std::move(playerName));
+}
+
+static std::shared_ptr<ConnectionMethodBase> ByAddress(std::string playerName, std::string address, uint16_t port) {
+  MatchServices& services = Services();
+  return std::make_shared<ConnectionMethodIP>(std::move(address), port, services.connection, services.service, services.profileManager, std::move(playerName));
+}
+
+void ConnectionManager::StartHostLobby(std::string playerName) {
+  if (_state == State::Offline) StartHost(ByLobby(std::move(playerName)));
+}
+void ConnectionManager::StartClientLobby(std::string playerName) {
+  if (_state == State::Offline) StartClient(ByLobby(std::move(playerName)));
+}
+void ConnectionManager::StartHostIp(std::string playerName, std::string address, uint16_t port) {
+  if (_state == State::Offline) StartHost(ByAddress(std::move(playerName), std::move(address), port));
+}
+void ConnectionManager::StartClientIp(std::string playerName, std::string address, uint16_t port) {
+  if (_state == State::Offline) StartClient(ByAddress(std::move(playerName), std::move(address), port));
+}
+
+void ConnectionManager::Enter(State state) {
+  _state = state;
+  _stateChanged.Raise(state);
+}
+
+void ConnectionManager::Fail(const std::exception_ptr& failure) {
+  std::string reason = "unknown";
+  try {
+    std::rethrow_exception(failure);
+  } catch (const std::exception& exception) {
+    reason = exception.what();
+  } catch (...) {
+  }
+  log::Error("Error ---> connecting client, see following exception");
+  log::Error(reason);
+  GoOffline();
+  _failed.Raise(reason);
+}
+
+// ---------------------------------------------------------------- the host
+
+Task<> ConnectionManager::StartHost(std::shared_ptr<ConnectionMethodBase> method) {
+  Enter(State::StartingHost);
+  std::exception_ptr failure;
+  try {
+    co_await method->SetupHostConnectionAsync();
+    if (_state != State::StartingHost) co_return;
+    log::Message("Created relay allocation with join code " + Services().localLobby->RelayJoinCode());
+    _host = HostMatch(Services().service, Services().connection.route);
+    if (Services().lobbies.CurrentOnlineLobby()) Services().lobbies.BeginTracking();
+    Enter(State::Hosting);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (failure && _state == State::StartingHost) Fail(failure);
+}
+
+void ConnectionManager::ShowFrame(float) {
+  if (_state != State::Hosting || !_host) return;
+  if (!_record && _host->GetState() != Link::State::Open) return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
+  AcceptCallers();
+}
+
+void ConnectionManager::AcceptCallers() {
+  const double now = GetScene().GetClock().UnscaledTime();
+  while (std::unique_ptr<Link> link = _host->Accept()) _callers.push_back({std::move(link), now});
+  std::erase_if(_callers, [&](Caller& caller) {
+    if (caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS) return true;
+    return Approve(caller);
+  });
+}
+
+bool ConnectionManager::Approve(Caller& caller) {
+  std::string message;
+  if (!caller.link->Receive(message)) return false;
+  if (_record) {
+    caller.link->Close("The match is full.");
+    return true;
+  }
+  std::optional<ConnectionPayload> guest = ConnectionPayload::Decode(message);
+  std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
+  if (!guest || !host || !Accept(*guest) || !Accept(*host)) {
+    caller.link->Close("These two games can't play against each other.");
+    return true;
+  }
+  guest->playerNetworkId = 1;
+  _record = MatchRecord{*std::move(host), *std::move(guest), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
+  _link = std::move(caller.link);
+  _link->Send(_record->Encode());
+  _opponentFound.Raise();
+  return true;
+}
+
+// ---------------------------------------------------------------- the guest
+
+Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> method) {
+  Enter(State::ClientConnecting);
+  std::exception_ptr failure;
+  try {
+    co_await AskToJoin(*method);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (_state != State::ClientConnecting) co_return;
+  if (failure) {
+    Fail(failure);
+    co_return;
+  }
+  Enter(State::ClientConnected);
+  _opponentFound.Raise();
+}
+
+Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
+  co_await method.SetupClientConnectionAsync();
+  if (_state != State::ClientConnecting) co_return;
+  const double begun = GetScene().GetClock().UnscaledTime();
+  _link = JoinMatch(Services().service, Services().connection.route);
+  _link->Send(Services().connection.connectionData);
+  std::string answer;
+  while (!_link->Receive(answer)) {
+    if (_link->GetState() != Link::State::Open) throw std::runtime_error("The host did not take us: " + _link->Reason());
+    if (GetScene().GetClock().UnscaledTime() - begun > PatienceInS) throw std::runtime_error("The host does not answer.");
+    co_await GetScene().NextFrame(*this);
+    if (_state != State::ClientConnecting) co_return;
+  }
+  _record = MatchRecord::Decode(answer);
+  if (!_record) throw std::runtime_error("The host said something strange.");
+}
+
+// ---------------------------------------------------------------- lobby and end
+
+void ConnectionManager::LockLobby() {
+  if (_state == State::Hosting) Services().lobbies.LockLobby();
+}
+
+void ConnectionManager::LeaveLobby() {
+  if (_state == State::Hosting || _state == State::ClientConnected) Services().lobbies.EndTracking();
+}
+
+void ConnectionManager::GoOffline() {
+  if (_link) _link->Close("the match was called off");
+  _link.reset();
+  _callers.clear();
+  _host.reset();
+  _record.reset();
+  if (ApplicationController::Instance()) Services().lobbies.EndTracking();
+  if (_state != State::Offline) Enter(State::Offline);
+}
+
+void EndNetworkedPlay() {
+  if (ConnectionManager* const connection = ConnectionManager::Instance()) connection->GoOffline();
+  for (const char* name : {"ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "OnlineServicesUIHandler", "UpdateRunner"}) {
+    if (SceneObject* const object = Scenes::Current().FindObject(name)) object->Remove();
+  }
+}
+
+}  // namespace warfleet::network

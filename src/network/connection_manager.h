@@ -1,0 +1,81 @@
+// The way of each device into a match: as its host, or as the guest who joins. It ends with a link to the other device and
+// both players' records, or back in the menus.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/event.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+#include "network/match_record.h"
+#include "network/relay_link.h"
+#include "network/update_runner.h"
+
+namespace warfleet::network {
+
+class ConnectionManager final : public Component, public INetworkObject {
+ public:
+  static constexpr int MaxConnectedPlayers = 2;
+  static constexpr const char* DefaultIP = "127.0.0.1";
+  static constexpr uint16_t DefaultPort = 7777;
+
+  enum class State { Offline, ClientConnecting, ClientConnected, StartingHost, Hosting };
+
+  static ConnectionManager* Instance();  // of the match that is being prepared or played
+  static int LatencyLimit();             // ms there and back between both devices
+
+  // Each does something only while offline.
+  void StartHostLobby(std::string playerName);
+  void StartClientLobby(std::string playerName);
+  void StartHostIp(std::string playerName, std::string address, uint16_t port);
+  void StartClientIp(std::string playerName, std::string address, uint16_t port);
+
+  State GetState() const { return _state; }
+  const Event<State>& StateChanged() const { return _stateChanged; }
+  bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
+
+  // Both players, once they are connected; raised then.
+  const std::optional<MatchRecord>& Record() const { return _record; }
+  const Event<>& OpponentFound() const { return _opponentFound; }
+  const Event<std::string>& Failed() const { return _failed; }  // with the reason, for the log
+  std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
+
+  void LockLobby();
+  void LeaveLobby();
+  void GoOffline();
+  void DestroyNetworkObject() override;
+
+  void OnCreated() override;
+  void ShowFrame(float deltaTime) override;
+  void OnRemoved() override;
+
+ private:
+  // Somebody who has come to the host and has not yet said who he is.
+  struct Caller {
+    std::unique_ptr<Link> link;
+    double since;
+  };
+  Task<> StartHost(std::shared_ptr<ConnectionMethodBase> method);
+  Task<> StartClient(std::shared_ptr<ConnectionMethodBase> method);
+  Task<> AskToJoin(ConnectionMethodBase& method);
+  void AcceptCallers();
+  bool Approve(Caller& caller);  // false: he has to say who he is yet
+  void Enter(State state);
+  void Fail(const std::exception_ptr& failure);
+
+  State _state = State::Offline;
+  std::unique_ptr<Host> _host;  // its guests are gone without it
+  std::vector<Caller> _callers;
+  std::unique_ptr<Link> _link;
+  std::optional<MatchRecord> _record;
+  Event<State> _stateChanged;
+  Event<> _opponentFound;
+  Event<std::string> _failed;
+};
+
+// Back to how it was before the first match: all that networked play has made goes.
+void EndNetworkedPlay();
+
+}  // namespace warfleet::network

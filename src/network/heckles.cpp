@@ -1,0 +1,125 @@
+#include "network/heckles.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/scene/destruction_statistics.h"
+#include "core/string_tables.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "data/model/settings.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/ui/widgets.h"
+#include "network/match_scene.h"
+#include "ui/panels.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+using battle::TargetType;
+
+static const RegisterComponents<HeckleMessage, HecklePanel> registered;
+
+void HeckleMessage::AddFields(Fields& fields) {
+  fields.Add("message", message).Child("Words");
+  fields.Add("hideTime", hideTime).Within(0.5, 60);
+}
+
+// The bubble pops up anew with each shout, and goes when the last one has been read.
+void HeckleMessage::Say(const std::string& words) {
+  message->SetText(words);
+  GameObject().SetActive(false);
+  GameObject().SetActive(true);
+  GetScene().DeferReal(*this, hideTime, [this, said = ++_said] {
+    if (said == _said) GameObject().SetActive(false);
+  });
+}
+
+void HecklePanel::AddFields(Fields& fields) {
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("buttons", buttons);
+  fields.Add("leftMessage", leftMessage).Child("LeftMessage");
+  fields.Add("rightMessage", rightMessage).Child("RightMessage");
+  fields.Operation("Toggle", [this] { Toggle(); });
+}
+
+std::string HecklePanel::WordsOf(int heckle) const {
+  const auto& heckles = _data->GetGameModel().Heckles;
+  if (heckle < 0 || heckle >= static_cast<int>(heckles.size())) return {};
+  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES).GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
+}
+
+void HecklePanel::Initialise(const data::DataProvider& data, Faction, std::function<void(int)> send) {
+  _data = &data;
+  panel->Initialise();
+  GameObject().SetActive(data.GetSettingsManager().HecklesAllowed());
+  const std::vector<int> chosen = data.GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
+  for (size_t i = 0; i < buttons.size(); ++i) {
+    ui::Button& button = *buttons[i];
+    button.GameObject().SetActive(i < chosen.size());
+    if (i >= chosen.size()) continue;
+    button.GameObject().Child("Label").Get<ui::Text>().SetText(WordsOf(chosen[i]));
+    Listen(button.Clicked(), [this, &button, send, heckle = chosen[i]] {
+      send(heckle);
+      button.SetInteractable(false);
+      panel->Hide();
+    });
+  }
+}
+
+void HecklePanel::Toggle() {
+  if (panel->TargetState() == ui::PanelState::Shown) {
+    panel->Hide();
+  } else {
+    panel->Show();
+  }
+}
+
+void HecklePanel::Hear(int heckle, Faction speaker) {
+  const std::string words = _data ? WordsOf(heckle) : "";
+  if (words.empty() || !GameObject().IsActive()) return;
+  (speaker == Faction::Blues ? leftMessage : rightMessage)->Say(words);
+}
+
+// ---------------------------------------------------------------- between the devices
+
+static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
+
+MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, HecklePanel& heckles, std::function<void()> hasStatistics)
+    : NetworkBehaviour(object), _heckles(heckles), _score(score), _hasStatistics(std::move(hasStatistics)),
+      _shout(*this, [this](int heckle) {
+        _heard(heckle, false);
+        _heckles.Hear(heckle, Faction::Reds);
+      }),
+      _heard(*this, [this](int heckle, bool isHosts) { _heckles.Hear(heckle, isHosts ? Faction::Blues : Faction::Reds); }),
+      _results(*this, [this](int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue, int buildingsValue, float seconds) {
+        battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+        const int counts[] = {aircraft, ships, cruisers, buildings}, values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
+        for (size_t i = 0; i < std::size(Counted); ++i) mine.Set(Counted[i], counts[i], values[i]);
+        mine.Set(TargetType::PlayedTime, 0, 0, seconds);
+        _hasStatistics();
+      }) {
+  if (!IsHost()) return;
+  for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
+    Listen(cruiser->Destroyed(), [this](const auto&) { SendResults(); });
+  }
+}
+
+void MatchTunnel::SendHeckle(int heckle) {
+  if (!IsHost()) return _shout(heckle);
+  _heard(heckle, true);
+  _heckles.Hear(heckle, Faction::Blues);
+}
+
+void MatchTunnel::SendResults() {
+  const battle::DestructionStatistics& guests = _score.GuestsStatistics();
+  int counts[4], values[4];
+  for (size_t i = 0; i < std::size(Counted); ++i) {
+    counts[i] = static_cast<int>(guests.Of(Counted[i]).GetTotalDestroyed());
+    values[i] = static_cast<int>(guests.Of(Counted[i]).GetTotalDamageInCredits());
+  }
+  _results(counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3], guests.Of(TargetType::PlayedTime).GetPlayedTime());
+  _hasStatistics();
+}
+
+}  // namespace warfleet::network

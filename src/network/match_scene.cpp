@@ -1,0 +1,228 @@
+#include "network/match_scene.h"
+
+#include "battle/buildables/i_buildable.h"
+#include "battle/hulls/cruiser_deaths.h"
+#include "battle/hulls/monitors.h"
+#include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/battle_view.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/settings.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+#include "network/connection_manager.h"
+#include "network/heckles.h"
+#include "network/matchmaking_screen.h"
+#include "scenes/destruction_scene.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+using battle::TargetType;
+
+static const RegisterComponents<PvPBattleSceneGod> registered;
+
+// Whoever leaves before has hardly played: that changes no rating, and costs nothing.
+constexpr float CountsAfterInS = 60;
+
+static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+
+static const data::Arena& ArenaOf(const MatchRecord& record, const data::ApplicationModel& application) {
+  return application.GetDataProvider().GetGameModel().Arenas.at(static_cast<size_t>(record.map) + 1);
+}
+
+// ---------------------------------------------------------------- score and rating
+
+float NewRating(float own, float opponents, bool wasVictory) {
+  constexpr float most = 30;
+  const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
+  return own + most * ((wasVictory ? 1 : 0) - expected);
+}
+
+MatchScore::MatchScore(battle::DestructionStatistics& hosts, Difficulty difficulty) : _hosts(hosts) { _guests.Reset(difficulty, Faction::Reds); }
+
+void MatchScore::AddDeadBuildable(Faction side, TargetType type, int value) {
+  _hosts.AddDeadBuildable(side, type, value);
+  _guests.AddDeadBuildable(side, type, value);
+}
+
+void MatchScore::AddPlayedTime(TargetType type, float seconds) {
+  _hosts.AddPlayedTime(type, seconds);
+  _guests.AddPlayedTime(type, seconds);
+}
+
+MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side, const Match& match)
+    : _application(application), _record(std::move(record)), _side(side), _match(match) {}
+
+void MatchCompletionHandler::PayArena() {
+  if (IsDecided() || std::exchange(_hasPaidArena, true)) return;
+  const data::Arena& arena = ArenaOf(_record, _application);
+  _application.GetDataProvider().GetWallet().Earn(-arena.costcoins, -arena.costcredits);
+}
+
+// The rating changes at once, so that ending the game saves nobody from a defeat.
+void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&) {
+  if (_wasVictory) return;
+  _wasVictory = wasVictory;
+  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  if (_match.SecondsPlayed() > CountsAfterInS || (!wasVictory && _match.HasBegun())) {
+    game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
+    if (Preferences::Current().Int("SETNAME") != 0) Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", game.BattleWinScore());
+  }
+  _application.GetDataProvider().SaveGame();
+  Settle();
+}
+
+void MatchCompletionHandler::HasStatistics() {
+  _hasStatistics = true;
+  Settle();
+}
+
+// Prizes are for matches that were played out; a short one only gives the entry back. Both are paid in one step, and once.
+void MatchCompletionHandler::Settle() {
+  if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
+  const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  const int64_t total = mine.TotalScore();
+  game.LifetimeDestructionScore += total;
+  game.BestDestructionScore = std::max(game.BestDestructionScore, total);
+  const data::Arena& arena = ArenaOf(_record, _application);
+  const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
+  data::ApplicationModel::MatchReward reward;
+  if (seconds > CountsAfterInS) {
+    const scenes::RewardRules rules(game.GameConfigs);
+    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
+    reward = {rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : 0),
+              rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : 0)};
+  } else if (_hasPaidArena) {
+    reward = {arena.costcoins, arena.costcredits};
+  }
+  _application.LastMatchReward = reward;
+  _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
+}
+
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { CompleteBattle(wasVictory, retryLevel, 0); }
+
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
+  if (std::exchange(_isCompleted, true)) return;
+  const bool wasLeft = !_wasVictory;  // by the menu
+  Decide(wasVictory, destructionScore, "");
+  if (!wasLeft) HasStatistics();
+  _battleCompleted.Raise();
+  _application.ShowPostBattleScreen = false;
+  Scenes::Current().GetClock().SetTimeScale(1);
+  ISceneNavigator::Current().GoToScene(wasLeft ? "ScreensScene" : "PvPDestructionScene", true);
+}
+
+// ---------------------------------------------------------------- the scene
+
+void PvPBattleSceneGod::AddFields(Fields& fields) {
+  fields.Add("view", _view).Child(".");
+  fields.Add("match", _match).Child(".");
+  fields.Add("heckles", _heckles);
+}
+
+Task<> PvPBattleSceneGod::Open() {
+  std::exception_ptr failure;
+  try {
+    co_await SetUp();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (!failure) co_return;
+  if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance()) screen->ConnectionFailed(failure);
+}
+
+// Where two players meet. The name over the enemy's cruiser is his.
+static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, const data::DataProvider& data) {
+  const data::PvPLevel& level = data.GetPvPLevel(static_cast<data::Map>(record.map));
+  const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
+  const auto captains = data::StaticPrefabKeys::CaptainExos::AllKeys();
+  const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) { return key.PrefabName() == opponent.playerCaptainPrefabName; });
+  return {level.Num, level.MusicKeys, level.SkyMaterialName, captain == captains.end() ? captains.front() : *captain, opponent.playerName, level.Num};
+}
+
+Task<> PvPBattleSceneGod::SetUp() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  _record = connection.Record().value();
+  const bool isHost = connection.IsHost();
+  const Faction mine = isHost ? Faction::Blues : Faction::Reds;
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
+  application.Mode = GameMode::PvP_1VS1;
+  application.LastMatchReward.reset();
+
+  battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  const Difficulty difficulty = data.GetSettingsManager().AIDifficulty();
+  statistics.Reset(difficulty, mine);
+  statistics.enemyHull = _record->Of(battle::Opposite(mine)).playerHullPrefabName;
+  _score = std::make_unique<MatchScore>(statistics, difficulty);
+
+  // Both devices look at their opponents for as long, so that they begin together.
+  while (!MatchmakingScreenController::Instance()->HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
+  battle::BattleSetup setup{.rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
+  _view->Prepare(setup, data.GetSettingsManager());
+  std::unique_ptr<Link> link = connection.TakeLink();
+  if (!link) throw std::runtime_error("The opponent has gone.");
+  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
+  _match->Begin(std::move(link), isHost ? Match::Role::Host : Match::Role::Guest, setup);
+  _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
+  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, *_heckles, [this] { _completion->HasStatistics(); });
+  _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
+  _heckles->Initialise(data, mine, [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
+  ISceneNavigator::Current().SceneLoaded("PvPBootScene");
+  ApplyEconomy();
+}
+
+// The arena wants its money once a match is one.
+Task<> PvPBattleSceneGod::ApplyEconomy() {
+  while (_match->SecondsPlayed() < CountsAfterInS) co_await GetScene().NextFrame(*this);
+  _completion->PayArena();
+}
+
+// ---------------------------------------------------------------- its end
+
+// What the other side had built is counted as destroyed when its player has gone.
+void PvPBattleSceneGod::CreditWholeFleet() {
+  const battle::ICruiser& theirs = _match->GetBattle().Theirs();
+  const auto count = [&](const auto& all) {
+    for (const auto* buildable : all) {
+      if (!buildable->IsDestroyed()) _score->AddDeadBuildable(theirs.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
+    }
+  };
+  count(theirs.BuildingMonitor().AliveBuildings());
+  count(theirs.UnitMonitor().AliveUnits());
+  _score->AddDeadBuildable(theirs.GetFaction(), TargetType::Cruiser, static_cast<int>(theirs.MaxHealth()));
+}
+
+void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
+  using Cause = MatchEnd::Cause;
+  if (end.cause == Cause::Left || !_completion) return;
+  if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
+  const bool isOpponentsFault = end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent;
+  log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
+  if (!_match->HasBegun()) {
+    MatchmakingScreenController::Instance()->ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
+    return;
+  }
+  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
+  if (isOpponentsFault) CreditWholeFleet();
+  _completion->Decide(isOpponentsFault, 0, "");
+  _completion->HasStatistics();
+  constexpr float leavesAfterInS = 5;
+  GetScene().DeferReal(*this, leavesAfterInS, [this, isOpponentsFault] { _completion->CompleteBattle(isOpponentsFault, false); });
+}
+
+void PvPBattleSceneGod::OnRemoved() { EndNetworkedPlay(); }
+
+}  // namespace warfleet::network

@@ -1,0 +1,91 @@
+// The battle of two players, on either device: sets it up from what both know, shows it, and settles what its end is worth.
+#pragma once
+
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/i_battle_scene.h"
+#include "engine/task.h"
+#include "network/match.h"
+#include "network/match_record.h"
+
+namespace warfleet {
+class ISceneNavigator;
+}
+namespace warfleet::battle {
+class BattleView;
+class Hud;
+}  // namespace warfleet::battle
+namespace warfleet::data {
+class ApplicationModel;
+}
+
+namespace warfleet::network {
+
+class HecklePanel;
+class MatchTunnel;
+
+// How much a player gains or loses. Whoever is expected to win gains little by it.
+float NewRating(float own, float opponents, bool wasVictory);
+
+// Both players' ledgers, kept by the host: what each has destroyed.
+class MatchScore final : public battle::IBattleScore {
+ public:
+  MatchScore(battle::DestructionStatistics& hosts, Difficulty difficulty);
+  void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
+  void AddPlayedTime(battle::TargetType type, float seconds) override;
+  const battle::DestructionStatistics& GuestsStatistics() const { return _guests; }
+
+ private:
+  battle::DestructionStatistics& _hosts;
+  battle::DestructionStatistics _guests;
+};
+
+// Writes down what a match has brought this device's player, once, and leads on.
+class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
+ public:
+  MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side, const Match& match);
+
+  const Event<>& BattleCompleted() const override { return _battleCompleted; }
+  void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
+  bool IsDecided() const { return _wasVictory.has_value(); }
+  void PayArena();       // its entry
+  void HasStatistics();  // what this player has destroyed is known: the reward can be paid
+
+ private:
+  data::ApplicationModel& _application;
+  const MatchRecord _record;
+  const battle::Faction _side;
+  const Match& _match;
+  std::optional<bool> _wasVictory;
+  void Settle();
+  bool _hasPaidArena = false;
+  bool _hasStatistics = false;
+  bool _isSettled = false;
+  bool _isCompleted = false;
+  Event<> _battleCompleted;
+};
+
+class PvPBattleSceneGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override { Open(); }
+  void OnRemoved() override;
+
+ private:
+  Task<> Open();
+  Task<> SetUp();
+  Task<> ApplyEconomy();
+  void OnMatchEnded(const MatchEnd& end);
+  void CreditWholeFleet();
+
+  battle::BattleView* _view = nullptr;
+  Match* _match = nullptr;
+  HecklePanel* _heckles = nullptr;
+  std::optional<MatchRecord> _record;
+  std::unique_ptr<MatchScore> _score;
+  std::unique_ptr<MatchCompletionHandler> _completion;
+  MatchTunnel* _tunnel = nullptr;
+};
+
+}  // namespace warfleet::network

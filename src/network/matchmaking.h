@@ -1,0 +1,54 @@
+// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it goes.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "data/content/levels.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+#include "network/lobby_facade.h"
+
+namespace warfleet::data {
+class GameModel;
+}
+
+namespace warfleet::network {
+
+struct MatchServices;
+
+// Two people with a cable need no service: "-Host" on one device, "-Join 192.168.0.2" on the other.
+struct DirectMatch {
+  bool isHost = false;
+  std::string address;  // of the host, with or without a port
+  static std::optional<DirectMatch> FromCommandLine();
+};
+
+class PvPBootManager final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override { Start(); }
+
+  // Whether this device is quick enough to play the battle for both. A device that doesn't know itself may.
+  static bool CheckMinCPUReq();
+
+ private:
+  enum class Outcome { Nobody, Joined, TooFar };
+
+  Task<> Start();
+  Task<> JoinWithLobbyRequest();
+  Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
+  Task<bool> TryJoin(Lobby lobby);
+  Task<Outcome> OpenLobby();
+  Task<bool> IsNear(std::string region);  // else counts it, and waits a little
+  void HandleClientLatency();
+  std::string GenerateName() const;
+  data::Map WantedMap() const;
+
+  // Of lobbies: other players see them.
+  std::vector<std::string> firstWords, secondWords;
+  int _ownLatency = 0;
+  int _joinTryCount = 0;
+};
+
+}  // namespace warfleet::network

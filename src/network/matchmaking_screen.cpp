@@ -1,0 +1,183 @@
+#include "network/matchmaking_screen.h"
+
+#include "battle/hulls/bodykits.h"
+#include "battle/scene/music.h"
+#include "core/captain_exo.h"
+#include "core/fetchers.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "data/model/settings.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "engine/templates.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
+#include "network/application_controller.h"
+#include "scenes/loading_screen.h"
+#include "ui/destruction_ranker.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<PlayerCard, MatchmakingScreenController> registered;
+static MatchmakingScreenController* s_instance = nullptr;
+
+static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+
+// ---------------------------------------------------------------- a player
+
+void PlayerCard::AddFields(Fields& fields) {
+  fields.Add("playerName", playerName).Child("Name");
+  fields.Add("rank", rank).Child("Rank");
+  fields.Add("cruiserName", cruiserName).Child("CruiserName");
+  fields.Add("cruiser", cruiser).Child("Cruiser");
+  fields.Add("captain", captain).Child("Captain");
+}
+
+void PlayerCard::Show(const ConnectionPayload& player) {
+  playerName->SetText(player.playerName);
+  rank->DisplayRank(player.playerScore);
+  cruiser->shows = &Templates::Load("BattleScene/Hulls/" + player.playerHullPrefabName);
+  const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
+  const bool fits = worn && NameOf(worn->cruiserType) == player.playerHullPrefabName;
+  if (fits && !worn->look.empty()) cruiser->look = worn->look;
+  cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
+  for (const data::CaptainExoKey& key : data::StaticPrefabKeys::CaptainExos::AllKeys()) {
+    if (key.PrefabName() == player.playerCaptainPrefabName) captain->SetSprite(PrefabFetcher().GetPrefabAsync<CaptainExo>(key).await_resume()->captainExoImage);
+  }
+}
+
+// ---------------------------------------------------------------- the search
+
+MatchmakingScreenController* MatchmakingScreenController::Instance() { return s_instance; }
+
+void MatchmakingScreenController::AddFields(Fields& fields) {
+  fields.Add("leftCard", leftCard).Child("LeftCard");
+  fields.Add("rightCard", rightCard).Child("RightCard");
+  fields.Add("title", title).Child("Title/Label");
+  fields.Add("heading", heading).Child("Heading");
+  fields.Add("statusText", statusText).Child("Status");
+  fields.Add("loadingBar", loadingBar).Child("LoadingBar");
+  fields.Add("searching", searching).Child("Searching");
+  fields.Add("buttons", buttons).Child("Buttons");
+  fields.Add("versus", versus).Child("Versus");
+  fields.Add("badInternet", badInternet).Child("BadInternet");
+  fields.Add("qualities", qualities);
+  fields.Operation("Flee", [this] { Flee(); });
+  fields.Operation("FightComputer", [this] { FightComputer(); });
+}
+
+void MatchmakingScreenController::OnCreated() { s_instance = this; }
+
+void MatchmakingScreenController::OnStart() {
+  Scenes::Current().Keep(GameObject());
+  scenes::Curtain() = GameObject();
+  const data::GameModel& game = Data().GetGameModel();
+  title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(game.GameMap + 1) + "Name"));
+  heading->SetText(CommonText("LookingForOpponents"));
+  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName));
+  SetConnectionQuality(0);
+  SetMMStatus(MMStatus::FindingLobby);
+  battle::MusicPlayer::Current().PlayTrashMusic();
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
+  Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
+  Listen(connection.Failed(), [this](const std::string& reason) { ConnectionFailed(std::make_exception_ptr(std::runtime_error(reason))); });
+}
+
+void MatchmakingScreenController::OnRemoved() {
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void MatchmakingScreenController::SetMMStatus(MMStatus status) {
+  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby", "CreatingLobby", "Connecting", "LoadingAssets", "LookingVictim"};
+  statusText->SetText(CommonText(texts[static_cast<int>(status)]));
+}
+
+void MatchmakingScreenController::SetConnectionQuality(int latencyInMs) {
+  const size_t quality = latencyInMs < 50 ? 3 : latencyInMs < 100 ? 2 : latencyInMs < 150 ? 1 : 0;
+  for (size_t i = 0; i < qualities.size(); ++i) qualities[i]->SetActive(i == quality);
+}
+
+void MatchmakingScreenController::OnStateChanged(ConnectionManager::State state) {
+  using State = ConnectionManager::State;
+  if (state == State::ClientConnecting || state == State::StartingHost) SetMMStatus(MMStatus::Connecting);
+  if (state == State::Hosting) SetMMStatus(MMStatus::LookingVictim);
+}
+
+// ---------------------------------------------------------------- found
+
+void MatchmakingScreenController::FoundCompetitor() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const MatchRecord& record = *connection.Record();
+  _foundAt = GetScene().GetClock().UnscaledTime();
+  heading->SetText(CommonText("FoundOpponent"));
+  SetMMStatus(MMStatus::LoadingAssets);
+  leftCard->Show(record.host);
+  rightCard->Show(record.guest);
+  rightCard->GameObject().SetActive(true);
+  versus->SetActive(true);
+  loadingBar->GameObject().SetActive(true);
+  searching->SetActive(false);
+  buttons->SetActive(false);
+  connection.LeaveLobby();
+  battle::MusicPlayer::Current().PlayVictoryMusic();
+  Scenes::Current().Load("PvPBattleScene");
+}
+
+static constexpr double IntroductionInS = 4;
+
+bool MatchmakingScreenController::HasIntroducedOpponent() const {
+  return _foundAt >= 0 && GetScene().GetClock().UnscaledTime() - _foundAt >= IntroductionInS;
+}
+
+void MatchmakingScreenController::ShowFrame(float) {
+  if (_foundAt < 0) return;
+  loadingBar->SetValue(static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
+}
+
+// ---------------------------------------------------------------- not found
+
+void MatchmakingScreenController::Flee() {
+  if (_foundAt < 0) FailedMatchmaking();
+}
+
+// An old enemy always has time.
+void MatchmakingScreenController::FightComputer() {
+  if (_foundAt >= 0 || _isOver) return;
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::GameModel& game = Data().GetGameModel();
+  application.Mode = GameMode::CoinBattle;
+  game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
+  Data().SaveGame();
+  application.CoinBattleLevelNum = Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
+  FailedMatchmaking();
+}
+
+void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->SetActive(true); }
+
+void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& reason) {
+  if (_isOver) return;
+  try {
+    std::rethrow_exception(reason);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "No match");
+  }
+  ISceneNavigator::Current().Tell(CommonText("NetworkError"));
+  FailedMatchmaking();
+}
+
+void MatchmakingScreenController::FailedMatchmaking() {
+  if (std::exchange(_isOver, true)) return;
+  EndNetworkedPlay();
+  ISceneNavigator::Current().GoToScene("ScreensScene", true);
+}
+
+}  // namespace warfleet::network

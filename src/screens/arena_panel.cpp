@@ -1,0 +1,115 @@
+#include "screens/arena_panel.h"
+
+#include "core/fetchers.h"
+#include "core/i_loc_table.h"
+#include "core/i_scene_navigator.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/device.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/services.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<ArenaSelectPanelScreenController> registered;
+
+void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
+  fields.Add("picture", picture).Child("Pictures/Picture");
+  fields.Add("lastPicture", lastPicture).Child("Pictures/LastPicture");
+  fields.Add("arenaName", arenaName).Child("Name/Label");
+  fields.Add("costCoins", costCoins).Child("Cost/Coins/Number");
+  fields.Add("costCredits", costCredits).Child("Cost/Credits/Number");
+  fields.Add("prizeCoins", prizeCoins).Child("Prize/Coins/Number");
+  fields.Add("prizeCredits", prizeCredits).Child("Prize/Credits/Number");
+  fields.Add("nextButton", nextButton).Child("Next");
+  fields.Add("previousButton", previousButton).Child("Previous");
+  fields.Add("battleButton", battleButton).Child("Battle");
+  fields.Add("loadingSpinner", loadingSpinner).Child("Spinner");
+  fields.Operation("ShowNext", [this] { ShowNext(); });
+  fields.Operation("ShowPrevious", [this] { ShowPrevious(); });
+  fields.Operation("StartBattle", [this] { StartBattle(); });
+}
+
+void ArenaSelectPanelScreenController::OnPresenting() {
+  _direction = 0;
+  battleButton->SetInteractable(true);
+  loadingSpinner->SetActive(false);
+  lastPicture->GameObject().SetActive(false);
+  UpdateValueStrings();
+}
+
+static const Picture* PictureOf(int arena) {
+  SpriteFetcher fetcher;
+  return PvPArenaBackgroundSpriteProvider(fetcher).GetSpriteAsync(arena).await_resume();
+}
+
+void ArenaSelectPanelScreenController::UpdateValueStrings() {
+  const data::Arena& arena = Services().data.GetGameModel().Arenas.at(static_cast<size_t>(_index) + 1);
+  picture->SetSprite(PictureOf(_index));
+  arenaName->SetText(Services().screensStrings.GetString("Arena0" + std::to_string(_index + 1) + "Name"));
+  costCoins->SetText(std::to_string(arena.costcoins));
+  costCredits->SetText(std::to_string(arena.costcredits));
+  prizeCoins->SetText(std::to_string(arena.prizecoins));
+  prizeCredits->SetText(std::to_string(arena.prizecredits));
+  nextButton->SetInteractable(_direction == 0 && _index < NumOfArenas - 1);
+  previousButton->SetInteractable(_direction == 0 && _index > 0);
+}
+
+void ArenaSelectPanelScreenController::ShowArena(int index) {
+  if (_direction != 0 || index < 0 || index >= NumOfArenas) return;
+  lastPicture->SetSprite(PictureOf(_index));
+  lastPicture->GameObject().SetActive(true);
+  _direction = index > _index ? 1 : -1;
+  _slidFor = 0;
+  _index = index;
+  UpdateValueStrings();
+  ShowFrame(0);
+}
+
+// By so many of its own widths to the right.
+void ArenaSelectPanelScreenController::Place(ui::Image& image, float share) {
+  auto& rect = image.GameObject().Get<ui::Rect>();
+  const float width = picture->GameObject().Parent()->Get<ui::Rect>().Size().x;
+  rect.left = width * share;
+  rect.right = -width * share;
+  rect.Changed();
+}
+
+void ArenaSelectPanelScreenController::ShowFrame(float) {
+  constexpr float slideInS = 0.3f;
+  if (_direction == 0) return;
+  _slidFor += GetScene().GetClock().UnscaledDeltaTime();
+  const float share = std::min(1.0f, _slidFor / slideInS), eased = 1 - (1 - share) * (1 - share), direction = static_cast<float>(_direction);
+  Place(*picture, direction * (1 - eased));
+  Place(*lastPicture, -direction * eased);
+  if (share < 1) return;
+  _direction = 0;
+  lastPicture->GameObject().SetActive(false);
+  UpdateValueStrings();
+}
+
+bool ArenaSelectPanelScreenController::CanMeetPlayers(const data::DataProvider& data) {
+  if (Device::Argument("-Host") || Device::Argument("-Join")) return true;
+  return data.pvpServerAvailable && warfleet::Services::Current().authentication->IsSignedIn();
+}
+
+// The arena is paid when the match has become one.
+void ArenaSelectPanelScreenController::StartBattle() {
+  if (_direction != 0 || !battleButton->IsInteractable()) return;
+  const auto refuse = [this](const char* reason) { ISceneNavigator::Current().Tell(Services().screensStrings.GetString(reason)); };
+  if (!CanMeetPlayers(Services().data)) return refuse("OfflineOnlySubtitle");
+  data::GameModel& game = Services().data.GetGameModel();
+  const data::Arena& arena = game.Arenas.at(static_cast<size_t>(_index) + 1);
+  if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
+  if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
+  battleButton->SetInteractable(false);
+  loadingSpinner->SetActive(true);
+  game.GameMap = _index;
+  Services().data.SaveGame();
+  God().LoadPvPBattleScene();
+}
+
+}  // namespace warfleet::screens
