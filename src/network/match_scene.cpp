@@ -96,14 +96,14 @@ void MatchCompletionHandler::Settle() {
   game.BestDestructionScore = std::max(game.BestDestructionScore, total);
   const data::Arena& arena = ArenaOf(_record, _application);
   const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
-  data::ApplicationModel::MatchReward reward;
+  data::ApplicationModel::MatchReward reward{*_wasVictory};
   if (seconds > CountsAfterInS) {
     const scenes::RewardRules rules(game.GameConfigs);
     const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
-    reward = {rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : 0),
+    reward = {*_wasVictory, rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : 0),
               rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : 0)};
   } else if (_hasPaidArena) {
-    reward = {arena.costcoins, arena.costcredits};
+    reward = {*_wasVictory, arena.costcoins, arena.costcredits};
   }
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);

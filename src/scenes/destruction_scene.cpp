@@ -101,7 +101,8 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 }
 
 void DestructionSceneGod::OnStart() {
-  battle::MusicPlayer::Current().PlayVictoryMusic();
+  const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
+  match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic() : battle::MusicPlayer::Current().PlayVictoryMusic();
   _isBattleKnown = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
   _report = _isBattleKnown ? OfLastBattle() : MakeUp();
   PopulateScreen();
@@ -116,7 +117,7 @@ DestructionSceneGod::Report DestructionSceneGod::OfLastBattle() {
   static constexpr TargetType types[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
   for (size_t i = 0; i < std::size(types); ++i) {
     report.values[i] = statistics.Of(types[i]).GetTotalDamageInCredits();
-    report.counts[i] = types[i] == TargetType::Cruiser ? 1 : statistics.Of(types[i]).GetTotalDestroyed();
+    report.counts[i] = statistics.Of(types[i]).GetTotalDestroyed();
   }
   report.total = statistics.TotalScore();
   report.allTime = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().LifetimeDestructionScore;
@@ -163,7 +164,10 @@ void DestructionSceneGod::PopulateScreen() {
     application.Mode = GameMode::CoinBattle;
     application.CoinBattleLevelNum = -1;
   }
-  if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) return ShowRewards(paid->coins, paid->credits);
+  if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
+    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : "Defeat")));
+    return ShowRewards(paid->coins, paid->credits);
+  }
   if (!std::exchange(application.EarnsRewards, false)) return;
   CalculateRewards();
   PayRewards();

@@ -40,6 +40,7 @@ class ApplicationModel {
   bool WasFirstVictory = false;
   // What a match has brought. It is paid when the match is decided, and shown later.
   struct MatchReward {
+    bool wasVictory = false;
     int coins = 0, credits = 0;
   };
   std::optional<MatchReward> LastMatchReward;
