@@ -29,7 +29,7 @@ static const RegisterComponents<ShopItem, ShopPanelScreenController> registered;
 using data::Sale;
 using data::Shop;
 
-static std::string Own(const char* name) { return texts::Find(std::string("ScreensScene/") + name); }
+static std::string Words(const char* name) { return texts::Find(std::string("ScreensScene/") + name); }
 
 static const Picture* IconOf(data::Currency currency) {
   static constexpr const char* icons[] = {"i-Coin", "i-Credit", "i-Coupon"};
@@ -184,7 +184,7 @@ static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
 bool ShopPanelScreenController::IsLocked(int index) const { return _tab == Tab::Bodykits && !HullOf(Services().data.GetGameModel(), index); }
 
 bool ShopPanelScreenController::IsForSale(int index) const {
-  return !IsOwned(index) && !IsLocked(index) && !(_tab == Tab::Bodykits && (index == Shop::unpainted || index == Shop::paintForSharing));
+  return !IsOwned(index) && !IsLocked(index) && (_tab != Tab::Bodykits || Shop::IsPaintSold(index));
 }
 
 std::string ShopPanelScreenController::NameOfItem(int index) const {
@@ -219,7 +219,7 @@ void ShopPanelScreenController::ShowItems() {
   const std::vector<int> offers = Offers(_tab);
   FillList(offers);
   if (!_items.empty()) ShowDetails(0);
-  Say(Own(help[static_cast<int>(_tab)]));
+  Say(Words(help[static_cast<int>(_tab)]));
 }
 
 // So many a frame that nobody notices.
@@ -317,7 +317,7 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     } else {
       details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(*key).Buildable(), &variant.variant);
     }
-    detailsName->SetText(texts::Fill(Own("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
+    detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
     detailsDescription->SetText(DescriptionOf(index));
   }
   ShowPrice();
@@ -329,24 +329,24 @@ void ShopPanelScreenController::ShowPrice() {
   const bool canEquip = isBodykit && isOwned && !IsLocked(index);
   const data::Price price = PriceOf(index);
   btnBuy->GameObject().SetActive(IsForSale(index));
-  priceText->SetText(price.amount == 0 ? Own("UI/ShopScreen/Free") : texts::Grouped(price.amount));
+  priceText->SetText(price.amount == 0 ? Words("UI/ShopScreen/Free") : texts::Grouped(price.amount));
   priceIcon->SetSprite(IconOf(price.currency));
 
   const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
   const bool isWorn = canEquip && loadout.SelectedBodykit == index;
   const bool isToBeShared = isShared && !isOwned;
   equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
-  equipText->SetText(Own(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
+  equipText->SetText(Words(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
   const char* reason = "UI/ShopScreen/HullMissing";
   if (isWorn) {
     reason = "UI/ShopScreen/Equipped";
   } else if (isOwned) {
     reason = _tab == Tab::Captains ? "UI/ShopScreen/Aboard" : "UI/ShopScreen/Owned";
-  } else if (isBodykit && index == Shop::unpainted) {
+  } else if (isBodykit && index == Shop::shopkeepersPaint) {
     reason = "UI/ShopScreen/NotForSale";
   }
-  ownText->SetText(Own(reason));
+  ownText->SetText(Words(reason));
 }
 
 // ---------------------------------------------------------------- the deal
@@ -369,13 +369,13 @@ void ShopPanelScreenController::Purchase() {
   const Sale sale = WithGoods([&](const auto& goods) { return Services().data.GetShop().Buy(goods, item.index); });
   if (sale == Sale::TooDear) {
     static constexpr const char* missing[] = {"InsufficientCoins", "InsufficientCredits", "InsufficientCoupons"};
-    Say(Own(missing[static_cast<int>(price.currency)]));
+    Say(Words(missing[static_cast<int>(price.currency)]));
     if (price.currency == data::Currency::Coupons) LumoGachaStoreManager::OpenLumoShop();
   }
   if (sale != Sale::Bought) return;
   static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased", "PurchasedVariant"};
   const std::string name = NameOfItem(item.index);
-  Say(Own(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
+  Say(Words(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
   characterOfShop->React(ui::Figure::Reaction::Buy);
   shine->Flare();
   Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
@@ -389,7 +389,7 @@ void ShopPanelScreenController::LumoEquipBody() {
   data::GameModel& game = Services().data.GetGameModel();
   if (item.index == Shop::paintForSharing && !IsOwned(item.index)) {
     InviteFriends(Services().data);
-    Say(Own("UI/ShopScreen/Shared"));
+    Say(Words("UI/ShopScreen/Shared"));
     characterOfShop->React(ui::Figure::Reaction::Buy);
     shine->Flare();
     Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);
@@ -404,7 +404,7 @@ void ShopPanelScreenController::LumoEquipBody() {
 }
 
 void ShopPanelScreenController::ShowInfo() {
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) box->ShowMessage(Own("ShopInfoTitle"), Own("ShopInfoText"));
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) box->ShowMessage(Words("ShopInfoTitle"), Words("ShopInfoText"));
 }
 
 }  // namespace warfleet::screens

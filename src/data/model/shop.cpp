@@ -61,7 +61,7 @@ Sale Shop::Buy(const Goods<TRecord>& goods, int index) {
   const Price price = PriceOf(goods, record);
   if (record.isOwned) return Sale::NotForSale;
   if constexpr (std::is_same_v<TRecord, BodykitData>) {
-    if (index == unpainted || index == paintForSharing) return Sale::NotForSale;
+    if (!IsPaintSold(index)) return Sale::NotForSale;
   }
   if (!_wallet.Covers(price)) return Sale::TooDear;
   HandOver(goods, index, price);

@@ -29,7 +29,8 @@ struct Goods {
 class Shop : public TaskOwner {
  public:
   static constexpr int captainPrice = 100, variantPrice = 398;
-  static constexpr int unpainted = 0, paintForSharing = 10;  // bodykits that nobody sells
+  static constexpr int shopkeepersPaint = 0, paintForSharing = 10;  // bodykits that nobody sells
+  static bool IsPaintSold(int bodykit) { return bodykit != shopkeepersPaint && bodykit != paintForSharing; }
 
   // Hands over first what was paid when the game was last ended in the middle of a purchase.
   Shop(DataProvider& data, Wallet& wallet);
