@@ -64,7 +64,7 @@ ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   payload.playerName = std::move(playerName);
   payload.playerHullPrefabName = loadout.Hull.PrefabName();
   payload.playerScore = game.LifetimeDestructionScore;
-  payload.playerCaptainPrefabName = loadout.CurrentCaptain ? loadout.CurrentCaptain->PrefabName() : "CaptainExo000";
+  payload.playerCaptainPrefabName = loadout.CaptainName();
   payload.playerGameMap = game.GameMap;
   payload.playerRating = game.BattleWinScore();
   payload.playerBodykit = loadout.SelectedBodykit;

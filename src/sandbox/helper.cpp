@@ -57,6 +57,7 @@ class NoRepairManager final : public IRepairManager {
   explicit NoRepairManager(IDroneConsumer& consumer) : _consumer(consumer) {}
   void Repair(float) override {}
   IDroneConsumer& GetDroneConsumer(const IRepairable&) const override { return _consumer; }
+  int NumOfDrones() const override { return 0; }
   void RemoveCruiser() override {}
   void DisposeManagedState() override {}
 

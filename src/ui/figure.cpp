@@ -20,17 +20,29 @@ void Figure::React(Reaction reaction) {
   _since = 0;
 }
 
+// What a reaction looks like: waves that fade, of hops, of steps to the side, of leaning and of growing.
+struct Motion {
+  float seconds, waves, height, aside, lean, growth;
+};
+constexpr Motion Motions[] = {
+    {1, 0, 0, 0, 0, 0},          // none
+    {0.35f, 1, 14, 0, 2, 0},     // a nod
+    {1.1f, 3, 44, 0, 7, 0},      // a leap for joy
+    {0.9f, 3, 12, 0, 6, 0.06f},  // happy
+    {0.9f, 9, 0, 5, 0, 0.12f},   // angry: shakes
+    {1.4f, 2, 0, 4, 14, 0.14f},  // taunts: rocks to and fro, and comes near
+};
+
 void Figure::ShowFrame(float deltaTime) {
-  constexpr float pi = std::numbers::pi_v<float>;
   _time += deltaTime;
   _since += deltaTime;
-  const bool isJoy = _reaction == Reaction::Buy;
-  const float seconds = isJoy ? 1.1f : 0.35f, height = isJoy ? 44.0f : 14.0f, leaps = isJoy ? 3.0f : 1.0f;
-  const float share = std::min(1.0f, _since / seconds), rest = 1 - share;
-  const float wave = _reaction == Reaction::None ? 0 : std::sin(pi * leaps * share);
-  _rect->SetOffset({0, std::abs(wave) * height * rest});
-  GameObject().turn = wave * rest * (isJoy ? 7.0f : 2.0f) + 0.8f * std::sin(1.3f * _time);
-  GameObject().scale = {1, 1 + 0.012f * std::sin(2.4f * _time)};
+  const Motion& motion = Motions[static_cast<int>(_reaction)];
+  const float share = std::min(1.0f, _since / motion.seconds), rest = 1 - share;
+  const float wave = std::sin(std::numbers::pi_v<float> * motion.waves * share) * rest;
+  _rect->SetOffset({wave * motion.aside, std::abs(wave) * motion.height});
+  GameObject().turn = wave * motion.lean + 0.8f * std::sin(1.3f * _time);
+  const float size = 1 + motion.growth * std::sin(std::numbers::pi_v<float> * share);
+  GameObject().scale = {size, size * (1 + 0.012f * std::sin(2.4f * _time))};
 }
 
 void Shine::OnSwitchedOn() { GameObject().Get<CanvasGroup>().alpha = 0; }

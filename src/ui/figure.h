@@ -16,10 +16,13 @@ class Rect;
 
 class Figure final : public Component {
  public:
-  enum class Reaction { None, Select, Buy };
+  enum class Reaction { None, Select, Buy, Happy, Angry, Taunt };
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
-  void React(Reaction reaction);  // a nod, or a leap for joy
+  void React(Reaction reaction);  // a nod, a leap for joy ...
+  void Happy() { React(Reaction::Happy); }
+  void Angry() { React(Reaction::Angry); }
+  void Taunt() { React(Reaction::Taunt); }
 
  private:
   Rect* _rect = nullptr;

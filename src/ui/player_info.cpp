@@ -40,7 +40,7 @@ void PlayerInfoPanelController::UpdateInfo() {
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::GameModel& game = data.GetGameModel();
   playerName->SetText(game.PlayerName);
-  captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000"));
+  captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CaptainName()));
   ranker->DisplayRank(game.LifetimeDestructionScore);
   coins->SetText(texts::Grouped(data.GetWallet().Balance(data::Currency::Coins)));
   credits->SetText(texts::Grouped(data.GetWallet().Balance(data::Currency::Credits)));

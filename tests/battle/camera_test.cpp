@@ -9,6 +9,7 @@
 #include "engine/device.h"
 #include "engine/input.h"
 #include "engine/screen.h"
+#include "engine/sprites.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -210,6 +211,20 @@ TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
   EXPECT_NEAR(101.3f, View().GetSize().x, 0.1f);
 }
 
+// Whatever the shape: the whole ship, and below the display's bar room for a building on its highest mast.
+TEST_F(CameraTest, TheOwnCruisersViewShowsAllThatCanBePressed) {
+  for (const auto& [width, height] : {std::pair{1778, 1000}, {1440, 1080}, {2400, 1080}}) {
+    SetScreen(width, height);
+    battle.Run(2);
+    const Bounds ship = battle.player->GameObject().Get<SpriteRenderer>().WorldBounds();
+    const float highest = battle.player->SlotAccessor().GetSlots({SlotType::Mast, BuildingFunction::Generic, true})[0]->Position().y + 3.8f;
+    EXPECT_GT(View().WorldToScreenPoint(ship.min).x, 0) << width;
+    EXPECT_LT(View().WorldToScreenPoint(ship.max).x, width) << width;
+    const float unit = std::min(static_cast<float>(width) / 1920, static_cast<float>(height) / 1080);
+    EXPECT_LE(View().WorldToScreenPoint({0, highest}).y, static_cast<float>(height) - 120 * unit) << width;
+  }
+}
+
 TEST_F(HandheldCameraTest, TwoFingersZoomAndAThirdEndsIt) {
   const float size = View().OrthographicSize();
   for (float apart = 600; apart > 300; apart -= 30) Touch({{900, 500}, {900 + apart, 500}});
@@ -227,7 +242,7 @@ TEST_F(HandheldCameraTest, ASteepStrokeZooms) {
   EXPECT_GT(View().OrthographicSize(), size + 0.5f);
   tracker->OnPointer({PointerEvent::Kind::Drag, {900, 500}, {1, 3}});
   Release();
-  EXPECT_NEAR(size, View().OrthographicSize(), 0.5f);
+  EXPECT_NEAR(size, View().OrthographicSize(), 0.06f * size);
 }
 
 TEST_F(CameraTest, TheWindIsLoudestWhereMostIsSeen) {

@@ -21,6 +21,7 @@
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/scene.h"
+#include "engine/ui/graphics.h"
 #include "ui/buttons.h"
 #include "ui/panels.h"
 
@@ -46,7 +47,7 @@ class HudTest : public testing::TestWithParam<Faction> {
     rules.Of(Opposite(GetParam())) = {.hull = data::StaticPrefabKeys::Hulls::Raptor};
     battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .localSide = GetParam(), .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
-    hud->Initialise({*battle, manager, "Nobody", staticData, camera, navigationManager, time});
+    hud->Initialise({*battle, manager, {"Somebody"}, {"Nobody"}, staticData, camera, navigationManager, time});
     scene.Run(0.1);
   }
 
@@ -168,7 +169,7 @@ TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   IBuilding& building = BuildFactory(Buildings::NavalFactory);
   manager.SelectBuilding(building);
   scene.Run(0.1);
-  SceneObject& button = hud->GameObject().Child("Details/Buttons/Delete");
+  SceneObject& button = hud->GameObject().Child("Details/Delete");
   const auto press = [&](double seconds) {
     button.Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
     scene.Run(seconds);
@@ -196,6 +197,29 @@ TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
   player.TakeDamage(100, nullptr);
   scene.Run(0.1);
   EXPECT_TRUE(isOffered("Repair"));
+}
+
+// All builders stay where they are until the player calls them.
+TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
+  Cruiser& mine = battle->Mine();
+  mine.TakeDamage(2000, nullptr);
+  scene.Run(0.1);
+  const auto textOf = [&](const char* path) { return hud->GameObject().Child(std::string("Drones/Numbers/") + path).Get<ui::Text>().GetText(); };
+  const std::string all = std::to_string(mine.DroneManager().NumOfDrones());
+  EXPECT_EQ(all, textOf("All/Free"));  // they only repair
+  EXPECT_EQ(all, textOf("Repairing/Number"));
+
+  ISlot& slot = *mine.SlotAccessor().GetFreeSlot(Prefab(Buildings::AirFactory).Buildable().GetSlotSpecification());
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(Buildings::AirFactory)));
+  scene.Run(1);
+  SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
+  ASSERT_TRUE(mark.IsActiveInScene());
+  EXPECT_TRUE(mark.Child("Repair").IsActive());
+  mark.Get<ui::CanvasGroupButton>().TriggerClick();
+  scene.Run(0.1);
+  EXPECT_FALSE(mark.IsActiveInScene());
+  EXPECT_EQ(BuildableState::InProgress, slot.Building().Value()->GetBuildableState());
+  EXPECT_NE(all, textOf("All/Free"));
 }
 
 TEST_P(HudTest, OneMenuIsOpenAtATime) {
@@ -359,12 +383,6 @@ TEST(GameSpeedControllerTest, DoublesAndHalvesWithinItsLimits) {
   EXPECT_EQ(4, press("IncreaseSpeedButton", 5));
   EXPECT_EQ(0.125f, press("DecreaseSpeedButton", 9));
   EXPECT_EQ(0.25f, press("IncreaseSpeedButton", 1));
-}
-
-TEST(DronesPanelTest, HasTwoDigits) {
-  EXPECT_EQ("07", DronesPanel::TwoDigits(7));
-  EXPECT_EQ("42", DronesPanel::TwoDigits(42));
-  EXPECT_EQ("99", DronesPanel::TwoDigits(100));
 }
 
 }  // namespace

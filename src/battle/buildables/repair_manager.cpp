@@ -56,6 +56,12 @@ IDroneConsumer& RepairManager::GetDroneConsumer(const IRepairable& repairable) c
   throw std::out_of_range("Nobody repairs this");
 }
 
+int RepairManager::NumOfDrones() const {
+  int drones = 0;
+  for (const Entry& entry : _entries) drones += entry.consumer->NumOfDrones();
+  return drones;
+}
+
 // Drones x time x what they built it with, twice as fast as building.
 void RepairManager::Repair(float deltaTimeInS) {
   constexpr float repairFactor = 2;

@@ -14,6 +14,7 @@ class RepairManager final : public IRepairManager {
   RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider, ICruiser& cruiser);
   void Repair(float deltaTimeInS) override;  // once a physics step
   IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const override;
+  int NumOfDrones() const override;
   void RemoveCruiser() override;
   void DisposeManagedState() override;
 

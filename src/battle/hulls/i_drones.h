@@ -77,6 +77,7 @@ class IRepairManager {
   virtual ~IRepairManager() = default;
   virtual void Repair(float deltaTimeInS) = 0;
   virtual IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const = 0;
+  virtual int NumOfDrones() const = 0;  // that repair now
   virtual void RemoveCruiser() = 0;
   virtual void DisposeManagedState() = 0;
 };

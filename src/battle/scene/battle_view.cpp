@@ -22,10 +22,12 @@
 #include "core/time.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/loadout.h"
 #include "data/model/settings.h"
 #include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
+#include "ui/figure.h"
 
 namespace warfleet::battle {
 
@@ -66,17 +68,22 @@ void BattleView::Show(Battle& battle, const Args& args) {
   Cruiser& player = battle.Mine();
   Cruiser& enemy = battle.Theirs();
   ISettingsManager& settings = args.data.GetSettingsManager();
+  const data::GameModel& game = args.data.GetGameModel();
   const bool isTutorial = battle.Context().rules.mode == GameMode::Tutorial;
   const bool isMatch = battle.Context().rules.IsMatch();
   ISoundFactoryProvider& sound = battle.Factories().Sound();
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
 
-  _navigationButtons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
+  if (player.GetFaction() == Faction::Reds) _hud->Captains().ChangeSides();
+  for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
+    buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
+  }
   NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
   _hud->Initialise({.battle = battle,
                     .uiManager = *_uiManager,
-                    .enemyName = args.place.enemyName,
+                    .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName())},
+                    .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
                     .staticData = args.data.GetStaticData(),
                     .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial),
                     .navigationPermitterManager = navigationManager,

@@ -52,7 +52,7 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
                   NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;  // up to the top of its crane, below the health bars
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
   const auto whole = [&](const ICruiser& cruiser) {
-    const float size = calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser;
+    const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser, calculator.FindSizeBelowBar(cruiser));
     return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
   };
   const float playerX = playerCruiser.Position().x, enemyX = enemyCruiser.Position().x;
@@ -75,6 +75,7 @@ CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCal
 }
 
 void CameraFocuser::Show(const CameraTarget& target) {
+  _shown = &target;
   _speedManager.SetNormalTransitionSpeed();
   _default.SetTarget(target);
 }
@@ -230,7 +231,7 @@ CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISet
       targetProvider(defaultTargetProvider, MakeInputProviders(initialiser)),
       speedManager(initialiser.normalCameraSmoothTime, initialiser.slowCameraSmoothTime),
       overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM, initialiser.overviewOrthographicSizeEqualityMargin) {
-  defaultTargetProvider.SetTarget(targets.PlayerCruiserTarget);
+  coreFocuser.FocusOnPlayerCruiser();
   Listen(updaters.PerFrameUpdater().Updated(), [this, &permitters, &updaters] {
     zoomAndEdgeUpdater.SetEnabled(permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
     zoomAndEdgeUpdater.Tick(updaters.PerFrameUpdater().DeltaTime());
@@ -257,12 +258,15 @@ std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputP
   return providers;
 }
 
-// A window can change its shape in the middle of a battle. The view must not end up beyond the sea.
+// A window can change its shape in the middle of a battle: the same is seen as before, and nothing beyond the sea.
 void CameraInitialiser::Parts::FitToScreen() {
-  if (camera.Aspect() == settings.AspectRatio()) return;
-  settings.FitTo(camera.Aspect());
+  const float before = settings.AspectRatio(), now = camera.Aspect();
+  if (now == before) return;
+  const CameraTarget* const named = coreFocuser.NamedAs(defaultTargetProvider.Target());
+  settings.FitTo(now);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
-  defaultTargetProvider.SetTarget(directionalZoom.ZoomOut(0));
+  const float size = defaultTargetProvider.Target().OrthographicSize;
+  defaultTargetProvider.SetTarget(named ? *named : directionalZoom.ZoomOut(size * before / now - camera.OrthographicSize()));
 }
 
 CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,

@@ -74,6 +74,8 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusOnEnemyNavalFactory() override { Show(_targets.EnemyNavalFactoryTarget); }
   void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
+  // The place with a name that this target is: the one that was shown last, or none.
+  const CameraTarget* NamedAs(const CameraTarget& target) const { return _shown && *_shown == target ? _shown : nullptr; }
 
  private:
   void Show(const CameraTarget& target);
@@ -82,6 +84,7 @@ class CameraFocuser final : public ICameraFocuser {
   StaticCameraTargetProvider& _trump;
   StaticCameraTargetProvider& _default;
   CameraTransitionSpeedManager& _speedManager;
+  const CameraTarget* _shown = nullptr;
 };
 
 // From one cruiser to the other it goes by way of the overview, so that the player sees where he is going.

@@ -4,6 +4,7 @@
 #include "core/camera.h"
 #include "core/time.h"
 #include "data/model/settings.h"
+#include "engine/picture.h"
 
 namespace warfleet::battle {
 
@@ -19,6 +20,19 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
   constexpr float bossWidth = 30;  // theirs are embodied by a unit
   const float width = cruiser.IsCruiser() ? cruiser.Size().x * _settings.CruiserWidthMultiplier : bossWidth;
   return std::max(width / _camera.Aspect() * 0.5f, _settings.ValidOrthographicSizes().Min);
+}
+
+float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
+  constexpr float highestBuilding = 3.8f, bar = 124, leastWidth = 1920, leastHeight = 1080;  // the latter three in units of the display
+  const Picture* const drawing = cruiser.Sprite();
+  if (!drawing) return 0;
+  float top = 0;
+  for (const auto& [name, at] : drawing->points) {
+    if (name.starts_with("slot-")) top = std::max(top, at.y + highestBuilding);
+  }
+  // The water line always lies at the same height, see below.
+  const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());
+  return (cruiser.Position().y + top - _settings.MaxWaterPositionY) / (2 * (1 - _settings.WaterProportion - barShare));
 }
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {

@@ -11,13 +11,18 @@
 #include "battle/scene/help_labels.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/item_details.h"
+#include "battle/scene/navigation_buttons.h"
 #include "battle/scene/ui_manager.h"
+#include "battle/scene/waiting_marks.h"
 #include "core/string_tables.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
+#include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/scene.h"
+#include "engine/screen.h"
 #include "engine/texts.h"
+#include "ui/figure.h"
 
 namespace warfleet::battle {
 
@@ -33,13 +38,15 @@ void CruiserHealthBar::AddFields(Fields& fields) {
   fields.Add("name", name).Child("Name");
   fields.Add("health", health).Child("Health");
   fields.Add("dial", dial).Child("Bar/Fill");
+  fields.Add("captain", captain).Child("Captain/Portrait");
   fields.Add("damageTakenIndicator", damageTakenIndicator).Child("DamageTaken");
   fields.Add("lowHealthFeedback", lowHealthFeedback).Child("LowHealth");
 }
 
-void CruiserHealthBar::Initialise(ICruiser& cruiser, const std::string& shownName) {
+void CruiserHealthBar::Initialise(ICruiser& cruiser, const Commander& commander) {
   _cruiser = &cruiser;
-  name->SetText(shownName);
+  name->SetText(commander.name);
+  captain->GameObject().Get<ui::Image>().SetSprite(commander.portrait);
   damageTakenIndicator->SetActive(false);
   lowHealthFeedback->SetActive(false);
   const IHealthStateMonitor& monitor = GetScene().Make<HealthStateMonitor>(cruiser);
@@ -63,13 +70,15 @@ void CruiserHealthBar::Update() {
 // ---------------------------------------------------------------- drones
 
 void DronesPanel::AddFields(Fields& fields) {
-  fields.Add("numOfDrones", numOfDrones).Child("All");
-  fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Free");
+  fields.Add("numOfDrones", numOfDrones).Child("Numbers/All/Number");
+  fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Numbers/All/Free");
+  fields.Add("repairers", repairers).Child("Numbers/Repairing");
+  fields.Add("numOfRepairers", numOfRepairers).Child("Numbers/Repairing/Number");
   fields.Add("highlight", highlight).Child("Highlight");
 }
 
-void DronesPanel::Initialise(const IDroneManager& droneManager, const IDroneManagerMonitor& droneManagerMonitor) {
-  _droneManager = &droneManager;
+void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor) {
+  _cruiser = &cruiser;
   highlight->SetActive(false);
   Listen(droneManagerMonitor.IdleDronesStarted(), [this] { highlight->SetActive(true); });
   Listen(droneManagerMonitor.IdleDronesEnded(), [this] { highlight->SetActive(false); });
@@ -77,18 +86,16 @@ void DronesPanel::Initialise(const IDroneManager& droneManager, const IDroneMana
 }
 
 void DronesPanel::ShowFrame(float) {
-  if (!_droneManager) return;
-  int free = _droneManager->NumOfDrones();
-  for (const IDroneConsumer* consumer : _droneManager->DroneConsumers().Items()) free -= consumer->NumOfDrones();
-  const int shown = 1000 * _droneManager->NumOfDrones() + free;
-  if (std::exchange(_shown, shown) == shown) return;
-  numOfDrones->SetText("/ " + TwoDigits(_droneManager->NumOfDrones()));
-  numOfFreeDrones->SetText(TwoDigits(free));
-}
-
-std::string DronesPanel::TwoDigits(int number) {
-  const int shown = std::clamp(number, 0, 99);
-  return {static_cast<char>('0' + shown / 10), static_cast<char>('0' + shown % 10)};
+  if (!_cruiser) return;
+  const IDroneManager& drones = _cruiser->DroneManager();
+  const int all = drones.NumOfDrones(), repairing = _cruiser->RepairManager().NumOfDrones();
+  int free = all + repairing;
+  for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
+  if (const std::array shown{all, free, repairing}; std::exchange(_shown, shown) == shown) return;
+  numOfDrones->SetText("/ " + std::to_string(all));
+  numOfFreeDrones->SetText(std::to_string(free));
+  numOfRepairers->SetText(std::to_string(repairing));
+  repairers->SetActive(repairing > 0);
 }
 
 // ---------------------------------------------------------------- small ones
@@ -121,8 +128,11 @@ Hud::Hud() = default;
 Hud::~Hud() = default;
 
 void Hud::AddFields(Fields& fields) {
-  fields.Add("playerCruiserHealth", playerCruiserHealth).Child("PlayerCruiserHealth");
-  fields.Add("enemyCruiserHealth", enemyCruiserHealth).Child("EnemyCruiserHealth");
+  fields.Add("leftCruiser", cruiserHealth[0]).Child("LeftCruiser");
+  fields.Add("rightCruiser", cruiserHealth[1]).Child("RightCruiser");
+  fields.Add("waitingMarks", waitingMarks).Child("WaitingMarks");
+  fields.Add("notice", notice).Child("Notice");
+  fields.Add("captains", captains).Child("Captains");
   fields.Add("drones", drones).Child("Drones");
   fields.Add("buildMenu", buildMenu).Child("BuildMenu");
   fields.Add("popLimitReachedFeedback", popLimitReachedFeedback).Child("PopLimitReached");
@@ -148,9 +158,11 @@ void Hud::Initialise(const Args& args) {
   _filters = std::make_unique<HudFilters>(player, isTutorial);
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
 
-  playerCruiserHealth->Initialise(player, player.Name());
-  enemyCruiserHealth->Initialise(enemy, args.enemyName);
-  drones->Initialise(player.DroneManager(), *_droneManagerMonitor);
+  cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
+  cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
+  drones->Initialise(player, *_droneManagerMonitor);
+  waitingMarks->Initialise(player, commands, uiSoundPlayer);
+  WatchLosses(player);
   buildMenu->Initialise({.uiManager = args.uiManager,
                          .commands = commands,
                          .buildables = buildables,
@@ -160,7 +172,7 @@ void Hud::Initialise(const Args& args) {
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
                          .playerCruiser = player});
-  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), args.battle.Context().localSide, rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player, buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
@@ -181,6 +193,19 @@ void Hud::Initialise(const Args& args) {
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }
 
+// Of what is lost while the player looks elsewhere.
+void Hud::WatchLosses(Cruiser& player) {
+  Listen(player.BuildingMonitor().BuildingDestroyed(), [this, &player](const BuildingDestroyedEventArgs& args) {
+    const IBuilding& lost = args.DestroyedBuilding;
+    const Camera* const camera = Camera::Main(GetScene());
+    if (!camera || !player.IsAlive() || lost.GetBuildableState() != BuildableState::Completed) return;
+    const Vector2 at = camera->WorldToScreen(lost.Position());
+    const Screen& screen = Screen::Current();
+    const bool isSeen = at.x > 0 && at.x < static_cast<float>(screen.width) && at.y > 0 && at.y < static_cast<float>(screen.height);
+    if (!isSeen) notice->ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}));
+  });
+}
+
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
@@ -190,7 +215,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {
                           LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
 }
 
-IHighlightable& Hud::PlayerCruiserHealthBar() const { return *playerCruiserHealth; }
+IHighlightable& Hud::PlayerCruiserHealthBar() const { return *cruiserHealth[static_cast<int>(_battle->Mine().GetFaction())]; }
 IHighlightable& Hud::NumberOfDronesHighlightable() const { return *drones; }
 IBuildMenu& Hud::GetBuildMenu() const { return *buildMenu; }
 IItemDetailsManager& Hud::ItemDetails() const { return *itemDetails; }

@@ -11,11 +11,14 @@ namespace warfleet {
 class IPrioritisedSoundPlayer;
 class ISingleSoundPlayer;
 class ITime;
+class Picture;
 }  // namespace warfleet
 namespace warfleet::data {
 class StaticData;
 }
 namespace warfleet::ui {
+class ErrorMessageHandler;
+class Figure;
 class Image;
 class Text;
 }  // namespace warfleet::ui
@@ -23,6 +26,7 @@ class Text;
 namespace warfleet::battle {
 
 class Battle;
+class Cruiser;
 class BuildMenu;
 class ExplanationPanel;
 class HelpButton;
@@ -34,9 +38,11 @@ class IDroneManagerMonitor;
 class IExplanationPanel;
 class IUIManager;
 class ItemDetailsPanel;
+class NavigationButtonsPanel;
 class NavigationPermitterManager;
 class SpeedPanelController;
 class UIManager;
+class WaitingMarks;
 
 // Something of the display that only shows, and that the tutorial points at.
 class HighlightablePanel : public Component, public virtual IHighlightable {
@@ -44,35 +50,42 @@ class HighlightablePanel : public Component, public virtual IHighlightable {
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
 };
 
-// A cruiser's name and health. It flashes with each blow, and warns when little is left.
+// Who commands a cruiser.
+struct Commander {
+  std::string name;
+  const Picture* portrait = nullptr;
+};
+
+// A cruiser's captain, and its health. It flashes with each blow, and warns when little is left.
 class CruiserHealthBar final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(ICruiser& cruiser, const std::string& name);
+  void Initialise(ICruiser& cruiser, const Commander& commander);
+  ui::Figure& Captain() const { return *captain; }
 
  private:
   void Update();
   ui::Text *name = nullptr, *health = nullptr;
   ui::Image* dial = nullptr;
+  ui::Figure* captain = nullptr;
   SceneObject* damageTakenIndicator = nullptr;
   SceneObject* lowHealthFeedback = nullptr;
   const ICruiser* _cruiser = nullptr;
   float _previousHealthProportion = 1;
 };
 
-// How many drones there are, and how many of them have nothing to do.
+// How many drones there are, how many of them build nothing, and how many of these repair meanwhile.
 class DronesPanel final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const IDroneManager& droneManager, const IDroneManagerMonitor& droneManagerMonitor);
+  void Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor);
   void ShowFrame(float deltaTime) override;
-  static std::string TwoDigits(int number);  // 7 is "07", and whatever is beyond 99 is "99"
 
  private:
-  ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr;
-  SceneObject* highlight = nullptr;
-  const IDroneManager* _droneManager = nullptr;
-  int _shown = -1;
+  ui::Text *numOfDrones = nullptr, *numOfFreeDrones = nullptr, *numOfRepairers = nullptr;
+  SceneObject *highlight = nullptr, *repairers = nullptr;
+  const ICruiser* _cruiser = nullptr;
+  std::array<int, 3> _shown{-1, -1, -1};
 };
 
 // Closes the details when the sea or the sky is pressed.
@@ -107,7 +120,7 @@ class Hud final : public Component {
   struct Args {
     Battle& battle;
     UIManager& uiManager;
-    const std::string& enemyName;
+    Commander mine, theirs;
     const data::StaticData& staticData;
     IPlayerCruiserFocusHelper& playerCruiserFocusHelper;
     NavigationPermitterManager& navigationPermitterManager;
@@ -128,10 +141,17 @@ class Hud final : public Component {
   IItemDetailsManager& ItemDetails() const;
   ISpeedComponents& Speeds() const;
   IExplanationPanel& Explanation() const;
+  // Beside the health bars. They look happy, angry or taunting when they are told to.
+  ui::Figure& CaptainOf(Faction side) const { return cruiserHealth[static_cast<int>(side)]->Captain(); }
+  NavigationButtonsPanel& Captains() const { return *captains; }
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
 
  private:
-  CruiserHealthBar *playerCruiserHealth = nullptr, *enemyCruiserHealth = nullptr;
+  void WatchLosses(Cruiser& player);
+  WaitingMarks* waitingMarks = nullptr;
+  ui::ErrorMessageHandler* notice = nullptr;
+  CruiserHealthBar* cruiserHealth[2] = {};  // by faction: each on its cruiser's side
+  NavigationButtonsPanel* captains = nullptr;
   DronesPanel* drones = nullptr;
   BuildMenu* buildMenu = nullptr;
   SceneObject* popLimitReachedFeedback = nullptr;

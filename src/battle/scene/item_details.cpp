@@ -17,7 +17,9 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ItemDetailsPanel, ToggleDroneButtonController> registered;
+static const RegisterComponents<ItemDetailsPanel, ToggleDroneButtonController, DeleteButtonController> registered;
+
+const SoundKey* DeleteButtonController::ClickSound() const { return &data::SoundKeys::UI::Delete; }
 
 void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("details", details).Child(".");
@@ -26,9 +28,11 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("repairButton", repairButton).Child("Buttons/Repair");
   fields.Add("toggleDronesButton", toggleDronesButton).Child("Buttons/ToggleDrones");
   fields.Add("chooseTargetButton", chooseTargetButton).Child("Buttons/ChooseTarget");
-  fields.Add("deleteButton", deleteButton).Child("Buttons/Delete");
+  fields.Add("deleteButton", deleteButton).Child("Delete");
   fields.Add("extendButton", extendButton).Child("Buttons/Extend");
-  fields.Add("deleteProgress", deleteProgress).Child("Buttons/Delete/Progress");
+  fields.Add("closeButton", closeButton).Child("Buttons/Close");
+  fields.Add("missing", missing).Child("Missing/Text");
+  fields.Add("deleteProgress", deleteProgress).Child("Delete/Progress");
   fields.Add("secondsToDelete", secondsToDelete).Within(0.1, 5);
 }
 
@@ -36,7 +40,8 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   _uiManager = &args.uiManager;
   _commands = &args.commands;
   _userChosenTargetHelper = &args.userChosenTargetHelper;
-  _localSide = &args.localSide;
+  _cruiser = &args.cruiser;
+  _buildMenu = &args.buildMenu;
   _rules = &args.rules;
   _isTutorial = args.isTutorial;
   repairButton->Initialise(args.soundPlayer, [this] { _commands->ToggleRepairFocus(*_selectedItem.Value()); });
@@ -48,13 +53,13 @@ void ItemDetailsPanel::Initialise(const Args& args) {
     details->ShowFigures(!details->AreFiguresShown());
     extendButton->SetIsSelected(details->AreFiguresShown());
   });
+  closeButton->Initialise(args.soundPlayer, [this] { _uiManager->HideItemDetails(); });
   deleteButton->Initialise(args.soundPlayer);
   Listen(deleteButton->PointerDown(), [this, &sounds = args.soundPlayer] {
     sounds.PlaySound(data::SoundKeys::UI::Delete);
-    _heldFor = 0;
-    HoldDelete();
+    BeginDelete();
   });
-  Listen(deleteButton->PointerUp(), [this] { _heldFor = -1; });
+  Listen(deleteButton->PointerUp(), [this] { EndDelete(); });
 }
 
 // ---------------------------------------------------------------- what is shown
@@ -73,14 +78,16 @@ void ItemDetailsPanel::ShowDetails(ICruiser& cruiser) {
 }
 
 void ItemDetailsPanel::Select(ITarget& item) {
-  _heldFor = -1;
+  EndDelete();
   _selectedItem.SetValue(&item);
   ShowFrame(0);
 }
 
 void ItemDetailsPanel::HideDetails() {
-  _heldFor = -1;
+  EndDelete();
   details->Hide();
+  details->ShowFigures(false);
+  extendButton->SetIsSelected(false);
   _selectedItem.SetValue(nullptr);
 }
 
@@ -95,10 +102,11 @@ void ItemDetailsPanel::ShowFrame(float) {
   ShowButtons();
 }
 
-// Templates have no health of their own yet.
+// Templates have no health of their own yet: theirs is that of the variant that the player would get.
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
-  const std::string most = texts::Number(std::round(item.MaxHealth()));
+  const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  const std::string most = texts::Number(std::round(buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).maxHealth : item.MaxHealth()));
   const bool isWhole = !item.IsInScene() || item.Health() >= item.MaxHealth();
   health->SetText(isWhole ? most : texts::Number(std::ceil(item.Health())) + " / " + most);
   healthBar->SetValue(isWhole ? 1 : item.Health() / item.MaxHealth());
@@ -110,7 +118,7 @@ void ItemDetailsPanel::ShowButtons() {
   ITarget& item = *_selectedItem.Value();
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
   const bool isInScene = item.IsInScene();
-  const bool isMine = isInScene && _localSide->IsMine(item), isEnemy = isInScene && !isMine;
+  const bool isMine = isInScene && item.GetFaction() == _cruiser->GetFaction(), isEnemy = isInScene && !isMine;
   const TargetType type = item.GetTargetType();
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
   show(*repairButton, isMine && item.RepairCommand().CanExecute());
@@ -119,6 +127,28 @@ void ItemDetailsPanel::ShowButtons() {
   show(*deleteButton, !_isTutorial && isMine && type == TargetType::Buildings);
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
+  ShowMissing(item);
+}
+
+// "Needs 11 builders, you have 8": of a template whose card is pale.
+void ItemDetailsPanel::ShowMissing(const ITarget& item) {
+  const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
+  const int needed = buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).drones : 0;
+  const int present = _cruiser->DroneManager().NumOfDrones();
+  missing->GameObject().Parent()->SetActive(needed > present);
+  if (needed > present) missing->SetText(texts::Fill(texts::Find("BattleScene/MissingBuilders"), {std::to_string(needed), std::to_string(present)}));
+}
+
+// No second finger builds anything meanwhile.
+void ItemDetailsPanel::BeginDelete() {
+  _heldFor = 0;
+  _buildMenu->Get<ui::CanvasGroup>().interactable = false;
+  HoldDelete();
+}
+
+void ItemDetailsPanel::EndDelete() {
+  _heldFor = -1;
+  _buildMenu->Get<ui::CanvasGroup>().interactable = true;
 }
 
 // A building goes when its button has been held for a moment, so that no slip of a finger costs one. What has not been
@@ -126,7 +156,7 @@ void ItemDetailsPanel::ShowButtons() {
 void ItemDetailsPanel::HoldDelete() {
   auto* const building = dynamic_cast<IBuilding*>(_selectedItem.Value());
   if (!building || (_heldFor < secondsToDelete && building->GetBuildableState() != BuildableState::NotStarted)) return;
-  _heldFor = -1;
+  EndDelete();
   _uiManager->HideItemDetails();
   _commands->Demolish(*building);
 }

@@ -31,13 +31,19 @@ class ToggleDroneButtonController final : public ui::CanvasGroupButton, public v
   void TriggerClick() override { ClickableTogglable::TriggerClick(); }
 };
 
+class DeleteButtonController final : public ui::CanvasGroupButton {
+ protected:
+  const SoundKey* ClickSound() const override;
+};
+
 class ItemDetailsPanel final : public Component, public virtual IItemDetailsManager {
  public:
   struct Args {
     IUIManager& uiManager;
     IPlayerCommands& commands;
     const IUserChosenTargetHelper& userChosenTargetHelper;
-    const LocalSide& localSide;
+    const ICruiser& cruiser;  // of this device's player
+    SceneObject& buildMenu;   // takes no input while a building is taken down
     const SideSetup& rules;  // with the player's variants
     ISingleSoundPlayer& soundPlayer;
     bool isTutorial;  // no targets are chosen, and nothing is taken down
@@ -59,21 +65,27 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void Select(ITarget& item);
   void ShowHealth();
   void ShowButtons();
+  void ShowMissing(const ITarget& item);
+  void BeginDelete();
+  void EndDelete();
   void HoldDelete();
 
   ItemDetails* details = nullptr;
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
   ToggleDroneButtonController* toggleDronesButton = nullptr;
-  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr, *extendButton = nullptr;
+  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr, *extendButton = nullptr,
+                        *closeButton = nullptr;
+  ui::Text* missing = nullptr;  // why it can't be built
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;
 
   IUIManager* _uiManager = nullptr;
   IPlayerCommands* _commands = nullptr;
   const IUserChosenTargetHelper* _userChosenTargetHelper = nullptr;
-  const LocalSide* _localSide = nullptr;
   const SideSetup* _rules = nullptr;
+  const ICruiser* _cruiser = nullptr;
+  SceneObject* _buildMenu = nullptr;
   bool _isTutorial = false;
   float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;

@@ -26,6 +26,7 @@ class Loadout {
 
   HullKey Hull;
   std::optional<CaptainExoKey> CurrentCaptain;
+  std::string CaptainName() const { return CurrentCaptain ? CurrentCaptain->PrefabName() : "CaptainExo000"; }
   std::optional<std::vector<int>> CurrentHeckles;  // by their index in the shop, as all below
   int SelectedBodykit = -1;                        // -1: none
   std::optional<std::vector<int>> SelectedVariants;

@@ -77,7 +77,7 @@ Task<> OnlineStart::TellName() {
   Preferences& preferences = Preferences::Current();
   if (preferences.Int("SETNAME") == 1) co_return;
   const GameModel& game = _data.GetGameModel();
-  const std::string captain = game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+  const std::string captain = game.PlayerLoadout->CaptainName();
   int isSet = 0;
   try {
     co_await Services::Current().authentication->SetPlayerName(game.PlayerName + "#" + captain);
