@@ -251,7 +251,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
     EXPECT_LE(fight.SecondsToVictory(), 600) << name;
     ExpectNoComplaints(fight.log);
   };
-  for (const int level : {3, 7, 15, 25, 31}) {
+  for (const int level : {1, 3, 7, 15, 16, 25, 31}) {  // all of them: build/dev/campaign
     for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Hard}) {
       fight(StrategyOf(level), difficulty, level, Content().Levels()[level - 1].Hull, "level " + std::to_string(level));
     }

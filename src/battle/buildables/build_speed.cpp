@@ -16,29 +16,27 @@ float AsymptoticCalculator::CalculateBuildProgressInDroneS(const IBuildable& bui
   return buildable.CostInDroneS() * (1 - buildable.BuildProgress()) * proportionOfRemainingProgress * deltaTime;
 }
 
-[[noreturn]] static void ThrowUnknown(Difficulty difficulty) {
-  static constexpr const char* names[] = {"Easy", "Normal", "Hard", "Harder"};
-  throw std::invalid_argument(std::string("Unkown difficulty: ") + names[static_cast<int>(difficulty)]);
-}
-
+// "Easy" is of old saved games and counts as "Normal".
 float BuildSpeedCalculator::FindAIBuildSpeed(Difficulty difficulty) {
   switch (difficulty) {
+    case Difficulty::Easy:
     case Difficulty::Normal: return 1.4f;
     case Difficulty::Hard: return 2.0f;
     case Difficulty::Harder: return 2.5f;
-    default: ThrowUnknown(difficulty);
   }
+  return 1;
 }
 
 float BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(Difficulty difficulty, int levelNum, bool isSideQuest) {
   constexpr float boostPerLevel = 0.01f;
   const float levelBoost = boostPerLevel * (isSideQuest ? levelNum : levelNum - 1);
   switch (difficulty) {
+    case Difficulty::Easy:
     case Difficulty::Normal: return 1.3f + levelBoost;
     case Difficulty::Hard: return 1.86f + levelBoost;
     case Difficulty::Harder: return 2.5f;
-    default: ThrowUnknown(difficulty);
   }
+  return 1;
 }
 
 }  // namespace warfleet::battle

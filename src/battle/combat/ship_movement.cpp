@@ -1,7 +1,6 @@
 #include "battle/combat/ship_movement.h"
 
 #include "battle/buildables/i_unit.h"
-#include "battle/updaters.h"
 
 namespace warfleet::battle {
 
@@ -52,8 +51,7 @@ bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
                                          IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper,
-                                         IUpdater& updater)
+                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper)
     : _ship(ship),
       _blockingEnemyProvider(blockingEnemyProvider),
       _blockingFriendlyProvider(blockingFriendlyProvider),
@@ -64,8 +62,6 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
   Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
-  // A target is seen a little before it is in reach, and no event tells of the rest of the way.
-  Listen(updater.Updated(), [this] { DecideMovement(); });
   DecideMovement();
 }
 

@@ -6,7 +6,6 @@
 namespace warfleet::battle {
 
 class IShip;
-class IUpdater;
 
 class StaticTargetProvider final : public ITargetProvider {
  public:
@@ -69,7 +68,7 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
  public:
   ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
                       IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                      ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper, IUpdater& updater);
+                      ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper);
   void SetTarget(ITarget* target) override;
   void DisposeManagedState() override;
 

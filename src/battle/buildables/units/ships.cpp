@@ -6,7 +6,6 @@
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "battle/updaters.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
@@ -122,8 +121,7 @@ void ShipController::SetupMovement() {
       *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
       cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this),
-      FactoryProvider().UpdaterProvider().SlowUpdater());
+      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this));
   processor.AddTargetConsumer(*_movementDecider);
 }
 

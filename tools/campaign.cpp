@@ -1,0 +1,129 @@
+// Plays the whole campaign by itself: how soon each opponent sinks a player who does nothing, and which plans beat it.
+//
+//   build/dev/campaign [PROCESSES ["level 01"]] | sort
+//
+// Fails when somebody who does nothing lives for ten minutes, or when no plan wins a battle on Normal.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "battle/ai/ai_manager.h"
+#include "battle/battle.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/factories.h"
+#include "core/random_generator.h"
+#include "data/content/static_data.h"
+#include "data/model/game_model.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "sandbox/scripted_battle.h"
+
+using namespace warfleet;
+using namespace warfleet::battle;
+
+static const data::StaticData& Content() {
+  static const data::StaticData content;
+  return content;
+}
+
+struct Opponent {
+  int number;
+  bool isQuest;
+
+  int ReachedLevel() const { return isQuest ? std::clamp(Content().SideQuests()[number].UnlockRequirementLevel, 1, 31) : number; }
+  std::string Name() const { return (isQuest ? "quest " : "level ") + std::string(number < 10 ? "0" : "") + std::to_string(number); }
+  const data::HullKey& Hull() const { return isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull; }
+};
+
+static data::HullKey NewestHull(int level, int older) {
+  std::vector<data::HullKey> hulls;
+  for (int reached = 1; reached <= level; ++reached) {
+    for (const data::HullKey& key : Content().GetHullsUnlockedInLevel(reached)) hulls.push_back(key);
+  }
+  return hulls[hulls.size() - 1 - std::min<size_t>(older, hulls.size() - 1)];
+}
+
+struct Outcome {
+  int seconds;
+  bool isWon, isLost;
+};
+
+// The player follows a plan, or does nothing.
+static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data::IStrategyFactory* plan, int olderHull, int longestInS) {
+  const int reached = opponent.ReachedLevel();
+  BattleRules rules;
+  rules.mode = opponent.isQuest ? GameMode::SideQuest : GameMode::Campaign;
+  rules.level = reached;
+  rules.sideQuest = opponent.isQuest ? opponent.number : -1;
+  rules.difficulty = difficulty;
+  rules.Of(Faction::Blues).hull = NewestHull(reached, olderHull);
+  rules.Of(Faction::Reds).hull = opponent.Hull();
+  rules.Of(Faction::Reds).buildSpeedMultiplier =
+      BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, opponent.number, opponent.isQuest);
+  Scene scene("Campaign");
+  Battle battle(scene, BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(olderHull + 1)});
+  if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(difficulty);
+  const std::unique_ptr<data::GameModel> unlocks = sandbox::MakeGameModelAtLevel(reached);
+  const auto add = [&](Cruiser& own, Cruiser& enemy, const data::IStrategyFactory& strategies, Difficulty skill) {
+    const auto& info = scene.Make<LevelInfo>(own, enemy, *unlocks, battle.Factories().PrefabFactory());
+    AIManager(battle.Factories(), Content(), strategies).CreateAI(info, skill);
+  };
+  add(battle.Theirs(), battle.Mine(),
+      data::DefaultStrategyFactory(Content().Strategies(), Content().SideQuestStrategies(), opponent.number, opponent.isQuest), difficulty);
+  if (plan) add(battle.Mine(), battle.Theirs(), *plan, Difficulty::Harder);
+  int seconds = 0;
+  while (seconds < longestInS && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
+    scene.Run(1);
+    ++seconds;
+  }
+  return {seconds, battle.Theirs().IsDestroyed(), battle.Mine().IsDestroyed()};
+}
+
+static bool Try(const Opponent& opponent) {
+  constexpr int tenMinutes = 600, quarterOfAnHour = 900;
+  static constexpr std::pair<Difficulty, const char*> difficulties[] = {
+      {Difficulty::Easy, "Easy"}, {Difficulty::Normal, "Normal"}, {Difficulty::Hard, "Hard"}, {Difficulty::Harder, "Harder"}};
+  static constexpr std::pair<data::StrategyType, const char*> plans[] = {
+      {data::StrategyType::Balanced, "Balanced"}, {data::StrategyType::Boom, "Boom"}, {data::StrategyType::Rush, "Rush"}};
+  bool isSound = true;
+  std::string line = opponent.Name() + "  sinks an idle player after";
+  for (const auto& [difficulty, name] : difficulties) {
+    const Outcome outcome = Play(opponent, difficulty, nullptr, 0, tenMinutes);
+    isSound &= outcome.isLost;
+    line += outcome.isLost ? " " + std::to_string(outcome.seconds) : " NEVER";
+  }
+  line += " s; on Normal it is beaten by";
+  int wins = 0;
+  Random random(1);
+  RandomGenerator generator(random);
+  for (int older = 0; older < 3; ++older) {
+    for (const auto& [type, name] : plans) {
+      const Outcome outcome = Play(opponent, Difficulty::Normal, std::make_unique<data::SkirmishStrategyFactory>(type, true, generator).get(), older, quarterOfAnHour);
+      if (!outcome.isWon) continue;
+      ++wins;
+      line += " " + std::string(name) + " (" + std::to_string(outcome.seconds) + " s)";
+    }
+  }
+  if (wins == 0) line += " NOBODY";
+  std::printf("%s\n", line.c_str());
+  std::fflush(stdout);
+  return isSound && wins > 0;
+}
+
+int main(int argc, char** argv) {
+  const int processes = argc > 1 ? std::max(1, std::atoi(argv[1])) : 4;
+  std::vector<Opponent> opponents;
+  for (int level = 1; level <= 31; ++level) opponents.push_back({level, false});
+  for (int quest = 0; quest < static_cast<int>(Content().SideQuests().size()); ++quest) opponents.push_back({quest, true});
+  if (argc > 2) std::erase_if(opponents, [&](const Opponent& opponent) { return opponent.Name() != argv[2]; });
+  for (int process = 0; process < processes; ++process) {
+    if (fork() != 0) continue;
+    bool isSound = true;
+    for (size_t i = process; i < opponents.size(); i += processes) isSound &= Try(opponents[i]);
+    _exit(isSound ? 0 : 1);
+  }
+  bool isSound = true;
+  for (int status = 0; wait(&status) > 0;) isSound &= WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  return isSound ? 0 : 1;
+}
