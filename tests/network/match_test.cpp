@@ -46,7 +46,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     const battle::BattleRules rules = QuickRules(hulls[i], hulls[i + 1]);
     SCOPED_TRACE(rules.sides[0].hull.PrefabName() + " against " + rules.sides[1].hull.PrefabName());
     TwoDevices devices(rules);
-    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 17);
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 18);
     for (int part = 0; part < 2; ++part) {
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * (part + 1) << " s";
