@@ -1,6 +1,8 @@
 // What the game has to tell the player: one line that goes by itself, or a page with a title that stays.
 //
 //   ui::MessageBox::Tell(texts::Find("ScreensScene/TryAgain"));   // wherever there is a box
+//
+// What must still be read when the scene changes is told through ISceneNavigator::Tell.
 #pragma once
 
 #include <functional>
