@@ -4,6 +4,7 @@
 #include "data/model/data_provider.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 #include "engine/services.h"
 #include "engine/texts.h"
 #include "engine/ui/text_input.h"
@@ -17,10 +18,21 @@ namespace warfleet::screens {
 
 static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionItemController, CaptainSelectorPanel, ProfilePanelScreenController> registered;
 
-static constexpr int longestCheckInMs = 10000;  // of whether there is internet
-
 static std::string CurrentCaptain(const data::GameModel& game) {
   return game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+}
+
+Task<> IdentityPopup::TellAccount() {
+  constexpr int longestCheckInMs = 10000;
+  constexpr const char* isTold = "SETNAME";
+  Preferences::Current().Set(isTold, 0);
+  const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
+  IAuthentication& authentication = *warfleet::Services::Current().authentication;
+  if (!isConnected || !authentication.IsSignedIn()) co_return;
+  co_await Services().data.CloudSave();
+  const data::GameModel& game = Services().data.GetGameModel();
+  co_await authentication.SetPlayerName(game.PlayerName + "#" + CurrentCaptain(game));
+  Preferences::Current().Set(isTold, 1);
 }
 
 // ---------------------------------------------------------------- the name
@@ -73,12 +85,7 @@ Task<> InputNamePopupPanelController::ApplyName() {
   showSaving(true);
   SetName(name);
   try {
-    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
-    IAuthentication& authentication = *warfleet::Services::Current().authentication;
-    if (isConnected && authentication.IsSignedIn()) {
-      co_await Services().data.CloudSave();
-      co_await authentication.SetPlayerName(name + "#" + CurrentCaptain(Services().data.GetGameModel()));
-    }
+    co_await TellAccount();
   } catch (const std::exception& exception) {
     log::Exception(exception, "The name is as before");
     SetName(before);
@@ -159,8 +166,7 @@ Task<bool> CaptainSelectorPanel::SaveCurrentItem() {
   data.SaveGame();
   _changed.Raise();
   try {
-    const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(longestCheckInMs);
-    if (isConnected && warfleet::Services::Current().authentication->IsSignedIn()) co_await data.CloudSave();
+    co_await TellAccount();
     co_return true;
   } catch (const std::exception& exception) {
     log::Exception(exception, "The captain is as before");

@@ -18,8 +18,15 @@ class TextInput;
 
 namespace warfleet::screens {
 
-// Asks for the player's name and stores it: here, and where the leaderboard reads it when he is signed in.
-class InputNamePopupPanelController final : public ScreenController {
+// What others see of the player: it is stored here, and in his account, where the leaderboard reads it.
+class IdentityPopup : public ScreenController {
+ protected:
+  // What cannot be told now is told at the next start. Throws when the service refuses.
+  Task<> TellAccount();
+};
+
+// Asks for the player's name.
+class InputNamePopupPanelController final : public IdentityPopup {
  public:
   static constexpr int longestName = 18;
   void AddFields(Fields& fields) override;
@@ -46,7 +53,7 @@ class CaptainSelectionItemController final : public ui::CanvasGroupButton {
 };
 
 // The captains that the player owns. Nothing changes until one is selected.
-class CaptainSelectorPanel final : public ScreenController {
+class CaptainSelectorPanel final : public IdentityPopup {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override { DisplayOwnedCaptains(); }

@@ -39,6 +39,34 @@ class FakeOffice final : public IInternet, public ILeaderboards {
   std::vector<Score> scores;
 };
 
+class FakeAccount final : public IAuthentication {
+ public:
+  bool IsSignedIn() const override { return true; }
+  std::string PlayerId() const override { return "somebody"; }
+  Completion<> SignInAnonymously() override { return Answer(); }
+  Completion<> SetPlayerName(std::string_view wished) override {
+    Completion<> answer;
+    if (refuses) {
+      answer.Fail(std::make_exception_ptr(std::runtime_error("no")));
+    } else {
+      name = wished;
+      answer.Set();
+    }
+    return answer;
+  }
+  void SignOut() override {}
+  void SwitchProfile(std::string_view) override {}
+  Completion<> DeleteAccount() override { return Answer(); }
+  const Event<>& SignedIn() const override { return never; }
+  const Event<>& SignedOut() const override { return never; }
+  const Event<>& Expired() const override { return never; }
+  const Event<std::string>& SignInFailed() const override { return neverFailed; }
+  std::string name;
+  bool refuses = false;
+  Event<> never;
+  Event<std::string> neverFailed;
+};
+
 class HarbourTest : public testing::Test {
  protected:
   HarbourTest() {
@@ -175,6 +203,16 @@ TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
   EXPECT_FALSE(popup.IsActive());
   EXPECT_EQ("Ada", save("  "));
   EXPECT_EQ("Ada", TextAt(hub.GameObject(), "Player/Name"));
+
+  auto account = std::make_unique<FakeAccount>();
+  FakeAccount& online = *account;
+  Services::Current().authentication = std::move(account);
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  EXPECT_EQ("Bea", save("Bea"));
+  EXPECT_EQ("Bea#CaptainExo000", online.name);
+  log::Recorder quiet;
+  online.refuses = true;
+  EXPECT_EQ("Bea", save("Cleo")) << "refused by the service";
 }
 
 TEST_F(HarbourTest, AnotherCaptainTakesTheHelmOnlyWhenHeIsSelected) {
