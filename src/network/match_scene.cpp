@@ -192,9 +192,9 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 
 // ---------------------------------------------------------------- its end
 
-// What the other side had built is counted as destroyed when its player has gone.
-void PvPBattleSceneGod::CreditWholeFleet() {
-  const battle::ICruiser& theirs = _match->GetBattle().Theirs();
+// A cruiser without its captain goes down, and all that he had built counts as destroyed.
+void PvPBattleSceneGod::SinkAbandonedCruiser() {
+  battle::Cruiser& theirs = _match->GetBattle().Theirs();
   const auto count = [&](const auto& all) {
     for (const auto* buildable : all) {
       if (!buildable->IsDestroyed()) _score->AddDeadBuildable(theirs.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
@@ -202,25 +202,26 @@ void PvPBattleSceneGod::CreditWholeFleet() {
   };
   count(theirs.BuildingMonitor().AliveBuildings());
   count(theirs.UnitMonitor().AliveUnits());
+  GetScene().GetClock().SetTimeScale(1);
+  if (GetScene().Simulates()) return theirs.Destroy();
   _score->AddDeadBuildable(theirs.GetFaction(), TargetType::Cruiser, static_cast<int>(theirs.MaxHealth()));
+  theirs.ApplyDestroyed();
+  _completion->HasStatistics();
 }
 
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
   if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
+  if (!_match->HasBegun()) return MatchmakingScreenController::Instance()->ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
   const bool isOpponentsFault = end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent;
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
-  if (!_match->HasBegun()) {
-    MatchmakingScreenController::Instance()->ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
-    return;
-  }
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
-  if (isOpponentsFault) CreditWholeFleet();
-  _completion->Decide(isOpponentsFault, 0, "");
+  if (isOpponentsFault) return SinkAbandonedCruiser();
+  _completion->Decide(false, 0, "");
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;
-  GetScene().DeferReal(*this, leavesAfterInS, [this, isOpponentsFault] { _completion->CompleteBattle(isOpponentsFault, false); });
+  GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
 }
 
 void PvPBattleSceneGod::OnRemoved() { EndNetworkedPlay(); }

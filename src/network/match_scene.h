@@ -77,7 +77,7 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
-  void CreditWholeFleet();
+  void SinkAbandonedCruiser();
 
   battle::BattleView* _view = nullptr;
   Match* _match = nullptr;
