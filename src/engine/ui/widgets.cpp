@@ -93,6 +93,7 @@ void ButtonLook::Show() {
 }
 
 bool ButtonLook::IsDark() const {
+  if (!_isInteractable && disabled) return false;  // those plates are dark themselves
   if (ink != Ink::OnBrass) return ink == Ink::Always;
   return _isInteractable && (_isPressed || _isSelected);
 }
