@@ -225,6 +225,15 @@ struct AudioState {
     }
   }
 
+  bool IsUsed(const AudioClip* clip) const {
+    return std::any_of(voices.begin(), voices.end(), [&](const Voice& voice) { return voice.state != Voice::State::Free && voice.clip == clip; });
+  }
+
+  static void Forget(Sound& sound) {
+    alDeleteBuffers(1, &sound.buffer);
+    sound = {};
+  }
+
   // Forgets what has not been heard for longest.
   void MakeRoomFor(size_t bytes) {
     for (;;) {
@@ -233,14 +242,10 @@ struct AudioState {
       for (auto& [clip, sound] : sounds) {
         if (!sound.buffer) continue;
         total += sound.bytes;
-        const bool isUsed = std::any_of(voices.begin(), voices.end(), [&](const Voice& voice) {
-          return voice.state != Voice::State::Free && voice.clip == clip;
-        });
-        if (!isUsed && (!oldest || sound.lastUsed < oldest->lastUsed)) oldest = &sound;
+        if (!IsUsed(clip) && (!oldest || sound.lastUsed < oldest->lastUsed)) oldest = &sound;
       }
       if (total <= MostBytes || !oldest) return;
-      alDeleteBuffers(1, &oldest->buffer);
-      *oldest = {};
+      Forget(*oldest);
     }
   }
 
@@ -459,6 +464,21 @@ void Audio::LetGo(int number) {
 
 void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
   if (clip.lengthInS > 0) Start(clip, nullptr, position, volume * Volume(SoundKind::Effect));
+}
+
+void Audio::Load(const AudioClip& clip) {
+  if (_state->device) _state->Want(clip);
+}
+
+void Audio::Release(const AudioClip& clip) {
+  const auto found = _state->sounds.find(&clip);
+  if (found != _state->sounds.end() && found->second.buffer && !_state->IsUsed(&clip)) AudioState::Forget(found->second);
+}
+
+size_t Audio::BytesDecoded() const {
+  size_t bytes = 0;
+  for (const auto& [clip, sound] : _state->sounds) bytes += sound.bytes;
+  return bytes;
 }
 
 void Audio::SetPaused(bool paused) {

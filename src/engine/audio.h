@@ -65,6 +65,10 @@ class Audio {
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
+  // Sounds are decoded when they are first played, and forgotten when there is no more room. This does either earlier.
+  void Load(const AudioClip& clip);
+  void Release(const AudioClip& clip);  // not what is being played
+  size_t BytesDecoded() const;
   // Freezes the sounds of the world where they are; interface and music go on. What would be played once meanwhile is not
   // heard at all.
   void SetPaused(bool paused);

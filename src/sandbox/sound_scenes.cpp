@@ -121,6 +121,26 @@ class SoundGroupController final : public Component {
   int _runs = 0;
 };
 
+// What one piece of music costs in memory.
+class ReleaseAudioClipTestGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("clip", clip);
+    fields.Add("memory", memory);
+    fields.Operation("LoadClip", [this] { Audio::Device().Load(*clip); });
+    fields.Operation("ReleaseClip", [this] { Audio::Device().Release(*clip); });
+  }
+  void OnStart() override { Audio::Device().Load(*clip); }
+  void ShowFrame(float) override {
+    constexpr double bytesInMB = 1 << 20;
+    memory->SetText(fmt::format("Decoded sounds: {:.1f} MB", static_cast<double>(Audio::Device().BytesDecoded()) / bytesInMB));
+  }
+
+ private:
+  const AudioClip* clip = nullptr;
+  ui::Text* memory = nullptr;
+};
+
 // The wind is louder the more of the sea is seen.
 class SoundBalancingTestGod final : public NavigationTestGod {
  public:
@@ -142,7 +162,7 @@ class SoundBalancingTestGod final : public NavigationTestGod {
   WindManager* _windManager = nullptr;
 };
 
-const RegisterComponents<MusicController, SoundGroupController, SoundBalancingTestGod> registered;
+const RegisterComponents<MusicController, SoundGroupController, ReleaseAudioClipTestGod, SoundBalancingTestGod> registered;
 
 }  // namespace
 
