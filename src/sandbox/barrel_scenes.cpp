@@ -2,7 +2,7 @@
 #include "battle/buildables/turrets/turret_buildings.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/target_chain.h"
-#include "sandbox/smart_missile_scene.h"
+#include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {
 

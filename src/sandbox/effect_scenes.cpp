@@ -184,35 +184,26 @@ class SmokeVariationTestGod final : public Component {
 };
 
 // Explosions that begin again when they have ended, each by itself.
-class RepeatedExplosions : public Component {
+class RepeatedExplosions final : public Component {
  public:
+  void AddFields(Fields& fields) override { fields.Add("pauseInS", pauseInS).Within(0, 60); }
   void OnStart() override {
     for (ExplosionController* explosion : FindAll<ExplosionController>(GetScene())) {
       explosion->Initialise();
       Listen(explosion->Deactivated(), [this, explosion] {
-        GetScene().Defer(*this, PauseInS(), [explosion] { Activate(*explosion); });
+        GetScene().Defer(*this, pauseInS, [explosion] { Activate(*explosion); });
       });
       Activate(*explosion);
     }
   }
 
- protected:
-  virtual float PauseInS() const = 0;
-
  private:
   static void Activate(ExplosionController& explosion) { explosion.Activate(explosion.GameObject().WorldPosition()); }
-};
-class ExplosionSizeTestGod final : public RepeatedExplosions {
- protected:
-  float PauseInS() const override { return 0.25f; }
-};
-class SynchronizedExlosionsTestGod final : public RepeatedExplosions {
- protected:
-  float PauseInS() const override { return 0; }
+  float pauseInS = 0;
 };
 
 const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, SeaSplashTestGod, AircraftSmokeIntensityTestGod,
-                         SmokeStatsTestGod, SmokeVariationTestGod, ExplosionSizeTestGod, SynchronizedExlosionsTestGod>
+                         SmokeStatsTestGod, SmokeVariationTestGod, RepeatedExplosions>
     registered;
 
 }  // namespace

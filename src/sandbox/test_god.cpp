@@ -46,7 +46,7 @@ class TestSettingsManager final : public ISettingsManager {
   data::SettingsModel _settings;
 };
 
-const RegisterComponents<BothSidesTestGod, Fate, CameraToggle, TeslaLightningTestGod> registered;
+const RegisterComponents<BothSidesTestGod, Apart, Fate, CameraToggle, TeslaLightningTestGod> registered;
 
 void FindFighters(SceneObject& object, std::vector<SceneObject*>& found) {
   if (!object.IsActive()) return;
@@ -88,12 +88,19 @@ void TestGodBase::SetActiveness(const std::vector<SceneObject*>& objects, bool i
 
 void TestGodBase::StartAll(Helper& helper) const {
   for (Buildable* buildable : All<Buildable>()) {
-    if (Fate* const fate = buildable->GameObject().Parent()->Find<Fate>()) {
-      fate->Begin(helper, *buildable);
-    } else {
-      helper.Start(*buildable, Helper::SideOf(*buildable));
-    }
+    const Faction side = Helper::SideOf(*buildable);
+    Apart* const apart = buildable->GameObject().FindAbove<Apart>();
+    const BuildableInitialisationArgs& args = apart ? apart->SidesIn(helper).Of(side) : helper.ArgsOf(side);
+    Fate* const fate = buildable->GameObject().Parent()->Find<Fate>();
+    fate ? fate->Begin(helper, *buildable, args) : helper.Start(*buildable, args);
   }
+}
+
+const Helper::Sides& Apart::SidesIn(const Helper& helper) {
+  constexpr float cruisersAtX = 50;
+  const Vector2 centre = GameObject().WorldPosition();
+  if (!_sides) _sides = &GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{cruisersAtX, 0}, centre + Vector2{cruisersAtX, 0}));
+  return *_sides;
 }
 
 void BothSidesTestGod::AddFields(Fields& fields) {
@@ -111,22 +118,22 @@ void Fate::AddFields(Fields& fields) {
   fields.Operation("End", [this] { _buildable->Destroy(); });
 }
 
-void Fate::Begin(Helper& helper, Buildable& buildable) {
+void Fate::Begin(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
   _buildable = &buildable;
-  if (successor) AwaitSuccession(helper, buildable);
+  if (successor) AwaitSuccession(helper, buildable, args);
   Listen(buildable.CompletedBuildable(), [this] { OnCompleted(); });
-  helper.Initialise(buildable, helper.ArgsOf(Helper::SideOf(buildable)));
+  helper.Initialise(buildable, args);
   GetScene().Defer(GetScene(), startsAfterS, [&buildable] { buildable.StartConstruction(); });
 }
 
-void Fate::AwaitSuccession(Helper& helper, Buildable& buildable) {
-  Listen(buildable.Destroyed(), [this, &helper] {
+void Fate::AwaitSuccession(Helper& helper, Buildable& buildable, const BuildableInitialisationArgs& args) {
+  Listen(buildable.Destroyed(), [this, &helper, &args] {
     SceneObject& object = Templates::Clone(*successor.root, GetScene());
     object.at = GameObject().at;
     object.mirrored = GameObject().mirrored;
     Buildable& next = object.GetBelow<Buildable>();
-    helper.Start(next, Helper::SideOf(next));
-    AwaitSuccession(helper, next);
+    helper.Start(next, args);
+    AwaitSuccession(helper, next, args);
   });
 }
 

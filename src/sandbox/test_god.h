@@ -27,8 +27,8 @@ class TestGodBase : public Component {
   std::vector<T*> All() const { return FindAll<T>(GetScene()); }
   template <class T>
   T& First() const { return FindFirst<T>(GetScene()); }
-  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. Whoever has a Fate
-  // beside it follows that.
+  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. A Fate beside one, or
+  // an Apart above several, says what is different there.
   void StartAll(Helper& helper) const;
   // A copy of a button template, which says and does this.
   void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
@@ -46,17 +46,26 @@ class TestGodBase : public Component {
 class Fate final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Begin(Helper& helper, battle::Buildable& buildable);
+  void Begin(Helper& helper, battle::Buildable& buildable, const BuildableInitialisationArgs& args);
 
  private:
   void OnCompleted();
-  void AwaitSuccession(Helper& helper, battle::Buildable& buildable);
+  void AwaitSuccession(Helper& helper, battle::Buildable& buildable, const BuildableInitialisationArgs& args);
 
   float startsAfterS = 0;
   float healthProportion = 1;  // that it is left with once it is complete
   float endsAfterS = 0;        // from then on; 0: it lives on
   Template<battle::Buildable> successor;  // built in its place when it has fallen, again and again
   battle::Buildable* _buildable = nullptr;
+};
+
+// Whoever stands below it has the sea for himself and his enemy: they see nobody else, and nobody sees them.
+class Apart final : public Component {
+ public:
+  const Helper::Sides& SidesIn(const Helper& helper);
+
+ private:
+  const Helper::Sides* _sides = nullptr;
 };
 
 // For the many scenes where it is enough that everything placed gets to work.

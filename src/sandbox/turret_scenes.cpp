@@ -7,20 +7,24 @@
 #include "data/content/static_sound_keys.h"
 #include "engine/camera.h"
 #include "engine/ui/graphics.h"
-#include "sandbox/smart_missile_scene.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {
 
 using namespace battle;
 
-void SmartMissileTestGod::Setup(Helper& helper) {
-  StartAll(helper);
-  First<TestTarget>().Initialise(helper.CommonStrings(), Faction::Reds);
-  InitialiseMissile(helper);
-}
-
 namespace {
+
+// An aircraft, a ship, a factory and a target as large as a cruiser: whom a smart missile may choose.
+class SmartMissileTestGod : public TestGodBase {
+ protected:
+  void Setup(Helper& helper) override {
+    StartAll(helper);
+    First<TestTarget>().Initialise(helper.CommonStrings(), Faction::Reds);
+    InitialiseMissile(helper);
+  }
+  virtual void InitialiseMissile(Helper&) {}
+};
 
 // Every two seconds a missile rises and picks its own target.
 class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
