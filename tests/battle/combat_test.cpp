@@ -10,13 +10,6 @@ namespace warfleet::battle {
 namespace {
 
 using Buildings = data::StaticPrefabKeys::Buildings;
-using Hulls = data::StaticPrefabKeys::Hulls;
-
-BattleRules Rich() {
-  BattleRules rules;
-  rules.isRich = rules.isTurbo = true;
-  return rules;
-}
 
 // A pooled ship takes its detectors along from one life to the next.
 TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
@@ -42,22 +35,25 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   EXPECT_EQ(3, exited);
 }
 
-// From slots that lie too near to each other for a rocket's way up.
+// Its way up is too short to come near the first point.
 TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
-  TestBattle battle(Rich(), Hulls::Hammerhead, Hulls::Hammerhead);
-  battle.opponent->MakeInvincible();
-  battle.Build(Buildings::NavalFactory, Faction::Reds).SetBuildingImmunity(true);
-  battle.Build(Buildings::MLRS);
-  battle.Run(240);
-  size_t flying = 0, made = 0;
-  for (const SceneObject* root : battle.scene->Roots()) {
-    for (const RocketController* rocket : root->FindAllBelow<RocketController>()) {
-      ++made;
-      flying += rocket->GameObject().IsActiveInScene();
-    }
+  TestBattle battle;
+  IFactoryProvider& factories = battle.battle->Factories();
+  const auto& launcher = battle.Prefab(Buildings::RocketLauncher);
+  for (const float distance : {25.0f, 30.0f, 35.0f, 40.0f, 60.0f}) {
+    const float health = battle.opponent->Health();
+    factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::Rocket).GetItem({
+        .Position = battle.opponent->Position() + Vector2{-distance, 3},
+        .InitialVelocityInMPerS = {2.5f, 4.3f},
+        .ProjectileStats = &launcher.GameObject().GetBelow<IProjectileStats>(),
+        .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+        .Parent = battle.player,
+        .Target = battle.opponent,
+        .EnemyCruiser = battle.opponent,
+    });
+    battle.Run(40);
+    EXPECT_LT(battle.opponent->Health(), health) << distance;
   }
-  EXPECT_GT(made, 0u);
-  EXPECT_LE(flying, 15u);
 }
 
 }  // namespace
