@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <fstream>
 #include <new>
@@ -11,6 +12,7 @@
 #include "battle/hulls/monitors.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
+#include "network/two_devices.h"
 #include "sandbox/scripted_battle.h"
 
 static std::atomic<size_t> s_allocations;
@@ -101,6 +103,56 @@ void MinuteOfWar(benchmark::State& state) {
   state.counters["real/game"] = benchmark::Counter(minutes * 60, benchmark::Counter::kIsRate);
 }
 BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
+
+// A large war between two devices: what a frame costs on each of them, and how much they say in a second.
+void SecondOfMatch(benchmark::State& state) {
+  BattleRules rules = sandbox::RulesOfMatch(data::StaticPrefabKeys::Hulls::Longbow, data::StaticPrefabKeys::Hulls::Rockjaw);
+  rules.isRich = true;
+  for (SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = 10;
+    side.buildings = {Buildings::NavalFactory, Buildings::AirFactory, Buildings::Artillery, Buildings::GatlingMortar, Buildings::MissilePod,
+                      Buildings::RocketLauncher, Buildings::AntiAirTurret, Buildings::ShieldGenerator, Buildings::IonCannon, Buildings::Railgun};
+    side.units = {data::StaticPrefabKeys::Units::Frigate, data::StaticPrefabKeys::Units::Bomber, data::StaticPrefabKeys::Units::Gunship};
+  }
+  network::TwoDevices devices(rules);
+  for (const Faction faction : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(faction).MakeInvincible();
+  network::MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 1);
+  for (int seconds = 0; seconds < 240; ++seconds) {
+    devices.Run(1);
+    left.Play();
+    right.Play();
+  }
+  struct Device {
+    Scene& scene;
+    double time = 0;
+    size_t allocations = 0;
+  } host{devices.hostScene}, guest{devices.guestScene};
+  size_t mostBytes = 0, frames = 0;
+  const size_t bytesBefore = devices.host->GetStream().BytesSent();
+  for (auto _ : state) {
+    const size_t before = devices.host->GetStream().BytesSent();
+    for (int frame = 0; frame < 60; ++frame, ++frames) {
+      for (Device* device : {&host, &guest}) {
+        const size_t allocations = s_allocations;
+        const auto start = std::chrono::steady_clock::now();
+        device->scene.Frame(1.0 / 60);
+        device->time += std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        device->allocations += s_allocations - allocations;
+      }
+      devices.way->Advance(1.0 / 60);
+    }
+    mostBytes = std::max(mostBytes, devices.host->GetStream().BytesSent() - before);
+  }
+  const auto perFrame = [&](double all) { return all / static_cast<double>(frames); };
+  state.counters["host ms"] = perFrame(host.time);
+  state.counters["guest ms"] = perFrame(guest.time);
+  state.counters["host allocations"] = perFrame(static_cast<double>(host.allocations));
+  state.counters["guest allocations"] = perFrame(static_cast<double>(guest.allocations));
+  state.counters["bytes"] = 60 * perFrame(static_cast<double>(devices.host->GetStream().BytesSent() - bytesBefore));
+  state.counters["most bytes"] = static_cast<double>(mostBytes);
+  state.counters["units"] = static_cast<double>(devices.host->GetBattle().Mine().UnitMonitor().AliveUnits().size() + devices.host->GetBattle().Theirs().UnitMonitor().AliveUnits().size());
+}
+BENCHMARK(SecondOfMatch)->Unit(benchmark::kMillisecond)->Iterations(120);
 
 }  // namespace
 }  // namespace warfleet::battle

@@ -42,6 +42,15 @@ struct SideSetup {
   float buildSpeedMultiplier = 2;            // of the calculator that its cruiser builds with
 };
 
+// What two players settle otherwise than one against the computer.
+struct CombatRules {
+  float shipRangeLeewayInM = 0.01f;   // how far out of reach a ship takes its target to be in reach
+  bool explosionsAddUp = false;       // whoever is in both circles of an explosion suffers from both, with each part that is hit
+  float rocketTargetLifeInS = 1000;   // how long a rocket in flight can be shot down
+  float slotIsFreeAfterInS = 1;       // from its building's end
+  static CombatRules OfMatch() { return {0.2f, true, 15, 0}; }
+};
+
 struct BattleRules {
   GameMode mode = GameMode::Skirmish;
   int level = 1;          // the campaign's selected level, in every mode: some hulls are stronger on theirs
@@ -51,6 +60,7 @@ struct BattleRules {
   bool isTurbo = false;   // builds ten times as fast
   float scoreMultiplier = 1;
   float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision to build until it does
+  CombatRules combat;
   SideSetup sides[2] = {{.isPerson = true}, {}};  // by faction: one player against the computer, unless said otherwise
 
   SideSetup& Of(Faction faction) { return sides[static_cast<int>(faction)]; }

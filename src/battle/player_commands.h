@@ -15,7 +15,7 @@ struct Order {
   friend const char* NamesOf(Kind) { return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget"; }
   Kind kind;
   const ITarget* target = nullptr;
-  const ISlot* slot = nullptr;
+  ISlot* slot = nullptr;
   const SceneObject* prefab = nullptr;
 };
 

@@ -1,6 +1,10 @@
 #include "network/match.h"
 
+#include "battle/factories.h"
+#include "battle/hulls/drones.h"
+#include "battle/hulls/slots.h"
 #include "battle/player_commands.h"
+#include "core/i_sound_players.h"
 #include "engine/component_type.h"
 #include "engine/log.h"
 #include "engine/scene.h"
@@ -13,20 +17,38 @@ static const RegisterComponents<Match> registered;
 
 namespace {
 
-// What a guest orders is carried out by the host. Here it is only looked whether it can be.
+// What a guest orders is carried out by the host. Here it is only looked whether it can be, and answered at once.
 class GuestCommands final : public battle::PlayerCommands {
  public:
   GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper, std::function<void(const battle::Order&)> send)
-      : PlayerCommands(cruiser, userChosenTargetHelper), _send(std::move(send)) {}
+      : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
 
  protected:
   void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
+    using Kind = battle::Order::Kind;
     _send(order);
-    if (order.kind == battle::Order::Kind::ChooseTarget) act();  // its mark is seen here
+    if (order.kind == Kind::ChooseTarget) act();  // its mark is seen here
+    if (order.kind == Kind::Construct) order.slot->ControlBuildingPlacementFeedback(true);
+    if (order.kind == Kind::DroneFocus) AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
+    if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));
   }
 
  private:
+  // What the drones answer, once the host has sent them.
+  void AnnounceFocus(const battle::IDroneConsumer* consumer) {
+    constexpr double longestAnswerInS = 1;
+    const Clock& clock = _cruiser.GameObject().GetScene().GetClock();
+    const double latest = clock.UnscaledTime() + longestAnswerInS;
+    _droneState = consumer->DroneStateChanged().Subscribe([this, &clock, latest](const battle::DroneStateChangedEventArgs& args) {
+      const PrioritisedSoundKey* const sound = battle::DroneFocusSoundPicker().PickSound(args.OldState, args.NewState);
+      if (sound && clock.UnscaledTime() < latest) _cruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*sound);
+      _droneState.End();
+    });
+  }
+
+  battle::ICruiser& _cruiser;
   const std::function<void(const battle::Order&)> _send;
+  Subscription _droneState;
 };
 
 }  // namespace
@@ -57,7 +79,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   _lastReceived = scene.GetClock().UnscaledTime();
 }
 
-void Match::ShowFrame(float deltaTime) {
+void Match::ShowFrame(float) {
   if (!_link || _hasEnded) return;
   const bool hadBegun = HasBegun();
   Receive();
@@ -67,7 +89,7 @@ void Match::ShowFrame(float deltaTime) {
     _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
   }
-  if (!_stream->IsHost()) _stream->Advance(deltaTime);
+  if (!_stream->IsHost()) _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
 }
 
 float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }

@@ -51,6 +51,7 @@ battle::BattleRules MatchRecord::Rules() const {
   battle::BattleRules rules;
   rules.mode = GameMode::PvP_1VS1;
   rules.level = map + 1;
+  rules.combat = battle::CombatRules::OfMatch();
   for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
     const ConnectionPayload& player = Of(side);
     rules.Of(side) = {.isPerson = true,

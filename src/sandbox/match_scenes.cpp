@@ -25,7 +25,7 @@ using network::Match;
 static const RegisterComponents<BothPlayers, MatchOnThisDevice> registered;
 
 BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) {
-  BattleRules rules;
+  BattleRules rules{.combat = CombatRules::OfMatch()};
   for (SideSetup& side : rules.sides) {
     side.isPerson = true;
     side.buildings = data::StaticPrefabKeys::Buildings::AllKeys();

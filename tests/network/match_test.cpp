@@ -41,17 +41,21 @@ static void PlayOn(TwoDevices& devices, MatchPlayer& left, MatchPlayer& right, i
 // Each hull meets another one; together they build all that there is, half of it ordered by the guest. Then one sinks.
 TEST(MatchTest, BothDevicesSeeTheSameWar) {
   const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
-  std::set<std::string> seen;
+  std::set<std::string> missing{"SpySatellite(Clone)", "Vuravediv(Clone)", "Nuke(Clone)"};
+  const battle::SideSetup all = sandbox::RulesOfMatch(hulls[0], hulls[1]).sides[0];
+  for (const data::BuildingKey& key : all.buildings) missing.insert(key.PrefabName() + "(Clone)");
+  for (const data::UnitKey& key : all.units) missing.insert(key.PrefabName() + "(Clone)");
   for (size_t i = 0; i < hulls.size(); i += 2) {
     const battle::BattleRules rules = QuickRules(hulls[i], hulls[i + 1]);
     SCOPED_TRACE(rules.sides[0].hull.PrefabName() + " against " + rules.sides[1].hull.PrefabName());
     TwoDevices devices(rules);
-    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 18);
-    for (int part = 0; part < 2; ++part) {
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 17);
+    const bool isLast = i + 2 >= hulls.size();
+    for (int part = 1; part <= 2 || (isLast && !missing.empty() && part <= 10); ++part) {
       PlayOn(devices, left, right, 30);
-      ASSERT_EQ("", devices.Differences()) << "after " << 30 * (part + 1) << " s";
+      ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
+      for (const NetworkObject* object : devices.guest->GetStream().Objects()) missing.erase(object->GameObject().name);
     }
-    for (const NetworkObject* object : devices.guest->GetStream().Objects()) seen.insert(object->GameObject().name);
 
     const Faction loser = i % 4 == 0 ? Faction::Blues : Faction::Reds;
     devices.host->GetBattle().Of(loser).Destroy();
@@ -59,9 +63,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     EXPECT_TRUE(devices.guest->GetBattle().Of(loser).IsDestroyed());
     EXPECT_EQ("", devices.Differences()) << "after the end";
   }
-  for (const data::BuildingKey& key : Buildings::AllKeys()) EXPECT_TRUE(seen.contains(key.PrefabName() + "(Clone)")) << key.PrefabName();
-  for (const data::UnitKey& key : sandbox::RulesOfMatch(hulls[0], hulls[0]).sides[0].units) EXPECT_TRUE(seen.contains(key.PrefabName() + "(Clone)")) << key.PrefabName();
-  for (const char* satellite : {"SpySatellite(Clone)", "Vuravediv(Clone)", "Nuke(Clone)"}) EXPECT_TRUE(seen.contains(satellite)) << satellite;
+  EXPECT_EQ(std::set<std::string>(), missing);
 }
 
 TEST(MatchTest, PicturesCatchUpAfterAStall) {

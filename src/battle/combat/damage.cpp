@@ -6,7 +6,7 @@
 namespace warfleet::battle {
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
-                             const ITargetFilter* filter, LayerMask mask) {
+                             const ITargetFilter* filter, LayerMask mask, bool addsUp) {
   // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
   struct Lists {
     std::vector<Collider*> colliders;
@@ -28,7 +28,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
     for (const Collider* collider : own.colliders) {
       ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
-      if (std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
+      if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
     }
   };
   gather(stats.DamageRadiusInM());

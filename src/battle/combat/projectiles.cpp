@@ -43,6 +43,9 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
     const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
     GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
   }
+  if (_rocketTarget) {
+    GetScene().Defer(*this, _factoryProvider->Context().rules.combat.rocketTargetLifeInS, [this] { _rocketTarget->GameObject().SetActive(false); });
+  }
   OnActivated(args);
 }
 
@@ -80,7 +83,7 @@ void ProjectileController::SimulateStep(float) {
     Physics& physics = GetScene().GetPhysics();
     EndFlight(FlightEnd::Hit);
     if (args.ProjectileStats->HasAreaOfEffectDamage()) {
-      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent);
+      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, nullptr, 0, _factoryProvider->Context().rules.combat.explosionsAddUp);
     } else {
       target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
     }

@@ -1,6 +1,8 @@
 #include "battle/combat/ship_movement.h"
 
 #include "battle/buildables/i_unit.h"
+#include "battle/factories.h"
+#include "battle/hulls/i_cruiser.h"
 
 namespace warfleet::battle {
 
@@ -45,8 +47,8 @@ void ShipBlockingFriendlyProvider::DisposeManagedState() {
 }
 
 bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
-  constexpr float inRangeLeewayInM = 0.01f;
-  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - inRangeLeewayInM <= _ship.OptimalArmamentRangeInM();
+  const float leeway = _ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM;
+  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - leeway <= _ship.OptimalArmamentRangeInM();
 }
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,

@@ -85,8 +85,8 @@ void Slot::SetBuilding(IBuilding* building) {
   if (building) {
     BuildingPlacer().PlaceBuilding(*building, *this);
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
-      constexpr float timeUntilFreeInS = 1;
       _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Large).GetItem(Position());
+      const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
         if (_building.Value() == building) SetBuilding(nullptr);
       });
