@@ -103,7 +103,8 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 void DestructionSceneGod::OnStart() {
   const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
   match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic() : battle::MusicPlayer::Current().PlayVictoryMusic();
-  _isBattleKnown = battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
+  // Of a match whose connection broke, a guest has no figures.
+  _isBattleKnown = match || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
   _report = _isBattleKnown ? OfLastBattle() : MakeUp();
   PopulateScreen();
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
