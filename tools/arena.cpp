@@ -1,0 +1,526 @@
+// Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for whoever
+// balances the game. tools/arena says how to run it.
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdio>
+#include <cstring>
+
+#include "battle/ai/ai_manager.h"
+#include "battle/battle.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
+#include "core/i_prefab_key.h"
+#include "data/content/static_data.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+#include "engine/enums.h"
+#include "engine/scene.h"
+
+using namespace warfleet;
+using namespace warfleet::battle;
+using Buildings = data::StaticPrefabKeys::Buildings;
+using Entry = data::BuildOrderEntry;
+
+static const data::StaticData& Content() {
+  static const data::StaticData content;
+  return content;
+}
+static constexpr int everything = 100;  // the level of whoever has won all there is
+
+// ---------------------------------------------------------------- one battle
+
+// An opening, and what it attacks with.
+struct Plan {
+  std::string name;
+  data::BuildOrder opening;
+  std::vector<data::OffensiveRequest> attacks;
+};
+
+struct Side {
+  std::string hull;
+  Plan plan;
+  int level = everything;  // what it has unlocked: all that the campaign gives until then
+  std::string only;        // of this building's category it has nothing else
+  std::string unit;        // that its factories make, whatever the computer would choose
+  float buildSpeed = BuildSpeedCalculator::PlayerBuildSpeed;
+};
+
+struct Match {
+  Side left, right;
+  bool isEven = true;  // else the left one repairs its hull, as the player does and the opponent does not
+  int level = 1, quest = -1;
+  Difficulty difficulty = Difficulty::Normal;
+  int group = 0;  // for whoever counts
+};
+
+struct Result {
+  enum Winner : int { Nobody, Left, Right, NotPlayed } winner = NotPlayed;
+  float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
+  float lead = 0;                  // of the left one at half time, in shares of cruiser health
+  float health[2] = {};
+  bool Won(bool left) const { return winner == (left ? Left : Right); }
+};
+
+static constexpr float longest = 900;
+
+struct FixedPlan final : data::IStrategyFactory {
+  explicit FixedPlan(const Plan& plan) : plan(plan) {}
+  data::Strategy GetAdaptiveStrategy() const override {
+    static data::BuildOrder opening;  // read at once
+    static constexpr data::BaseStrategy base{[] { return opening; }};
+    opening = plan.opening;
+    return {&base, plan.attacks};
+  }
+  data::Strategy GetBasicStrategy() const override { return GetAdaptiveStrategy(); }
+  const Plan& plan;
+};
+
+template <class TKey>
+static bool IsUnlocked(const TKey& key, int level, int (data::StaticData::*unlockedIn)(const TKey&) const) {
+  return level >= everything || (Content().*unlockedIn)(key) <= level;
+}
+
+static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
+  auto game = std::make_unique<data::GameModel>();
+  const data::BuildingKey* only = nullptr;
+  for (const data::BuildingKey& key : Content().BuildingKeys()) {
+    if (key.PrefabName() == side.only) only = &key;
+  }
+  for (const data::BuildingKey& key : Content().BuildingKeys()) {
+    const bool isLeftOut = only && key.GetBuildingCategory() == only->GetBuildingCategory() && !(key == *only);
+    if (!isLeftOut && (only == &key || IsUnlocked(key, side.level, &data::StaticData::BuildingUnlockLevel))) game->AddUnlockedBuilding(key);
+  }
+  for (const data::UnitKey& key : Content().UnitKeys()) {
+    if (IsUnlocked(key, side.level, &data::StaticData::UnitUnlockLevel)) game->AddUnlockedUnit(key);
+  }
+  for (int won = 1; won < std::min(side.level, 31); ++won) game->AddCompletedLevel({won, Difficulty::Normal});
+  return game;
+}
+
+// What a side has now, finished or not: for looking into a single battle.
+static void Show(const Cruiser& cruiser) {
+  std::map<std::string, int> standing;
+  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    const bool isDone = building->GetBuildableState() == BuildableState::Completed;
+    ++standing[building->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %")];
+  }
+  for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) ++standing["~" + unit->PrefabName()];
+  std::printf("  %s %.0f, %d drones:", cruiser.Name().c_str(), cruiser.Health(), cruiser.DroneManager().NumOfDrones());
+  for (const auto& [name, count] : standing) std::printf(" %d %s", count, name.c_str());
+  std::printf("\n");
+}
+
+static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
+  const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
+  BattleRules rules;
+  rules.mode = match.quest >= 0 ? GameMode::SideQuest : GameMode::Campaign;
+  rules.level = match.level;
+  rules.sideQuest = match.quest;
+  rules.difficulty = match.difficulty;
+  if (const char* const delay = std::getenv("DELAY")) rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
+  rules.Of(Faction::Blues) = {.isPerson = !match.isEven, .hull = data::HullKey(match.left.hull), .buildSpeedMultiplier = match.left.buildSpeed};
+  rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull), .buildSpeedMultiplier = match.right.buildSpeed};
+  Scene scene("Arena");
+  Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
+  if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
+
+  std::vector<Subscription> listening;
+  Result result{Result::Nobody};
+  float lastEvent = 0;
+  const auto happens = [&] {
+    const float now = static_cast<float>(scene.GetClock().Time());
+    result.dullest = std::max(result.dullest, now - lastEvent);
+    lastEvent = now;
+  };
+  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
+    const Side& side = faction == Faction::Blues ? match.left : match.right;
+    Cruiser& cruiser = battle.Of(faction);
+    const auto& info = scene.Make<LevelInfo>(cruiser, battle.Of(Opposite(faction)),
+                                             *unlocks[faction == Faction::Reds], battle.Factories().PrefabFactory());
+    const FixedPlan plan(side.plan);
+    AIManager(battle.Factories(), Content(), plan).CreateAI(info, Difficulty::Normal);  // the adaptive one, whatever the level's difficulty
+    listening.push_back(cruiser.BuildingStarted().Subscribe([&] { cruiser.SlotHighlighter().UnhighlightSlots(); }));
+    listening.push_back(cruiser.BuildingMonitor().BuildingCompleted().Subscribe(happens));
+    listening.push_back(cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(happens));
+    listening.push_back(cruiser.UnitMonitor().UnitCompleted().Subscribe(happens));
+    listening.push_back(cruiser.UnitMonitor().UnitDestroyed().Subscribe(happens));
+    for (const data::UnitKey& key : Content().UnitKeys()) {  // they stay, as the callback needs them
+      if (key.PrefabName() != side.unit) continue;
+      const auto& wrapper = battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key);
+      listening.push_back(cruiser.UnitMonitor().UnitStarted().Subscribe([&](const UnitStartedEventArgs& args) {
+        const bool isAffordable = wrapper.Buildable().NumOfDronesRequired() <= cruiser.DroneManager().NumOfDrones();
+        if (!isAffordable || args.StartedUnit.PrefabName() == side.unit || args.StartedUnit.Category() != key.GetUnitCategory()) return;
+        for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+          IFactory* const factory = dynamic_cast<IFactory*>(building);
+          if (factory && factory->UnitUnderConstruction() == &args.StartedUnit) {
+            scene.Defer(cruiser, 0, [factory, &wrapper] {
+              if (!factory->IsDestroyed()) factory->StartBuildingUnit(wrapper);
+            });
+          }
+        }
+      }));
+    }
+  }
+
+  constexpr float moment = 2;
+  std::vector<float> leads;
+  while (scene.GetClock().Time() < longest && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
+    result.health[0] = battle.Mine().Health() / battle.Mine().MaxHealth();
+    result.health[1] = battle.Theirs().Health() / battle.Theirs().MaxHealth();
+    leads.push_back(result.health[0] - result.health[1]);
+    if (showEvery > 0 && std::fmod(scene.GetClock().Time(), showEvery) < moment) {
+      std::printf("%.0f s\n", scene.GetClock().Time());
+      Show(battle.Mine());
+      Show(battle.Theirs());
+    }
+    scene.Run(moment, 0.1);
+  }
+  happens();
+  result.seconds = static_cast<float>(scene.GetClock().Time());
+  result.lead = leads[leads.size() / 2];
+  if (battle.Mine().IsDestroyed() != battle.Theirs().IsDestroyed()) {
+    result.winner = battle.Theirs().IsDestroyed() ? Result::Left : Result::Right;
+  }
+  return result;
+}
+
+// ---------------------------------------------------------------- many battles
+
+static int s_processes = 4;
+static uint64_t s_seed = 1;
+
+// All at once, each process taking the next one that nobody plays yet. One that ends the program counts as not played.
+static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
+  const size_t size = sizeof(std::atomic<size_t>) + matches.size() * sizeof(Result);
+  void* const shared = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) throw std::runtime_error("No memory for the results");
+  auto& next = *new (shared) std::atomic<size_t>(0);
+  Result* const results = reinterpret_cast<Result*>(&next + 1);
+  for (size_t i = 0; i < matches.size(); ++i) new (results + i) Result;
+  std::fflush(stdout);
+  for (int i = 0; i < s_processes; ++i) {
+    if (fork() != 0) continue;
+    for (size_t match; (match = next++) < matches.size();) {
+      try {
+        results[match] = Play(matches[match], s_seed * 100000 + match);
+      } catch (const std::exception& exception) {
+        std::fprintf(stderr, "%s against %s: %s\n", matches[match].left.hull.c_str(), matches[match].right.hull.c_str(), exception.what());
+      }
+    }
+    _exit(0);
+  }
+  while (wait(nullptr) > 0) {
+  }
+  std::vector<Result> copy(results, results + matches.size());
+  for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // say how to watch them
+    const auto& [left, right] = std::tie(matches[i].left, matches[i].right);
+    if (copy[i].winner != Result::Nobody) continue;
+    std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(), right.plan.name.c_str(), left.level,
+                static_cast<unsigned long long>(s_seed * 100000 + i));
+  }
+  munmap(shared, size);
+  return copy;
+}
+
+struct Tally {
+  int played = 0, won = 0, drawn = 0, missing = 0;
+  double seconds = 0;
+  void Add(const Result& result, bool left) {
+    if (result.winner == Result::NotPlayed) {
+      ++missing;
+      return;
+    }
+    ++played;
+    won += result.Won(left);
+    drawn += result.winner == Result::Nobody;
+    seconds += result.seconds;
+  }
+  double Share() const { return played ? 100 * (won + 0.5 * drawn) / played : 0; }  // a draw is half a win
+  double Endless() const { return played ? 100.0 * drawn / played : 0; }
+  double Minutes() const { return played ? seconds / played / 60 : 0; }
+};
+
+// How battles go, whoever plays them.
+static void ShowCourse(const char* title, const std::vector<Result>& results) {
+  std::vector<float> lengths;
+  Tally left;
+  int behind = 0, comebacks = 0, missing = 0;
+  double dull = 0;
+  for (const Result& result : results) {
+    if (result.winner == Result::NotPlayed) {
+      ++missing;
+      continue;
+    }
+    left.Add(result, true);
+    lengths.push_back(result.seconds / 60);
+    dull += result.dullest;
+    if (result.winner == Result::Nobody || std::abs(result.lead) < 0.02f) continue;
+    ++behind;
+    comebacks += result.Won(result.lead < 0);
+  }
+  std::sort(lengths.begin(), lengths.end());
+  if (lengths.empty()) return;
+  const auto at = [&](double share) { return lengths[static_cast<size_t>(share * static_cast<double>(lengths.size() - 1))]; };
+  std::printf("%s: %zu battles, left wins %.0f %%, no end within 15 min %.1f %%, minutes %.1f / %.1f / %.1f (a tenth, half, nine tenths),\n"
+              "  won by whoever was behind at half time %.0f %%, longest dull stretch %.0f s on average%s\n",
+              title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, at(0.1), at(0.5), at(0.9), behind ? 100.0 * comebacks / behind : 0.0,
+              dull / static_cast<double>(lengths.size()), missing ? (", CRASHED " + std::to_string(missing)).c_str() : "");
+}
+
+// ---------------------------------------------------------------- plans
+
+using Type = data::OffensiveType;
+static constexpr data::OffensiveRequest High(Type type) { return {type, data::OffensiveFocus::High}; }
+
+static Plan MakePlan(const std::string& opening, const std::string& attack) {
+  using Orders = data::StaticBuildOrders::Adaptive;
+  const std::map<std::string, data::BuildOrder> openings{{"Rush", Orders::Rush()}, {"Balanced", Orders::Balanced()}, {"Boom", Orders::Boom()}};
+  const std::map<std::string, std::vector<data::OffensiveRequest>> attacks{
+      {"Ships", {High(Type::Naval), {Type::Buildings}}},
+      {"Aircraft", {High(Type::Air), {Type::Buildings}}},
+      {"Guns", {High(Type::Buildings)}},
+      {"Ultras", {High(Type::Ultras), {Type::Buildings}}},
+      {"Mixed", {{Type::Naval}, {Type::Air}, {Type::Buildings}}},
+      {"ShipsAndUltra", {High(Type::Naval), High(Type::Ultras)}}};
+  return {opening + " " + attack, openings.at(opening), attacks.at(attack)};
+}
+
+static const char* const s_openings[] = {"Rush", "Balanced", "Boom"};
+static const char* const s_attacks[] = {"Ships", "Aircraft", "Guns", "Ultras"};
+
+// ---------------------------------------------------------------- tables
+
+static std::vector<std::string> PlayableHulls() {
+  std::vector<std::string> names;
+  for (const data::HullKey& key : Content().HullKeys()) {
+    if (key.PrefabName() != "FortressPrime") names.push_back(key.PrefabName());
+  }
+  return names;
+}
+
+// Every hull against every other, on both sides, early, in the middle and late.
+static std::vector<Result> Hulls(int rounds) {
+  constexpr int stages[] = {5, 15, 31};
+  const std::vector<std::string> names = PlayableHulls();
+  std::vector<Match> matches;
+  for (int round = 0; round < rounds; ++round) {
+    for (const std::string& left : names) {
+      for (const std::string& right : names) {
+        if (left == right) continue;
+        for (int stage = 0; stage < 3; ++stage) {
+          const Plan plan = MakePlan(s_openings[(matches.size() / 3 + round) % 3], "Mixed");
+          matches.push_back({.left = {left, plan, stages[stage]}, .right = {right, plan, stages[stage]}, .level = stages[stage], .group = stage});
+        }
+      }
+    }
+  }
+  const std::vector<Result> results = PlayAll(matches);
+  std::printf("\n1. Hulls: share of wins in %% (early, middle, late, all), minutes\n");
+  for (const std::string& name : names) {
+    Tally stage[3], all;
+    for (size_t i = 0; i < matches.size(); ++i) {
+      if (matches[i].left.hull != name && matches[i].right.hull != name) continue;
+      const bool left = matches[i].left.hull == name;
+      stage[matches[i].group].Add(results[i], left);
+      all.Add(results[i], left);
+    }
+    std::printf("%-12s %4.0f %4.0f %4.0f  %4.0f   %4.1f\n", name.c_str(), stage[0].Share(), stage[1].Share(), stage[2].Share(), all.Share(), all.Minutes());
+  }
+  return results;
+}
+
+// Every plan against every other with the same hull, in turn with half and with all of what there is to unlock.
+static std::vector<Result> Plans(int rounds) {
+  std::vector<Plan> plans;
+  for (const char* opening : s_openings) {
+    for (const char* attack : s_attacks) {
+      const bool isAffordable = std::strcmp(opening, "Rush") != 0 || std::strcmp(attack, "Ultras") != 0;
+      if (isAffordable) plans.push_back(MakePlan(opening, attack));
+    }
+  }
+  std::vector<Match> matches;
+  for (int round = 0; round < rounds; ++round) {
+    for (size_t left = 0; left < plans.size(); ++left) {
+      for (size_t right = 0; right < plans.size(); ++right) {
+        const int level = round % 2 == 0 ? 15 : everything;
+        if (left != right) matches.push_back({.left = {"TasDevil", plans[left], level}, .right = {"TasDevil", plans[right], level}, .group = static_cast<int>(left * 100 + right)});
+      }
+    }
+  }
+  const std::vector<Result> results = PlayAll(matches);
+  std::printf("\n2a. Plans: share of wins in %% against each attack, against all, minutes\n%-18s", "");
+  for (const char* attack : s_attacks) std::printf(" %8s", attack);
+  std::printf("      all   min  endless\n");
+  for (size_t plan = 0; plan < plans.size(); ++plan) {
+    Tally against[4], all;
+    for (size_t i = 0; i < matches.size(); ++i) {
+      const size_t left = matches[i].group / 100, right = matches[i].group % 100;
+      if (left != plan && right != plan) continue;
+      const std::string& other = plans[left == plan ? right : left].name;
+      for (int attack = 0; attack < 4; ++attack) {
+        if (other.ends_with(s_attacks[attack])) against[attack].Add(results[i], left == plan);
+      }
+      all.Add(results[i], left == plan);
+    }
+    std::printf("%-18s", plans[plan].name.c_str());
+    for (const Tally& tally : against) std::printf(" %8.0f", tally.Share());
+    std::printf(" %8.0f  %4.1f %7.0f%%\n", all.Share(), all.Minutes(), all.Endless());
+  }
+  return results;
+}
+
+// One side builds ships and a gun, the other attacks with each kind of weapon in turn. Of the kind looked at, the first side
+// has nothing else; what is no weapon it builds twice, early, and the other side does not.
+static std::vector<Result> Buildables(int rounds) {
+  std::vector<Match> matches;
+  std::vector<std::string> names;
+  const auto add = [&](const std::string& name, Side side) {
+    side.hull = "TasDevil";
+    for (int round = 0; round < rounds; ++round) {
+      for (int attack = 0; attack < 4; ++attack) {
+        const Side other{"TasDevil", MakePlan("Balanced", s_attacks[attack])};
+        const bool left = (round + attack) % 2 == 0;
+        matches.push_back({.left = left ? side : other, .right = left ? other : side, .group = static_cast<int>(names.size() * 10 + attack * 2 + left)});
+      }
+    }
+    names.push_back(name);
+  };
+  add("(ships and a gun)", {.plan = MakePlan("Balanced", "Ships")});
+  static const std::vector<data::BuildingKey> keys = Buildings::AllKeys();
+  for (const data::BuildingKey& key : keys) {
+    const BuildingCategory category = key.GetBuildingCategory();
+    const bool isWeapon = category == BuildingCategory::Offence || (category == BuildingCategory::Ultra && key.PrefabName() != "GlobeShield" &&
+                                                                    key.PrefabName() != "KamikazeSignal" && key.PrefabName() != "Ultralisk" &&
+                                                                    key.PrefabName() != "UltraCIWS");
+    Side side{.plan = MakePlan("Balanced", category == BuildingCategory::Ultra && isWeapon ? "ShipsAndUltra" : "Ships")};
+    if (isWeapon) {
+      side.only = key.PrefabName();
+    } else {
+      const Entry extra{Entry::Kind::Building, &key};
+      side.plan.opening.insert(side.plan.opening.begin() + (category == BuildingCategory::Ultra ? 12 : 3), {extra, extra});
+    }
+    if (category != BuildingCategory::Factory) add(key.PrefabName(), side);
+  }
+  for (const data::UnitKey& key : Content().UnitKeys()) {
+    add(key.PrefabName(), {.plan = MakePlan("Balanced", key.GetUnitCategory() == UnitCategory::Naval ? "Ships" : "Aircraft"), .unit = key.PrefabName()});
+  }
+  const std::vector<Result> results = PlayAll(matches);
+  std::printf("\n2b. Buildings and units: share of wins in %% of whoever relies on it, by what the other attacks with\n%-18s", "");
+  for (const char* attack : s_attacks) std::printf(" %8s", attack);
+  std::printf("      all   min  endless\n");
+  for (size_t name = 0; name < names.size(); ++name) {
+    Tally against[4], all;
+    for (size_t i = 0; i < matches.size(); ++i) {
+      if (matches[i].group / 10 != static_cast<int>(name)) continue;
+      const bool left = matches[i].group % 2;
+      against[matches[i].group % 10 / 2].Add(results[i], left);
+      all.Add(results[i], left);
+    }
+    std::printf("%-18s", names[name].c_str());
+    for (const Tally& tally : against) std::printf(" %8.0f", tally.Share());
+    std::printf(" %8.0f  %4.1f %7.0f%%\n", all.Share(), all.Minutes(), all.Endless());
+  }
+  return results;
+}
+
+// The newest hull that the campaign has given, or an older one.
+static std::string NewestHull(int level, int older) {
+  std::vector<std::string> hulls;
+  for (int reached = 1; reached <= level; ++reached) {
+    for (const data::HullKey& key : Content().GetHullsUnlockedInLevel(reached)) hulls.push_back(key.PrefabName());
+  }
+  return hulls[hulls.size() - 1 - std::min<size_t>(older, hulls.size() - 1)];
+}
+
+constexpr int s_levels = 31;
+
+// A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or side quest.
+static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0) {
+  int reached = number;
+  if (isQuest) {
+    reached = 1;  // one that follows another can be met when that one can
+    for (int quest = number; quest >= 0; quest = Content().SideQuests()[quest].RequiredSideQuestID) {
+      reached = std::max(reached, std::min(Content().SideQuests()[quest].UnlockRequirementLevel, s_levels));
+    }
+  }
+  const data::ILevelStrategies& strategies = isQuest ? Content().SideQuestStrategies() : Content().Strategies();
+  const data::Strategy strategy = strategies.GetAdaptiveStrategy(number);
+  const data::HullKey& hull = isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
+  return {.left = {NewestHull(reached, olderHull), plan, reached},
+          .right = {.hull = hull.PrefabName(), .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives}, .level = reached,
+                    .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest)},
+          .isEven = false, .level = isQuest ? reached : number, .quest = isQuest ? number : -1, .difficulty = difficulty};
+}
+
+// The player follows one sensible plan or another with one of the three newest hulls.
+static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties) {
+  const int battles = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
+  const Plan plans[] = {MakePlan("Balanced", "Guns"), MakePlan("Balanced", "Mixed"), MakePlan("Boom", "Guns"), MakePlan("Balanced", "Ships")};
+  std::vector<Match> matches;
+  for (int round = 0; round < rounds; ++round) {
+    for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
+      for (int i = 0; i < battles; ++i) {
+        const bool isQuest = i >= s_levels;
+        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty], plans[round % 4], round % 3));
+        matches.back().group = static_cast<int>(difficulty) * 100 + i;
+      }
+    }
+  }
+  const std::vector<Result> results = PlayAll(matches);
+  std::printf("\n3. Campaign: the player's share of wins in %%, and minutes, on");
+  for (const Difficulty difficulty : difficulties) std::printf(" %s", std::string(NameOf(difficulty)).c_str());
+  std::printf("\n");
+  for (int i = 0; i < battles; ++i) {
+    std::printf("%s %2d %-13s", i < s_levels ? "level" : "quest", i < s_levels ? i + 1 : i - s_levels, matches[i].right.hull.c_str());
+    for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
+      Tally tally;
+      for (size_t match = 0; match < matches.size(); ++match) {
+        if (matches[match].group == static_cast<int>(difficulty) * 100 + i) tally.Add(results[match], true);
+      }
+      std::printf("  %4.0f %4.1f", tally.Share(), tally.Minutes());
+    }
+    std::printf("\n");
+  }
+  return results;
+}
+
+// One battle in words.
+static int Watch(const std::vector<std::string>& words) {
+  const auto word = [&](size_t i, const char* otherwise) { return i < words.size() ? words[i] : std::string(otherwise); };
+  Match match;
+  size_t next = 4;
+  if (word(0, "") == "level" || word(0, "") == "quest") {
+    match = CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))), MakePlan("Balanced", word(3, "Mixed")));
+  } else {
+    const int level = std::stoi(word(6, "100"));
+    match = {.left = {word(0, "Trident"), MakePlan(word(1, "Balanced"), word(2, "Mixed")), level},
+             .right = {word(3, "Trident"), MakePlan(word(4, "Balanced"), word(5, "Mixed")), level}};
+    next = 7;
+  }
+  const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
+  std::printf("%s after %.0f s\n", result.winner == Result::Left ? "Left wins" : result.winner == Result::Right ? "Right wins" : "Nobody wins", result.seconds);
+  return 0;
+}
+
+int main(int count, char** arguments) {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  const std::string what = count > 1 ? arguments[1] : "all";
+  if (what == "watch") return Watch({arguments + 2, arguments + count});
+  const int rounds = count > 2 ? std::atoi(arguments[2]) : 1;
+  if (count > 3) s_seed = std::strtoull(arguments[3], nullptr, 10);
+  if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
+  const bool all = what == "all";
+  std::vector<std::pair<const char*, std::vector<Result>>> played;
+  if (all || what == "hulls") played.push_back({"Hulls", Hulls(rounds)});
+  if (all || what == "plans") played.push_back({"Plans", Plans(2 * rounds)});
+  if (all || what == "buildables") played.push_back({"Buildables", Buildables(4 * rounds)});
+  if (all || what == "campaign") played.push_back({"Campaign", Campaign(12 * rounds, {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder})});
+  if (what == "normal") played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal})});
+  std::printf("\n4. Course of the battles\n");
+  for (const auto& [title, results] : played) ShowCourse(title, results);
+}
