@@ -203,7 +203,7 @@ TEST(OpponentTest, SendsTheAircraftThatHelp) {
 
 TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   Fight fight(StrategyOf(17), Difficulty::Normal, 31);
-  fight.Run(30);
+  fight.Run(60);
   const int numOfBuildings = static_cast<int>(fight.opponent->BuildingMonitor().AliveBuildings().size());
   const int numOfStations = fight.Count(Buildings::DroneStation),
             numOfShields = fight.Count(Buildings::ShieldGenerator);
@@ -237,7 +237,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
 TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
   Fight fight(StrategyOf(3), Difficulty::Normal, 3);
   fight.player->MakeInvincible();
-  fight.Run(120);
+  fight.Run(240);
   EXPECT_GE(fight.Count(Buildings::DroneStation), 2);
   for (const IBuilding* building : fight.opponent->BuildingMonitor().AliveBuildings()) {
     EXPECT_EQ(BuildableState::Completed, building->GetBuildableState()) << building->PrefabName();

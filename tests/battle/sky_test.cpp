@@ -71,9 +71,9 @@ TEST_F(DangerTest, LastsForAWhileAfterTheLastGreatWeapon) {
   battle.opponent->MakeInvincible();
   battle.Build(Buildings::AntiShipTurret);
   EXPECT_FALSE(IsInDanger());
-  battle.Build(Buildings::Artillery, Faction::Reds);
+  battle.Build(Buildings::Artillery, Faction::Reds).Destroy();
   EXPECT_TRUE(IsInDanger());
-  battle.Run(30);
+  battle.Run(20);
   battle.Build(Buildings::Artillery);
   battle.Run(55);
   EXPECT_TRUE(IsInDanger());
