@@ -57,15 +57,17 @@ void NetPlace::Begin(Vector2 velocity) {
   _toCatchUp = {};
 }
 
+// After a stall the guest hears late of a long straight flight, and would stay behind: so it is told again now and then.
 void NetPlace::Sample(Vector2 velocity) {
-  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
+  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6, longestFlightInS = 3;
   const Flight present = Present(velocity);
   const float time = static_cast<float>(Now() - _since);
   const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
   const Vector2 guests = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
   const bool isPlaced = (present.at - guests).SquaredLength() <= toleranceInM * toleranceInM;
   const bool isTurned = _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees && present.isMirrored == _known.isMirrored);
-  if (std::exchange(_isKnown, true) && isPlaced && isTurned) return;
+  const bool isRecent = time < longestFlightInS || velocity == Vector2{};
+  if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
   _known = present;
   _since = Now();
   Wait();
