@@ -18,10 +18,11 @@
 
 namespace warfleet::network {
 
-// A program that a test has started. What it writes can be read line by line.
+// A program that a test has started, and that ends with it. What it writes can be read line by line.
 class Process {
  public:
   Process(std::vector<std::string> command, std::vector<std::string> environment = {}) {
+    command.insert(command.begin(), {"setpriv", "--pdeathsig", "KILL"});
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
     posix_spawn_file_actions_t files;
@@ -34,7 +35,7 @@ class Process {
     for (char** inherited = environ; *inherited; ++inherited) variables.push_back(*inherited);
     arguments.push_back(nullptr);
     variables.push_back(nullptr);
-    if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0) throw std::runtime_error("cannot start " + command[0]);
+    if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0) throw std::runtime_error("cannot start " + command[3]);
     posix_spawn_file_actions_destroy(&files);
     ::close(ends[1]);
     _output = ends[0];
@@ -94,10 +95,16 @@ class TestService {
                        int callsPerSecond = 1000)
       : _settings(settings), _limits(std::move(limits)), _callsPerSecond(callsPerSecond) {
     static int count = 0;
-    folder = files::SavedData() + "/service" + std::to_string(++count);
+    folder = std::filesystem::temp_directory_path() / ("warfleet-service-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
     std::filesystem::create_directories(folder);
     SetValues(values);
     Start("127.0.0.1:0");
+  }
+
+  ~TestService() {
+    process.reset();
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
   }
 
   void Start(const std::string& listen) {
