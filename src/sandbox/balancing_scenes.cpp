@@ -217,8 +217,8 @@ class ProductionTest final : public Component, public ITestScenario {
         if (std::all_of(_defences.begin(), _defences.end(), [](const Buildable* each) { return each->IsDestroyed(); })) End();
       });
     }
-    _heading->text = fmt::format("Drones: {}  {}: {}  {}: {}   Building cost (drone seconds): {}", numOfDrones, _basicDefence.root->name, numOfBasicDefences,
-                                 _advancedDefence.root->name, numOfAdvancedDefences, cost);
+    _heading->text = fmt::format("Drones: {}  AA: {}  SS: {}", numOfDrones, numOfBasicDefences, numOfAdvancedDefences);
+    _left.plate->text = fmt::format("Building cost (drone seconds): {}", cost);
   }
 
   // It comes back from its pool, and is watched anew each time that it is built.

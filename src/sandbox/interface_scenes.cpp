@@ -19,13 +19,21 @@ using namespace battle;
 
 namespace {
 
-// Every button tells the log of each click.
+// Every button tells the log of each click, and lights its own lamp.
 class ButtonsReceiveEventsTestGod final : public Component {
  public:
+  void AddFields(Fields& fields) override {
+    fields.Operation("ClickAll", [this] {
+      for (ui::CanvasGroupButton* button : FindAll<ui::CanvasGroupButton>(GetScene())) button->TriggerClick();
+    });
+  }
   void OnStart() override {
     static SilentSoundPlayer silence;
     for (ui::CanvasGroupButton* button : FindAll<ui::CanvasGroupButton>(GetScene())) {
-      button->Initialise(silence, [] { log::Message("SweetAction"); });
+      button->Initialise(silence, [button] {
+        log::Message("SweetAction");
+        button->GameObject().Child("Clicked").SetActive(true);
+      });
     }
   }
 };
@@ -127,7 +135,10 @@ class MovingHighlightTestGod final : public Component {
     fields.Add("curtain", curtain);
     fields.Add("objects", objects);
   }
-  void OnStart() override { HighlightNext(); }
+  void OnStart() override {
+    curtain->GameObject().SetActive(true);
+    HighlightNext();
+  }
   void ShowLate(float) override { curtain->SetHoleOnScreen(OnScreen(*objects[_current])); }
 
  private:

@@ -21,6 +21,7 @@ void Subject::AddFields(Fields& fields) {
   fields.Add("of", of);
   fields.Add("atLeast", atLeast).Within(0.1, 1e5);
   fields.Add("withinS", withinS).Within(0.1, 20);
+  fields.Add("does", does);
 }
 
 void Subject::OnStart() {
@@ -32,6 +33,8 @@ void Subject::OnStart() {
     Listen(cruiser->BuildingStarted(), [this](const BuildingStartedEventArgs& args) { Watch(args.StartedBuilding); });
     Listen(cruiser->UnitMonitor().UnitStarted(), [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
   }
+  constexpr float untilPressed = 1;
+  GetScene().Defer(*this, untilPressed, [this] { does.Run(); });
 }
 
 // "Boat" are also "Boat2" and "Boat(Clone)".

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/scene_object.h"
+#include "engine/action.h"
 
 namespace warfleet::battle {
 class ITarget;
@@ -55,6 +55,7 @@ class Subject final : public Component {
   std::string of;  // the name of whatever counts, or of its template; empty: all
   float atLeast = 1;
   float withinS = 20;
+  Action does;  // soon after the beginning, for what only happens at the press of a button
 
   std::set<const battle::ITarget*> _watched;
   std::vector<Ship> _ships;

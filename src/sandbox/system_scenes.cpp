@@ -92,18 +92,22 @@ class CloudSaveLoadTestGod final : public Component {
     IAuthentication& authentication = *Services::Current().authentication;
     const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
     if (!isReachable) {
-      idTextBox->SetText("No online service");
+      ShowId("No online service");
       co_return;
     }
     try {
       if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
-      idTextBox->SetText(authentication.PlayerId());
+      ShowId(authentication.PlayerId());
       log::Message("=====> PlayerInfo --->" + authentication.PlayerId());
       co_await Data().CloudLoad();
       DisplayCurrency();
     } catch (const std::exception& exception) {
       log::Exception(exception, "Login broke.");
     }
+  }
+  void ShowId(const std::string& id) {
+    idTextBox->SetText(id);
+    idTextBox->GameObject().SetActive(true);
   }
   Task<> Load() {
     co_await Data().CloudLoad();
