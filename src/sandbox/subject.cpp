@@ -1,5 +1,7 @@
 #include "sandbox/subject.h"
 
+#include <fmt/format.h>
+
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "engine/audio.h"
@@ -73,13 +75,18 @@ void Subject::ShowFrame(float deltaTime) {
     Count(0);
   }
   if (!IsOverdue()) return;
-  log::Error(GetScene().name + " shows too little: " + std::to_string(std::lround(_count)) + " of " + std::to_string(std::lround(atLeast)) + " " +
-             NameOf(sight) + (of.empty() ? "" : " of " + of) + " in " + std::to_string(std::lround(withinS)) + " s");
+  log::Error("Too little is shown. " + State());
+}
+
+std::string Subject::State() const {
+  return fmt::format("{}: {:.3g} of {:g} {}{} after {:.1f} s", GetScene().name, _count, atLeast, NameOf(sight), of.empty() ? "" : " of " + of, _time);
 }
 
 void Subject::Count(float amount) {
   _count += amount;
-  _hasHappened = _hasHappened || _count >= atLeast;
+  if (_hasHappened || _count < atLeast) return;
+  _hasHappened = true;
+  log::Message(State());
 }
 
 // What no event tells.

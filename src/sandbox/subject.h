@@ -1,4 +1,4 @@
-// What a scene is there to show, told as one number that it must reach in time. When it does not, the log says so.
+// What a scene is there to show, told as one number that it must reach in time. The log says when it has, or that it has not.
 #pragma once
 
 #include <set>
@@ -50,6 +50,7 @@ class Subject final : public Component {
   void WatchUnit(battle::IUnit& unit);
   float Look(float sinceLastS);
   void Count(float amount);
+  std::string State() const;  // for the log
 
   Sight sight = Sight::Hits;
   std::string of;  // the name of whatever counts, or of its template; empty: all
