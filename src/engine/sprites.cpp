@@ -14,6 +14,7 @@ void Paint::AddFields(Fields& fields) {
   fields.Add("look", look);
   fields.Add("colour", colour);
   fields.Add("added", added);
+  fields.Add("outline", outline);
   fields.Add("lamps", lamps).Within(0, 1);
 }
 
@@ -63,8 +64,19 @@ Bounds SpriteRenderer::WorldBounds() const {
   return BoundsIn(GameObject().ToWorld(), box);
 }
 
+// Its shape, moved a little to all sides.
+static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
+  constexpr float widthInPixels = 4;
+  const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit()), slant = width * 0.7f;
+  const PictureStyle style{.colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
+  for (const Vector2 by : {Vector2{width, 0}, {-width, 0}, {0, width}, {0, -width}, {slant, slant}, {-slant, slant}, {slant, -slant}, {-slant, -slant}}) {
+    painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
+  }
+}
+
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
+  if (paint.outline.a > 0 && !painter.state.isPicture) DrawOutline(painter, *this, BoxOf(sprite, size));
   PictureStyle style{.colour = paint.colour, .added = paint.added, .light = light, .flipX = flipX, .flipY = flipY,
                      .look = paint.look, .lamps = paint.lamps};
   Bounds box = BoxOf(sprite, size);

@@ -24,6 +24,7 @@ struct Paint {
   std::string look;               // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
   Colour colour;                  // multiplied with the picture
   Colour added{0, 0, 0, 0};       // added to the picture where it is not transparent: black leaves it as it is
+  Colour outline{0, 0, 0, 0};     // around its shape, as wide on every screen
   float lamps = 1;                // the share of its lamps that shine at night: 0 when it is disabled
   void AddFields(Fields& fields);
 };

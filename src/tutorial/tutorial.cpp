@@ -22,6 +22,7 @@
 #include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
+#include "engine/screen.h"
 #include "engine/sprites.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
@@ -44,6 +45,7 @@ Tutorial::~Tutorial() {
 void Tutorial::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Optional();
   fields.Add("curtain", curtain).Child("Curtain");
+  fields.Add("arrow", arrow).Child("Arrow");
 }
 
 void Tutorial::OnCreated() {
@@ -66,6 +68,9 @@ Task<> Tutorial::Play() {
   player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + helpers);
   Listen(player.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
 
+  Listen(player.Destroyed(), [this] { End(); });
+  Listen(_parts->battle.Theirs().Destroyed(), [this] { End(); });
+
   co_await LookAround();
   co_await ConstructDroneStation();
   const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true}, antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
@@ -74,8 +79,14 @@ Task<> Tutorial::Play() {
   co_await FocusDrones();
   co_await ChangeSpeed();
   co_await Win();
-  _panel->SetIsVisible(false);
+  End();
   _isCompleted = true;
+}
+
+void Tutorial::End() {
+  _hasEnded = true;
+  _highlighted = nullptr;
+  _panel->SetIsVisible(false);
 }
 
 Task<> Tutorial::LookAround() {
@@ -229,12 +240,12 @@ void Tutorial::Say(const std::string& key, const std::vector<std::string>& names
   std::string text = _strings->GetString(key);
   if (names.size() == 1) text = texts::Fill(text, {names[0]});
   if (names.size() == 2) text = texts::Fill(text, {names[0], names[1]});
-  _panel->DisplayText(text);
+  if (!_hasEnded) _panel->DisplayText(text);
 }
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
   Say(key, names);
-  _highlighted = std::move(what);
+  if (!_hasEnded) _highlighted = std::move(what);
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());
@@ -300,14 +311,19 @@ class OnScreen final : public IHighlightArgsFactory {
   HighlightArgs CreateForOnCanvasObject(ui::Rect& rect, float sizeMultiplier) override {
     const Bounds box = rect.OnScreen();
     const Vector2 size = box.Size() * sizeMultiplier;
-    return {box.Centre(), box.Centre() - size * 0.5f, size};
+    return With(box.Centre() - size * 0.5f, size);
   }
   HighlightArgs CreateForInGameObject(Vector2 position, Vector2 size) override {
     const Vector2 low = _camera.WorldToScreenPoint(position - size * 0.5f), high = _camera.WorldToScreenPoint(position + size * 0.5f);
-    return {(low + high) * 0.5f, low, high - low};
+    return With(low, high - low);
   }
 
  private:
+  // Some room around it.
+  static HighlightArgs With(Vector2 low, Vector2 size) {
+    constexpr Vector2 border{16, 16};
+    return {low + size * 0.5f, low - border, size + border * 2};
+  }
   const ICamera& _camera;
 };
 
@@ -321,12 +337,20 @@ Tutorial::Place Tutorial::On(IHighlightable& element) const {
 }
 
 Tutorial::Place Tutorial::On(const SceneObject& element) const {
-  return [this, &element] { return OnScreen(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1.1f); };
+  return [this, &element] { return OnScreen(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1); };
 }
 
 Tutorial::Place Tutorial::On(const ITarget& target) const {
-  return [this, &target, picture = target.GameObject().Find<SpriteRenderer>()] {  // of a cruiser also the masts
-    const Bounds box = picture ? picture->WorldBounds() : Bounds::Around(target.Position(), target.Size());
+  return [this, &target] {
+    std::optional<Bounds> all;  // of a cruiser also the masts, of a gun also the barrel
+    const SpriteRenderer* const own = target.GameObject().Find<SpriteRenderer>();
+    for (const SpriteRenderer* renderer : own ? std::vector<SpriteRenderer*>() : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+      const Bounds bounds = renderer->WorldBounds();
+      if (!all) all = bounds;
+      all->Include(bounds.min);
+      all->Include(bounds.max);
+    }
+    const Bounds box = own ? own->WorldBounds() : all.value_or(Bounds::Around(target.Position(), target.Size()));
     return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(box.Centre(), box.Size());
   };
 }
@@ -342,9 +366,27 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
 void Tutorial::ShowLate(float) {
   std::erase_if(_waits, [](const Wait& wait) { return wait.raised.IsDone(); });
   curtain->GameObject().SetActive(static_cast<bool>(_highlighted));
+  arrow->GameObject().SetActive(false);
   if (!_highlighted) return;
   const HighlightArgs args = _highlighted();
   curtain->SetHoleOnScreen({args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()});
+  PointAt(args);
+}
+
+// An arrow on the side of something small that faces the middle of the screen, pointing at it.
+void Tutorial::PointAt(const HighlightArgs& args) {
+  constexpr float smallerThan = 800, third = 0.667f;  // pixels; of the height
+  if (args.Size().Length() >= smallerThan) return;
+  const Screen& screen = Screen::Current();
+  const Vector2 centre = args.CenterPosition(), half = args.Size() * 0.5f;
+  const float width = static_cast<float>(screen.width), height = static_cast<float>(screen.height);
+  const bool isFromBelow = centre.x == width / 2 || centre.y > third * height;
+  const Vector2 towardsMiddle{isFromBelow ? 0 : centre.x < width / 2 ? 1.0f : -1.0f, isFromBelow || centre.y >= height / 2 ? -1.0f : 1.0f};
+  const float swing = 6 * std::sin(5 * static_cast<float>(GetScene().GetClock().UnscaledTime()));
+  const Vector2 head = centre + Vector2{half.x * towardsMiddle.x, half.y * towardsMiddle.y} + towardsMiddle * swing;
+  arrow->GameObject().SetActive(true);
+  arrow->SetOffset(ui::Rect::Of(GameObject()).FromScreen(head));
+  arrow->GameObject().turn = std::atan2(towardsMiddle.y, towardsMiddle.x) * 180 / std::numbers::pi_v<float> - 90;
 }
 
 }  // namespace warfleet::tutorial

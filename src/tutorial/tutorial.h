@@ -20,6 +20,7 @@ struct TutorialParts;
 }  // namespace warfleet::battle
 namespace warfleet::ui {
 class Mask;
+class Rect;
 }
 
 namespace warfleet::tutorial {
@@ -71,10 +72,14 @@ class Tutorial final : public Component {
   Place On(const battle::ITarget& target) const;
   Place On(const SceneObject& element) const;
   Place On(const battle::ISlot& slot) const;
+  void PointAt(const HighlightArgs& args);
+  void End();
+
   std::string NameOf(const IPrefabKey& building) const;
 
   battle::BattleSceneGod* battleScene = nullptr;
   ui::Mask* curtain = nullptr;
+  ui::Rect* arrow = nullptr;
   std::unique_ptr<battle::TutorialParts> _parts;
   battle::IExplanationPanel* _panel = nullptr;
   const ILocTable* _strings = nullptr;
@@ -87,6 +92,7 @@ class Tutorial final : public Component {
   std::vector<Wait> _waits;
   std::string _step;
   bool _isCompleted = false;
+  bool _hasEnded = false;  // a cruiser has gone down: nothing stands over that
 };
 
 }  // namespace warfleet::tutorial

@@ -248,7 +248,7 @@ void Buildable::EnableRenderers(bool areEnabled) {
 }
 
 void Buildable::SetColor(Colour colour) {
-  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.added = colour;
+  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.outline = colour;
 }
 
 std::string Buildable::PrefabName() const {

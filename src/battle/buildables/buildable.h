@@ -73,6 +73,7 @@ class Buildable : public Target, public virtual IBuildable {
   const Event<Fact>& FactChanged() const override { return Target::FactChanged(); }
   void SetColor(Colour colour) override;
   Vector2 Size() const override { return _progressDisplay->Area().Size(); }
+  Bounds Area() const { return _progressDisplay->Area(); }  // of the finished thing, around its place
 
   const Event<>& StartedConstruction() const override { return _startedConstruction; }
   const Event<>& CompletedBuildable() const override { return _completedBuildable; }

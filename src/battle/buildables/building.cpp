@@ -8,11 +8,13 @@
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
 #include "engine/fields.h"
+#include "engine/input.h"
+#include "engine/physics.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<BuildingWrapper> registered;
+static const RegisterComponents<BuildingWrapper, BuildingTouchArea> registered;
 
 template <>
 void BuildableWrapper<IBuilding>::StaticInitialise(const ILocTable& commonStrings) {
@@ -21,6 +23,7 @@ void BuildableWrapper<IBuilding>::StaticInitialise(const ILocTable& commonString
 
 void Building::AddFields(Fields& fields) {
   Buildable::AddFields(fields);
+  fields.Add("touchArea", touchArea).Child("TouchArea");
   fields.Add("placementSound", placementSound);
   fields.Add("function", function);
   fields.Add("preferCruiserFront", preferCruiserFront);
@@ -30,6 +33,8 @@ void Building::AddFields(Fields& fields) {
 
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Buildable::StaticInitialise(parent, healthBar, commonStrings);
+  touchArea->size = Area().Size();
+  touchArea->offset = Area().Centre();
   _slotSpecification = {slotType, function, preferCruiserFront};
   const SceneObject* const root = GameObject().FindChild("PuzzleRootPoint");
   _puzzleRootPoint = root ? root->WorldPosition() : GameObject().WorldPosition();

@@ -5,6 +5,10 @@
 #include "battle/buildables/i_building.h"
 #include "engine/template.h"
 
+namespace warfleet {
+class BoxCollider;
+}
+
 namespace warfleet::battle {
 
 class IUnit;
@@ -36,6 +40,7 @@ class Building : public Buildable, public virtual IBuilding {
  private:
   void ChooseVariant(int variantIndex);
 
+  BoxCollider* touchArea = nullptr;  // the whole building hears a press, though shells hit only what its base covers
   const AudioClip* placementSound = nullptr;
   BuildingFunction function = BuildingFunction::Generic;
   bool preferCruiserFront = false;
@@ -47,6 +52,12 @@ class Building : public Buildable, public virtual IBuilding {
   SlotSpecification _slotSpecification;
   Vector2 _puzzleRootPoint;
   bool _isImmune = false;
+};
+
+// Where a press means the building.
+class BuildingTouchArea final : public Component {
+ public:
+  bool OnPointer(const PointerEvent& event) override { return false; }  // goes on to the building
 };
 
 class BuildingWrapper final : public BuildableWrapper<IBuilding> {};

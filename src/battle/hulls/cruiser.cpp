@@ -169,7 +169,7 @@ void Cruiser::ShowDestroyed() {
 }
 
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
-void Cruiser::SetColor(Colour colour) { GameObject().Get<SpriteRenderer>().paint.added = colour; }
+void Cruiser::SetColor(Colour colour) { GameObject().Get<SpriteRenderer>().paint.outline = colour; }
 const Picture* Cruiser::Sprite() const { return GameObject().Get<SpriteRenderer>().sprite; }
 ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
 ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }

@@ -3,7 +3,9 @@
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
 #include "engine/fields.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
@@ -14,6 +16,7 @@ static const RegisterComponents<MainMenuManager> registered;
 
 void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("openButton", openButton).Child("Open");
+  fields.Add("openIcon", openIcon).Child("Open/Icon");
   fields.Add("menu", menu).Child("Menu");
   fields.Add("buttons", buttons).Child("Menu/Buttons");
   fields.Add("title", title).Child("Menu/Buttons/Title");
@@ -35,6 +38,7 @@ void MainMenuManager::Initialise(const Args& args) {
   _modal.emplace(args.navigationPermitterManager);
   _editor.Initialise(*settings, args.settingsManager, [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
+  if (args.isOnlyPause) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) title->SetKey("BattleScene/GoesOn");
   endGameButton->SetActive(!args.isTutorial);
   skipTutorialButton->SetActive(args.isTutorial);

@@ -9,6 +9,10 @@ namespace warfleet::ui {
 class LocalisedText;
 }
 
+namespace warfleet::ui {
+class Image;
+}
+
 namespace warfleet::battle {
 
 class IBattleCompletionHandler;
@@ -23,6 +27,7 @@ class MainMenuManager final : public Component {
     ISettingsManager& settingsManager;
     bool isTutorial;
     bool isMatch = false;  // the battle goes on meanwhile, and is not fought again
+    bool isOnlyPause = false;  // no other button stops the battle: this one says that it does
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -49,6 +54,7 @@ class MainMenuManager final : public Component {
   void SaveSettings();
 
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
+  ui::Image* openIcon = nullptr;
   ui::LocalisedText* title = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
   std::optional<Args> _args;

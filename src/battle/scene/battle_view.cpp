@@ -26,6 +26,7 @@
 #include "data/model/settings.h"
 #include "engine/camera.h"
 #include "engine/fields.h"
+#include "engine/preferences.h"
 #include "engine/scene.h"
 #include "ui/figure.h"
 
@@ -91,7 +92,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ShowSky(args.place);
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);
-  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch});
+  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch, !isMatch && battle.Context().rules.mode != GameMode::Skirmish});
   _music->Initialise(args.place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
@@ -99,7 +100,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
                                                             _navigation.NavigationFilter, *_uiManager, *_targetIndicator, StartWind(),
                                                             _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});
   auto& end = scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, enemy), args.completion, endHandler, args.statistics);
-  if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded());
+  if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
   scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().PerFrameUpdater(),

@@ -23,7 +23,7 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float highestBuilding = 3.8f, bar = 124, leastWidth = 1920, leastHeight = 1080;  // the latter three in units of the display
+  constexpr float highestBuilding = 3.8f, bar = 124, leastWidth = 1920, leastHeight = 900;  // the latter three in units of the display
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
   float top = 0;

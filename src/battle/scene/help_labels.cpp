@@ -27,6 +27,12 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
   GameObject().SetActive(true);
 }
 
+void HelpLabels::ChangeSides() {
+  ui::Rect& rect = ui::Rect::Of(cruiserHealth->GameObject());
+  rect.mirrored = true;
+  rect.Changed();
+}
+
 void HelpLabelManager::ShowHelpLabels() {
   if (_isShown.Value()) return;
   ShowModal();

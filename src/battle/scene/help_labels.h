@@ -14,6 +14,7 @@ class HelpLabels final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Show(bool isSelectorShown, bool isInformatorShown);
+  void ChangeSides();  // for whom the own cruiser lies to the right
   void Hide() { GameObject().SetActive(false); }
 
  private:

@@ -5,6 +5,8 @@
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
 #include "core/i_loc_table.h"
+#include "engine/preferences.h"
+#include "engine/scene.h"
 
 namespace warfleet::battle {
 
@@ -12,17 +14,30 @@ static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryRespon
                             *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse", *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted",
                             *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged";
 
-HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel) : _explanationPanel(explanationPanel) {
-  Listen(explanationPanel.OkButton().Clicked(), [this] { HideAllHints(); });
+HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
+    : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
+  Listen(explanationPanel.OkButton().Clicked(), [this] { FinishHint(); });
 }
 
+static std::string MemoryOf(const std::string& hint) { return "HINT " + hint; }
+
 void HintDisplayer::ShowHint(const std::string& hint) {
+  constexpr float readInS = 14;
+  if (_memory && _memory->Has(MemoryOf(hint))) return;
   _explanationPanel.DisplayText(hint);
   _explanationPanel.OkButton().SetEnabled(true);
+  _scene.DeferReal(*this, readInS, [this, number = ++_shown] {
+    if (number == _shown && _explanationPanel.IsVisible()) FinishHint();
+  });
 }
 
 void HintDisplayer::HideHint(const std::string& hint) {
-  if (_explanationPanel.IsVisible() && _explanationPanel.Text() == hint) HideAllHints();
+  if (_explanationPanel.IsVisible() && _explanationPanel.Text() == hint) FinishHint();
+}
+
+void HintDisplayer::FinishHint() {
+  if (_memory) _memory->Set(MemoryOf(_explanationPanel.Text()), 1);
+  HideAllHints();
 }
 
 void HintDisplayer::HideAllHints() { _explanationPanel.SetIsVisible(false); }
@@ -42,7 +57,7 @@ BuildingMove FindMove(const IBuilding& building) {
 
 HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
                          const Event<>& gameEnded, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
-    : _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
+    : _playerCruiser(playerCruiser), _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnOwnMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
@@ -57,9 +72,14 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const 
 }
 
 void HintManager::OnEnemyMove(BuildingMove move) {
-  if (move == BuildingMove::AirFactory) Show(AIR_FACTORY_RESPONSE_HINT);
-  if (move == BuildingMove::NavalFactory) Show(NAVAL_FACTORY_RESPONSE_HINT);
-  if (move == BuildingMove::Offensive) Show(OFFENSIVE_RESPONSE_HINT);
+  if (move == BuildingMove::AirFactory && !HasBuilt(BuildingMove::AirDefensive)) Show(AIR_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::NavalFactory && !HasBuilt(BuildingMove::ShipDefensive)) Show(NAVAL_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::Offensive && !HasBuilt(BuildingMove::Shield)) Show(OFFENSIVE_RESPONSE_HINT);
+}
+
+bool HintManager::HasBuilt(BuildingMove move) const {
+  const std::vector<IBuilding*>& buildings = _playerCruiser.BuildingMonitor().AliveBuildings();
+  return std::any_of(buildings.begin(), buildings.end(), [&](const IBuilding* building) { return FindMove(*building) == move; });
 }
 
 // The player has found the answer.

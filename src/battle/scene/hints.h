@@ -1,15 +1,18 @@
 // Short advice during the first battles: what answers the enemy's move, and what a factory or a damaged hull needs. Each is
-// given once.
+// given once a battle, and never again when the player has read or followed it.
 #pragma once
 
 #include <set>
 #include <string>
 
 #include "engine/event.h"
+#include "engine/task.h"
 
 namespace warfleet {
 class ILocTable;
-}
+class Preferences;
+class Scene;
+}  // namespace warfleet
 
 namespace warfleet::battle {
 
@@ -27,15 +30,20 @@ class IHintDisplayer {
   virtual void HideAllHints() = 0;
 };
 
-class HintDisplayer final : public IHintDisplayer, public Listener {
+class HintDisplayer final : public IHintDisplayer, public Listener, public TaskOwner {
  public:
-  explicit HintDisplayer(IExplanationPanel& explanationPanel);
+  // What was read is remembered there, if anywhere.
+  HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory);
   void ShowHint(const std::string& hint) override;
   void HideHint(const std::string& hint) override;
   void HideAllHints() override;
 
  private:
+  void FinishHint();
   IExplanationPanel& _explanationPanel;
+  Scene& _scene;
+  Preferences* _memory;
+  int _shown = 0;  // so many so far
 };
 
 class NonRepeatingHintDisplayer final : public IHintDisplayer {
@@ -66,6 +74,8 @@ class HintManager final : public Listener {
   void Hide(const char* key);
   void OnEnemyMove(BuildingMove move);
   void OnOwnMove(BuildingMove move);
+  bool HasBuilt(BuildingMove move) const;
+  ICruiser& _playerCruiser;
   IHintDisplayer& _hintDisplayer;
   const ILocTable& _commonStrings;
 };

@@ -19,6 +19,7 @@
 #include "engine/fields.h"
 #include "engine/camera.h"
 #include "engine/input.h"
+#include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/screen.h"
 #include "engine/texts.h"
@@ -113,7 +114,7 @@ void TargetIndicatorController::Show(Vector2 position) {
 }
 
 UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator) {
-  static constexpr Colour usual{0, 0, 0, 1}, selected = Colour::Bytes(44, 13, 8);  // added to its own colours
+  static constexpr Colour usual{0, 0, 0, 0}, selected = Colour::Bytes(0xff, 0xd0, 0x5a);
   Listen(itemShownInInformator.ValueChanged(), [this, &itemShownInInformator] {
     if (_selectedTarget) _selectedTarget->SetColor(usual);
     ITarget* const shown = itemShownInInformator.Value();
@@ -163,6 +164,10 @@ void Hud::Initialise(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   waitingMarks->Initialise(player, commands, uiSoundPlayer);
   WatchLosses(player);
+  if (rules.IsMatch()) {
+    LetCaptainsReact(player);
+    LetCaptainsReact(enemy);
+  }
   buildMenu->Initialise({.uiManager = args.uiManager,
                          .commands = commands,
                          .buildables = buildables,
@@ -183,6 +188,7 @@ void Hud::Initialise(const Args& args) {
   popLimitReachedFeedback->SetActive(false);
   _helpLabelManager = std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
                                                          [this] { return itemDetails->GameObject().IsActive(); });
+  if (player.GetFaction() == Faction::Reds) helpLabels->ChangeSides();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
@@ -206,10 +212,23 @@ void Hud::WatchLosses(Cruiser& player) {
   });
 }
 
-void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded) {
+void Hud::LetCaptainsReact(Cruiser& cruiser) {
+  ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
+  const auto react = [&loser, &other](bool maybeTaunts) {
+    maybeTaunts && Random::Shared().Below(2) == 1 ? other.Taunt() : other.Happy();
+    loser.Angry();
+  };
+  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [react] { react(true); });
+  Listen(cruiser.UnitMonitor().UnitDestroyed(), [react](const UnitDestroyedEventArgs& args) {
+    if (args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
+  });
+  Listen(cruiser.Destroyed(), [react] { react(false); });
+}
+
+void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
-  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation));
+  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player), gameEnded, displayer,
                           LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));

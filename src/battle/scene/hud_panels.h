@@ -12,6 +12,7 @@ class IPrioritisedSoundPlayer;
 class ISingleSoundPlayer;
 class ITime;
 class Picture;
+class Preferences;
 }  // namespace warfleet
 namespace warfleet::data {
 class StaticData;
@@ -131,7 +132,7 @@ class Hud final : public Component {
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
   // For those who are new to it.
-  void GiveHints(UIManager& uiManager, const Event<>& gameEnded);
+  void GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory = nullptr);
 
   HudFilters& Filters() const { return *_filters; }
   const IDroneManagerMonitor& DroneMonitor() const { return *_droneManagerMonitor; }
@@ -148,6 +149,7 @@ class Hud final : public Component {
 
  private:
   void WatchLosses(Cruiser& player);
+  void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
   WaitingMarks* waitingMarks = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;
   CruiserHealthBar* cruiserHealth[2] = {};  // by faction: each on its cruiser's side

@@ -193,6 +193,15 @@ float Text::NaturalHeight(float width) const {
   return std::ceil(_size * _lineHeight * static_cast<float>(lines));
 }
 
+static float LengthOfLastLine(const TextBlock& block) {
+  float lowest = 0, length = 0;
+  for (const TextBlock::Run& run : block.Runs()) lowest = std::min(lowest, run.at.y);
+  for (const TextBlock::Run& run : block.Runs()) {
+    if (run.at.y <= lowest + 0.01f) length = std::max(length, run.at.x + run.width);
+  }
+  return length;
+}
+
 // The text as large as it was meant to be, or as it fits: first smaller, then in two lines, and at last cut short.
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const Vector2 room = _rect->Size();
@@ -207,6 +216,13 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
     _fittedSize = size;
     _isBroken = breaks;
     _block = Set(text, size, breaks ? room.x : 0, pixelsPerUnit);
+    // No last word stands alone: the lines above leave it some company.
+    constexpr float lonely = 0.25f;
+    for (float share = 0.95f; breaks && share > 0.6f && Turned() == Align::Start && _block.Lines() > 1 && LengthOfLastLine(_block) < lonely * room.x; share -= 0.05f) {
+      TextBlock narrower = Set(text, size, share * room.x, pixelsPerUnit);
+      if (narrower.Lines() > _block.Lines()) break;
+      _block = std::move(narrower);
+    }
   };
   const auto isTooWide = [&] { return _block.Size().x > room.x + 1; };
   const auto isTooHigh = [&] { return _block.Size().y > room.y + 0.35f * _fittedSize; };
