@@ -7,14 +7,12 @@
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "network/application_controller.h"
+#include "network/matchplay.h"
 
 namespace warfleet::network {
 
 static const RegisterComponents<ConnectionManager> registered;
 static ConnectionManager* s_instance = nullptr;
-
-// Whoever doesn't say who he is, or gets no answer, has lost his way.
-constexpr double PatienceInS = 15;
 
 ConnectionManager* ConnectionManager::Instance() { return s_instance; }
 
@@ -64,6 +62,13 @@ void ConnectionManager::StartClientIp(std::string playerName, std::string addres
   if (_state == State::Offline) StartClient(ByAddress(std::move(playerName), std::move(address), port));
 }
 
+void ConnectionManager::StartMatch(std::string playerName) {
+  MatchServices& services = Services();
+  if (_state == State::Offline) {
+    StartClient(std::make_shared<ConnectionMethodMatchmaker>(services.connection, services.service, services.profileManager, std::move(playerName)));
+  }
+}
+
 void ConnectionManager::Enter(State state) {
   _state = state;
   _stateChanged.Raise(state);
@@ -104,37 +109,17 @@ Task<> ConnectionManager::StartHost(std::shared_ptr<ConnectionMethodBase> method
 void ConnectionManager::ShowFrame(float) {
   if (_state != State::Hosting || !_host) return;
   if (!_record && _host->GetState() != Link::State::Open) return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
-  AcceptCallers();
+  while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime())) Approve(*std::move(caller));
 }
 
-void ConnectionManager::AcceptCallers() {
-  const double now = GetScene().GetClock().UnscaledTime();
-  while (std::unique_ptr<Link> link = _host->Accept()) _callers.push_back({std::move(link), now});
-  std::erase_if(_callers, [&](Caller& caller) {
-    if (caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS) return true;
-    return Approve(caller);
-  });
-}
-
-bool ConnectionManager::Approve(Caller& caller) {
-  std::string message;
-  if (!caller.link->Receive(message)) return false;
-  if (_record) {
-    caller.link->Close("The match is full.");
-    return true;
-  }
-  std::optional<ConnectionPayload> guest = ConnectionPayload::Decode(message);
+void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  if (!guest || !host || !Accept(*guest) || !Accept(*host)) {
-    caller.link->Close("These two games can't play against each other.");
-    return true;
-  }
-  guest->playerNetworkId = 1;
-  _record = MatchRecord{*std::move(host), *std::move(guest), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
+  if (_record || !host || !Accept(*host)) return caller.link->Close("The match is full.");
+  caller.payload.playerNetworkId = 1;
+  _record = MatchRecord{*std::move(host), std::move(caller.payload), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
   _link = std::move(caller.link);
-  _link->Send(_record->Encode());
+  _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
-  return true;
 }
 
 // ---------------------------------------------------------------- the guest
@@ -159,13 +144,17 @@ Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> meth
 Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   co_await method.SetupClientConnectionAsync();
   if (_state != State::ClientConnecting) co_return;
-  const double begun = GetScene().GetClock().UnscaledTime();
+  double lastHeard = GetScene().GetClock().UnscaledTime();
   _link = JoinMatch(Services().service, Services().connection.route);
   _link->Send(Services().connection.connectionData);
   std::string answer;
-  while (!_link->Receive(answer)) {
+  while (answer.empty()) {
+    if (_link->Receive(answer)) {
+      lastHeard = GetScene().GetClock().UnscaledTime();  // an empty answer: a server waits for our opponent
+      continue;
+    }
     if (_link->GetState() != Link::State::Open) throw std::runtime_error("The host did not take us: " + _link->Reason());
-    if (GetScene().GetClock().UnscaledTime() - begun > PatienceInS) throw std::runtime_error("The host does not answer.");
+    if (GetScene().GetClock().UnscaledTime() - lastHeard > Callers::PatienceInS) throw std::runtime_error("The host does not answer.");
     co_await GetScene().NextFrame(*this);
     if (_state != State::ClientConnecting) co_return;
   }
@@ -186,7 +175,7 @@ void ConnectionManager::LeaveLobby() {
 void ConnectionManager::GoOffline() {
   if (_link) _link->Close("the match was called off");
   _link.reset();
-  _callers.clear();
+  _callers.SendAway();
   _host.reset();
   _record.reset();
   if (ApplicationController::Instance()) Services().lobbies.EndTracking();

@@ -4,13 +4,12 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "engine/event.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
+#include "network/callers.h"
 #include "network/match_record.h"
-#include "network/relay_link.h"
 #include "network/update_runner.h"
 
 namespace warfleet::network {
@@ -31,6 +30,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   void StartClientLobby(std::string playerName);
   void StartHostIp(std::string playerName, std::string address, uint16_t port);
   void StartClientIp(std::string playerName, std::string address, uint16_t port);
+  void StartMatch(std::string playerName);  // at the first server of the operators that has room
 
   State GetState() const { return _state; }
   const Event<State>& StateChanged() const { return _stateChanged; }
@@ -52,22 +52,16 @@ class ConnectionManager final : public Component, public INetworkObject {
   void OnRemoved() override;
 
  private:
-  // Somebody who has come to the host and has not yet said who he is.
-  struct Caller {
-    std::unique_ptr<Link> link;
-    double since;
-  };
   Task<> StartHost(std::shared_ptr<ConnectionMethodBase> method);
   Task<> StartClient(std::shared_ptr<ConnectionMethodBase> method);
   Task<> AskToJoin(ConnectionMethodBase& method);
-  void AcceptCallers();
-  bool Approve(Caller& caller);  // false: he has to say who he is yet
+  void Approve(Caller caller);
   void Enter(State state);
   void Fail(const std::exception_ptr& failure);
 
   State _state = State::Offline;
   std::unique_ptr<Host> _host;  // its guests are gone without it
-  std::vector<Caller> _callers;
+  Callers _callers;
   std::unique_ptr<Link> _link;
   std::optional<MatchRecord> _record;
   Event<State> _stateChanged;

@@ -20,7 +20,7 @@ std::string ConnectionPayload::Encode() const {
       {"playerId", playerId}, {"playerName", playerName}, {"playerHullPrefabName", playerHullPrefabName},
       {"playerScore", playerScore}, {"playerNetworkId", playerNetworkId}, {"playerCaptainPrefabName", playerCaptainPrefabName},
       {"playerGameMap", playerGameMap}, {"playerRating", playerRating}, {"playerBodykit", playerBodykit},
-      {"gameVersion", gameVersion}, {"buildings", buildings}, {"units", units}, {"variants", variants}}
+      {"gameVersion", gameVersion}, {"ticket", ticket}, {"buildings", buildings}, {"units", units}, {"variants", variants}}
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
@@ -50,6 +50,7 @@ std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text
   read("playerRating", payload.playerRating);
   read("playerBodykit", payload.playerBodykit);
   read("gameVersion", payload.gameVersion);
+  read("ticket", payload.ticket);
   read("buildings", payload.buildings);
   read("units", payload.units);
   read("variants", payload.variants);
@@ -79,9 +80,10 @@ ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   return payload;
 }
 
-void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName) {
+void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName, std::string ticket) {
   ConnectionPayload payload = ConnectionPayload::OfThisDevice(std::move(playerName));
   payload.playerId = std::move(playerId);
+  payload.ticket = std::move(ticket);
   _setup.connectionData = payload.Encode();
 }
 

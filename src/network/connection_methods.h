@@ -34,6 +34,7 @@ struct ConnectionPayload {
   float playerRating = 0;
   int playerBodykit = -1;
   std::string gameVersion;
+  std::string ticket;                         // for an operators' server: his right to come
   std::vector<std::string> buildings, units;  // what he may order in battle
   std::map<std::string, int> variants;        // which of them are special
 
@@ -69,7 +70,7 @@ class ConnectionMethodBase : public TaskOwner {
   virtual Task<> SetupClientConnectionAsync() = 0;
 
  protected:
-  void SetConnectionPayload(std::string playerId, std::string playerName);
+  void SetConnectionPayload(std::string playerId, std::string playerName, std::string ticket = {});
   std::string GetPlayerId() const;
 
   ConnectionSetup& _setup;

@@ -85,41 +85,53 @@ void HecklePanel::Hear(int heckle, Faction speaker) {
 
 static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
 
-MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, HecklePanel& heckles, std::function<void()> hasStatistics)
-    : NetworkBehaviour(object), _heckles(heckles), _score(score), _hasStatistics(std::move(hasStatistics)),
-      _shout(*this, [this](int heckle) {
-        _heard(heckle, false);
-        _heckles.Hear(heckle, Faction::Reds);
-      }),
-      _heard(*this, [this](int heckle, bool isHosts) { _heckles.Hear(heckle, isHosts ? Faction::Blues : Faction::Reds); }),
-      _results(*this, [this](int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue, int buildingsValue, float seconds) {
+static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
+
+MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
+    : NetworkBehaviour(object), _score(score), _listeners(std::move(listeners)),
+      _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
+      _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
+      _results(*this, [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue,
+                                     int buildingsValue, float seconds) {
+        if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
         battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
         const int counts[] = {aircraft, ships, cruisers, buildings}, values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
         for (size_t i = 0; i < std::size(Counted); ++i) mine.Set(Counted[i], counts[i], values[i]);
         mine.Set(TargetType::PlayedTime, 0, 0, seconds);
-        _hasStatistics();
-      }) {
+        _listeners.hasStatistics();
+      }),
+      _left(*this, [this] { _listeners.opponentHasLeft(); }) {
   if (!IsHost()) return;
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
-    Listen(cruiser->Destroyed(), [this](const auto&) { SendResults(); });
+    Listen(cruiser->Destroyed(), [this](const auto&) {
+      for (const Faction side : {Faction::Blues, Faction::Reds}) SendResults(side);
+      _listeners.hasStatistics();
+    });
   }
 }
 
 void MatchTunnel::SendHeckle(int heckle) {
-  if (!IsHost()) return _shout(heckle);
-  _heard(heckle, true);
-  _heckles.Hear(heckle, Faction::Blues);
+  if (IsHost()) {
+    Heckle(heckle, Faction::Blues);
+  } else {
+    _shout(heckle);
+  }
 }
 
-void MatchTunnel::SendResults() {
-  const battle::DestructionStatistics& guests = _score.GuestsStatistics();
+void MatchTunnel::Heckle(int heckle, Faction speaker) {
+  _heard(heckle, speaker == Faction::Blues);
+  _listeners.heckled(heckle, speaker);
+}
+
+void MatchTunnel::SendResults(Faction side) {
+  const battle::DestructionStatistics& player = _score.Of(side);
   int counts[4], values[4];
   for (size_t i = 0; i < std::size(Counted); ++i) {
-    counts[i] = static_cast<int>(guests.Of(Counted[i]).GetTotalDestroyed());
-    values[i] = static_cast<int>(guests.Of(Counted[i]).GetTotalDamageInCredits());
+    counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
+    values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
   }
-  _results(counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3], guests.Of(TargetType::PlayedTime).GetPlayedTime());
-  _hasStatistics();
+  _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3],
+           player.Of(TargetType::PlayedTime).GetPlayedTime());
 }
 
 }  // namespace warfleet::network

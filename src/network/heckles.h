@@ -54,17 +54,24 @@ class HecklePanel final : public Component {
 // What the match says besides the battle itself.
 class MatchTunnel final : public NetworkBehaviour {
  public:
-  MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, HecklePanel& heckles, std::function<void()> hasStatistics);
+  struct Listeners {
+    std::function<void(int heckle, battle::Faction speaker)> heckled;
+    std::function<void()> hasStatistics;  // those of this device's player are complete
+    std::function<void()> opponentHasLeft;
+  };
+  MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
   void SendHeckle(int heckle);
+  void SayOpponentLeft() { _left(); }
 
  private:
-  void SendResults();
-  HecklePanel& _heckles;
+  void Heckle(int heckle, battle::Faction speaker);
+  void SendResults(battle::Faction side);
   MatchScore& _score;
-  const std::function<void()> _hasStatistics;  // those of this device's player are complete
+  const Listeners _listeners;
   ServerCall<int> _shout;
-  ClientCall<int, bool> _heard;                              // the host's own, or the guest's
-  ClientCall<int, int, int, int, int, int, int, int, float> _results;  // counts and values of what the guest destroyed; his time
+  ClientCall<int, bool> _heard;  // of the player on the left, or on the right
+  ClientCall<bool, int, int, int, int, int, int, int, int, float> _results;  // of whom; counts and values of what he destroyed; his time
+  ClientCall<> _left;
 };
 
 }  // namespace warfleet::network

@@ -55,17 +55,22 @@ class GuestCommands final : public battle::PlayerCommands {
 
 Match::~Match() = default;
 
-void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup) {
-  const bool isHost = role == Role::Host;
+void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests) {
+  const bool isHost = role == Role::Host || role == Role::Server;
   Scene& scene = GetScene();
   if (isHost) {
-    scene.GetClock().SetTimeScale(0);  // until the guest is there
+    scene.GetClock().SetTimeScale(0);  // until all are there
   } else {
     scene.SetSimulates(false);
   }
-  _link = std::move(link);
-  _stream = std::make_unique<Stream>(*_link, isHost);
-  setup.localSide = isHost ? Faction::Blues : Faction::Reds;
+  const double now = scene.GetClock().UnscaledTime();
+  _stream = std::make_unique<Stream>(*link, isHost);
+  _opposites.push_back({std::move(link), now});
+  if (leftGuests) {
+    _stream->AddGuest(*leftGuests);
+    _opposites.push_back({std::move(leftGuests), now});
+  }
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
   if (!isHost) {
     setup.makeCommands = [this](battle::ICruiser& mine, battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
       return GetScene().Make<GuestCommands>(mine, helper, [this](const battle::Order& order) {
@@ -76,13 +81,13 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   _battle = std::make_unique<battle::Battle>(scene, setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
   _mirror->SendGreeting();
-  _lastReceived = scene.GetClock().UnscaledTime();
+  for (Opposite& opposite : _opposites) opposite.lastReceived = scene.GetClock().UnscaledTime();
 }
 
 void Match::ShowFrame(float) {
-  if (!_link || _hasEnded) return;
+  if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
-  Receive();
+  for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {
     GetScene().GetClock().SetTimeScale(1);
@@ -94,46 +99,56 @@ void Match::ShowFrame(float) {
 
 float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
 
-void Match::Receive() {
-  constexpr double longestSilenceInS = 10;
+void Match::Receive(size_t number) {
+  constexpr double longestSilenceInS = 10, longestLoadingInS = 30;
+  Opposite& opposite = _opposites[number];
+  if (opposite.hasGone) return;
   const double now = GetScene().GetClock().UnscaledTime();
   try {
-    if (_stream->Receive()) _lastReceived = now;
+    if (_stream->Receive(number)) opposite.lastReceived = now;
   } catch (const std::exception& exception) {
-    End(MatchEnd::Cause::Misunderstood, exception.what());
-    return;
+    return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
-  switch (_link->GetState()) {
+  const Link& link = *opposite.link;
+  switch (link.GetState()) {
     case Link::State::Open:
-      if (now - _lastReceived > longestSilenceInS) End(MatchEnd::Cause::OpponentSilent, "silence");
+      if (now - opposite.lastReceived > (HasBegun() ? longestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
       break;
-    case Link::State::Left: End(MatchEnd::Cause::OpponentLeft, _link->Reason()); break;
-    case Link::State::Lost: End(MatchEnd::Cause::ConnectionLost, _link->Reason()); break;
-    case Link::State::Closed: End(MatchEnd::Cause::Left, _link->Reason()); break;
+    case Link::State::Left: Lose(number, MatchEnd::Cause::OpponentLeft, link.Reason()); break;
+    case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;
+    case Link::State::Closed: Lose(number, MatchEnd::Cause::Left, link.Reason()); break;
   }
+}
+
+// A server goes on for the other guest, once there is a battle.
+void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
+  _opposites[number].hasGone = true;
+  const bool isAnybodyThere = std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
+  if (!isAnybodyThere || !HasBegun()) return End(cause, reason);
+  _opposites[number].link->Close(reason);
+  _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);
 }
 
 void Match::ShowLate(float) {
   constexpr double interval = 1.0 / 25;
   const double now = GetScene().GetClock().UnscaledTime();
-  if (!_link || _hasEnded || now - _lastSent < interval) return;
+  if (!_stream || _hasEnded || now - _lastSent < interval) return;
   _lastSent = now;
   _stream->Flush();
 }
 
-void Match::End(MatchEnd::Cause cause, std::string_view reason) {
+void Match::End(MatchEnd::Cause cause, const std::string& reason) {
   if (std::exchange(_hasEnded, true)) return;
-  const std::string text(reason);
-  log::Message("The match has ended: " + text);
-  _link->Close(text);
+  log::Message("The match has ended: " + reason);
+  for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
   // What a guest sees would otherwise fly on without end.
   const bool isDecided = _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed();
   if (!_stream->IsHost() && !isDecided) GetScene().GetClock().SetTimeScale(0);
-  _ended.Raise({cause, text});
+  _ended.Raise({cause, reason});
 }
 
 void Match::OnRemoved() {
-  if (_link) _link->Close("the battle was left");
+  for (const Opposite& opposite : _opposites) opposite.link->Close("the battle was left");
 }
 
 }  // namespace warfleet::network

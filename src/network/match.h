@@ -18,21 +18,25 @@ struct MatchEnd {
   std::string reason;  // for the log
 };
 
-// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left.
+// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left. A server plays
+// it for two guests, who then are on either side.
 class Match final : public Component {
  public:
-  enum class Role { Host, Guest };
+  enum class Role { Host, Guest, LeftGuest, Server };
   ~Match() override;
 
   // Makes the battle of this device. Both devices need the same rules, with two persons. What shows the battle is set up
   // as for any other; local side and commands are the match's to say. Nothing happens in it until both devices stand.
-  void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup);
+  // `leftGuests` is for servers only.
+  void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests = nullptr);
 
   battle::Battle& GetBattle() const { return *_battle; }
   bool HasBegun() const { return _mirror && _mirror->IsGreeted(); }
   const Event<>& Begun() const { return _begun; }
   // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
+  // Of a server: this side's player has gone, the other one is still there.
+  const Event<battle::Faction>& GuestLeft() const { return _guestLeft; }
   float SecondsPlayed() const;  // since both devices stand, in real time
   // Something more that the two devices tell each other; both add the same, right after the beginning.
   template <class T, class... Args>
@@ -46,19 +50,25 @@ class Match final : public Component {
   const Stream& GetStream() const { return *_stream; }
 
  private:
-  void Receive();
-  void End(MatchEnd::Cause cause, std::string_view reason);
+  struct Opposite {
+    std::unique_ptr<Link> link;
+    double lastReceived;
+    bool hasGone = false;
+  };
+  void Receive(size_t number);
+  void Lose(size_t number, MatchEnd::Cause cause, const std::string& reason);
+  void End(MatchEnd::Cause cause, const std::string& reason);
 
-  std::unique_ptr<Link> _link;
+  std::vector<Opposite> _opposites;  // the other device, or a server's guests
   std::unique_ptr<Stream> _stream;
   std::unique_ptr<battle::Battle> _battle;
   Mirror* _mirror = nullptr;
   double _begunAt = -1;
   double _lastSent = 0;
-  double _lastReceived = 0;
   bool _hasEnded = false;
   Event<> _begun;
   Event<MatchEnd> _ended;
+  Event<battle::Faction> _guestLeft;
 };
 
 }  // namespace warfleet::network

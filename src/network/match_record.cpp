@@ -13,8 +13,8 @@ namespace warfleet::network {
 
 using namespace data::StaticPrefabKeys;
 
-std::string MatchRecord::Encode() const {
-  return nlohmann::json{{"host", host.Encode()}, {"guest", guest.Encode()}, {"map", map}}.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+std::string MatchRecord::Encode(battle::Faction receiver) const {
+  return nlohmann::json{{"host", host.Encode()}, {"guest", guest.Encode()}, {"map", map}, {"isOnLeft", receiver == battle::Faction::Blues}}.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
 std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
@@ -29,7 +29,8 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   if (!host || !guest || !Accept(*host) || !Accept(*guest)) return std::nullopt;
   const auto map = json.find("map");
   const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
-  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8)};
+  const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
+  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8), isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
 // Those of the names that exist.

@@ -14,8 +14,9 @@ struct MatchRecord {
   ConnectionPayload host;   // on the left
   ConnectionPayload guest;  // on the right
   int map = 0;              // the arena
+  battle::Faction mine = battle::Faction::Blues;  // the side of whoever holds this record
 
-  std::string Encode() const;
+  std::string Encode(battle::Faction receiver) const;
   static std::optional<MatchRecord> Decode(std::string_view text);
 
   const ConnectionPayload& Of(battle::Faction side) const { return side == battle::Faction::Blues ? host : guest; }

@@ -47,16 +47,31 @@ float NewRating(float own, float opponents, bool wasVictory) {
   return own + most * ((wasVictory ? 1 : 0) - expected);
 }
 
-MatchScore::MatchScore(battle::DestructionStatistics& hosts, Difficulty difficulty) : _hosts(hosts) { _guests.Reset(difficulty, Faction::Reds); }
+MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) { _right.Reset(difficulty, Faction::Reds); }
 
 void MatchScore::AddDeadBuildable(Faction side, TargetType type, int value) {
-  _hosts.AddDeadBuildable(side, type, value);
-  _guests.AddDeadBuildable(side, type, value);
+  _left.AddDeadBuildable(side, type, value);
+  _right.AddDeadBuildable(side, type, value);
 }
 
 void MatchScore::AddPlayedTime(TargetType type, float seconds) {
-  _hosts.AddPlayedTime(type, seconds);
-  _guests.AddPlayedTime(type, seconds);
+  _left.AddPlayedTime(type, seconds);
+  _right.AddPlayedTime(type, seconds);
+}
+
+void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
+  const auto count = [&](const auto& all) {
+    for (const auto* buildable : all) {
+      if (!buildable->IsDestroyed()) AddDeadBuildable(cruiser.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
+    }
+  };
+  count(cruiser.BuildingMonitor().AliveBuildings());
+  count(cruiser.UnitMonitor().AliveUnits());
+  Scene& scene = cruiser.GameObject().GetScene();
+  scene.GetClock().SetTimeScale(1);
+  if (scene.Simulates()) return cruiser.Destroy();
+  AddDeadBuildable(cruiser.GetFaction(), TargetType::Cruiser, static_cast<int>(cruiser.MaxHealth()));
+  cruiser.ApplyDestroyed();
 }
 
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side, const Match& match)
@@ -153,8 +168,7 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
 Task<> PvPBattleSceneGod::SetUp() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   _record = connection.Record().value();
-  const bool isHost = connection.IsHost();
-  const Faction mine = isHost ? Faction::Blues : Faction::Reds;
+  const Faction mine = _record->mine;
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   data::DataProvider& data = application.GetDataProvider();
   data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
@@ -174,9 +188,12 @@ Task<> PvPBattleSceneGod::SetUp() {
   std::unique_ptr<Link> link = connection.TakeLink();
   if (!link) throw std::runtime_error("The opponent has gone.");
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
-  _match->Begin(std::move(link), isHost ? Match::Role::Host : Match::Role::Guest, setup);
+  using Role = Match::Role;
+  _match->Begin(std::move(link), connection.IsHost() ? Role::Host : mine == Faction::Blues ? Role::LeftGuest : Role::Guest, setup);
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
-  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, *_heckles, [this] { _completion->HasStatistics(); });
+  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
+                                                                               [this] { _completion->HasStatistics(); },
+                                                                               [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
   _heckles->Initialise(data, mine, [this](int heckle) { _tunnel->SendHeckle(heckle); });
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
@@ -192,23 +209,6 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 
 // ---------------------------------------------------------------- its end
 
-// A cruiser without its captain goes down, and all that he had built counts as destroyed.
-void PvPBattleSceneGod::SinkAbandonedCruiser() {
-  battle::Cruiser& theirs = _match->GetBattle().Theirs();
-  const auto count = [&](const auto& all) {
-    for (const auto* buildable : all) {
-      if (!buildable->IsDestroyed()) _score->AddDeadBuildable(theirs.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
-    }
-  };
-  count(theirs.BuildingMonitor().AliveBuildings());
-  count(theirs.UnitMonitor().AliveUnits());
-  GetScene().GetClock().SetTimeScale(1);
-  if (GetScene().Simulates()) return theirs.Destroy();
-  _score->AddDeadBuildable(theirs.GetFaction(), TargetType::Cruiser, static_cast<int>(theirs.MaxHealth()));
-  theirs.ApplyDestroyed();
-  _completion->HasStatistics();
-}
-
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
@@ -217,7 +217,10 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   const bool isOpponentsFault = end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent;
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
-  if (isOpponentsFault) return SinkAbandonedCruiser();
+  if (isOpponentsFault) {
+    _score->SinkAbandoned(_match->GetBattle().Theirs());
+    return _completion->HasStatistics();
+  }
   _completion->Decide(false, 0, "");
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;

@@ -12,6 +12,7 @@ class ISceneNavigator;
 }
 namespace warfleet::battle {
 class BattleView;
+class Cruiser;
 class Hud;
 }  // namespace warfleet::battle
 namespace warfleet::data {
@@ -26,17 +27,19 @@ class MatchTunnel;
 // How much a player gains or loses. Whoever is expected to win gains little by it.
 float NewRating(float own, float opponents, bool wasVictory);
 
-// Both players' ledgers, kept by the host: what each has destroyed.
+// Both players' ledgers, kept by whoever plays the battle: what each has destroyed.
 class MatchScore final : public battle::IBattleScore {
  public:
-  MatchScore(battle::DestructionStatistics& hosts, Difficulty difficulty);
+  MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
   void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
   void AddPlayedTime(battle::TargetType type, float seconds) override;
-  const battle::DestructionStatistics& GuestsStatistics() const { return _guests; }
+  const battle::DestructionStatistics& Of(battle::Faction side) const { return side == battle::Faction::Blues ? _left : _right; }
+  // A cruiser without its captain goes down, and all that he had built counts as destroyed.
+  void SinkAbandoned(battle::Cruiser& cruiser);
 
  private:
-  battle::DestructionStatistics& _hosts;
-  battle::DestructionStatistics _guests;
+  battle::DestructionStatistics& _left;
+  battle::DestructionStatistics _right;
 };
 
 // Writes down what a match has brought this device's player, once, and leads on.
@@ -77,7 +80,6 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
-  void SinkAbandonedCruiser();
 
   battle::BattleView* _view = nullptr;
   Match* _match = nullptr;

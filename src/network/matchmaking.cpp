@@ -12,6 +12,7 @@
 #include "engine/preferences.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/services.h"
 #include "network/application_controller.h"
 #include "network/connection_manager.h"
 #include "network/matchmaking_screen.h"
@@ -91,6 +92,11 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
   services.localUser->SetID(services.service.PlayerId());
   services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
   services.localLobby->AddUser(services.localUser);
+
+  if (warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false)) {
+    ConnectionManager::Instance()->StartMatch(Data().GetGameModel().PlayerName);
+    co_return;
+  }
 
   // The newest first, then those whose hosts play best, then the farthest.
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};

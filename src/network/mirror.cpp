@@ -79,8 +79,11 @@ void Mirror::SendGreeting() {
 
 void Mirror::Greet(uint32_t print) {
   if (print != Fingerprint()) throw Malformed("another version of the game, or other rules");
-  _isGreeted = true;
+  _greeted.insert(Object().GetStream().Speaker());
 }
+
+// The second guest of a server is on the left.
+Faction Mirror::SideOfSpeaker() const { return Object().GetStream().Speaker() == 0 ? Faction::Reds : Faction::Blues; }
 
 uint32_t Mirror::Fingerprint() const {
   uint32_t print = 2166136261u;
@@ -145,7 +148,7 @@ void Mirror::SendOrder(const Order& order) {
 
 // An order may come too late: whoever it is about may have gone, and then nothing happens.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
-  const Faction side = _battle.Theirs().GetFaction();
+  const Faction side = SideOfSpeaker();
   if (!_battle.Of(side).IsAlive()) return;
   IPlayerCommands& commands = _battle.CommandsOf(side);
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {

@@ -1,6 +1,8 @@
 // A battle that two devices see: the host's is played, the guest's is kept like it.
 #pragma once
 
+#include <set>
+
 #include "battle/buildables/i_target.h"
 #include "data/content/prefab_keys.h"
 #include "network/stream.h"
@@ -33,7 +35,8 @@ class Mirror final : public NetworkBehaviour {
 
   // Each device tells the other what it plays by, and ends the match when that differs.
   void SendGreeting();
-  bool IsGreeted() const { return _isGreeted; }
+  bool IsGreeted() const { return _greeted.size() == Object().GetStream().Guests(); }
+  battle::Faction SideOfSpeaker() const;  // whose call the host is carrying out
   void SendOrder(const battle::Order& order);
 
  private:
@@ -49,7 +52,7 @@ class Mirror final : public NetworkBehaviour {
   std::vector<data::ProjectileKey> _projectiles;  // the first templates
   std::vector<const SceneObject*> _templates;
   bool _isMaking = false;
-  bool _isGreeted = false;
+  std::set<size_t> _greeted;  // by whom
   ClientCall<uint32_t> _welcome;
   ServerCall<uint32_t> _hello;
   ClientCall<uint32_t> _made;

@@ -69,6 +69,16 @@ Allocation Read(const contract::Allocation& from) {
   return {from.allocation_id(), from.region(), from.address(), from.join_code(), from.key(), from.connection_data(), from.host_connection_data()};
 }
 
+MatchTicket Read(const contract::Ticket& from) {
+  return {from.ticket_id(), from.map(), static_cast<MatchTicket::Assignment>(from.status()), from.ip(), static_cast<uint16_t>(from.port()), from.message()};
+}
+
+std::vector<MatchTicket> Read(const contract::Backfill& from) {
+  std::vector<MatchTicket> players;
+  for (const contract::Ticket& player : from.players()) players.push_back(Read(player));
+  return players;
+}
+
 NoArgs Read(const contract::Nothing&) { return {}; }
 
 }  // namespace
@@ -195,13 +205,14 @@ struct OnlineService::Wires final : TaskOwner {
     std::unique_ptr<contract::Boards::Stub> boards;
     std::unique_ptr<contract::Lobbies::Stub> lobbies;
     std::unique_ptr<contract::Allocations::Stub> allocations;
+    std::unique_ptr<contract::Matchmaker::Stub> matchmaker;
   };
   Stubs& StubsOf(const std::string& address) {
     Stubs& found = stubs[address];
     if (!found.players) {
       const std::shared_ptr<grpc::Channel> channel = OpenChannel(address, place.certificate);
       found = {contract::Players::NewStub(channel), contract::Boards::NewStub(channel), contract::Lobbies::NewStub(channel),
-               contract::Allocations::NewStub(channel)};
+               contract::Allocations::NewStub(channel), contract::Matchmaker::NewStub(channel)};
     }
     return found;
   }
@@ -209,6 +220,8 @@ struct OnlineService::Wires final : TaskOwner {
   auto* StubOf(const std::string& address, class contract::Boards::Stub::async*) { return StubsOf(address).boards->async(); }
   auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) { return StubsOf(address).lobbies->async(); }
   auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) { return StubsOf(address).allocations->async(); }
+
+  auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) { return StubsOf(address).matchmaker->async(); }
 
   Task<> Reach(std::chrono::milliseconds longest, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
@@ -407,6 +420,39 @@ Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
 }
 
 // The relay.
+
+static contract::Ticket TicketOf(std::string id) {
+  contract::Ticket ticket;
+  ticket.set_ticket_id(std::move(id));
+  return ticket;
+}
+
+Completion<MatchTicket> OnlineService::CreateTicket(std::string queue, int map) {
+  contract::Ticket ticket;
+  ticket.set_queue(std::move(queue));
+  ticket.set_map(map);
+  return _wires->Ask(&contract::Matchmaker::Stub::async::CreateTicket, ticket);
+}
+
+Completion<MatchTicket> OnlineService::GetTicket(std::string ticketId) {
+  return _wires->Ask(&contract::Matchmaker::Stub::async::GetTicket, TicketOf(std::move(ticketId)));
+}
+
+Completion<> OnlineService::DeleteTicket(std::string ticketId) {
+  return _wires->Ask(&contract::Matchmaker::Stub::async::DeleteTicket, TicketOf(std::move(ticketId)));
+}
+
+Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces places) {
+  contract::Backfill backfill;
+  backfill.set_servers_key(std::move(places.Key));
+  backfill.set_backfill_id(std::move(places.Id));
+  backfill.set_queue(std::move(places.Queue));
+  backfill.set_ip(std::move(places.Ip));
+  backfill.set_port(places.Port);
+  backfill.set_room(places.Count);
+  if (places.Map) backfill.set_map(*places.Map);
+  return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
+}
 
 Completion<Allocation> OnlineService::CreateAllocation(int connections) {
   contract::AllocationRequest request;

@@ -68,6 +68,12 @@ class OnlineService final : public TaskOwner {
   Completion<> RemovePlayer(std::string lobbyId, std::string playerId);
   Completion<> DeleteLobby(std::string lobbyId);
 
+  // The second way to a match.
+  Completion<MatchTicket> CreateTicket(std::string queue, int map);
+  Completion<MatchTicket> GetTicket(std::string ticketId);
+  Completion<> DeleteTicket(std::string ticketId);
+  Completion<std::vector<MatchTicket>> ApproveBackfill(FreePlaces places);  // who are on their way
+
   // The relay, and how far its regions are: the nearest first, all of them when none is named.
   Completion<Allocation> CreateAllocation(int connections);  // guests besides the host
   Completion<Allocation> JoinAllocation(std::string joinCode);

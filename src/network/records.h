@@ -93,6 +93,26 @@ struct Allocation {
   std::string HostConnectionData;
 };
 
+// A place in the queue for a server of the operators, and of one for players.
+struct MatchTicket {
+  enum class Assignment { InProgress, Found, Timeout, Failed };
+  std::string Id;  // a secret of the player, the service and his server
+  int Map = 0;
+  Assignment Status = Assignment::InProgress;
+  std::string Ip;  // of the server that he has found
+  uint16_t Port = 0;
+  std::string Message;
+};
+struct FreePlaces {
+  std::string Key;  // of the operators' servers
+  std::string Id;
+  std::string Queue;
+  std::string Ip;
+  uint16_t Port = 0;
+  int Count = 0;
+  std::optional<int> Map;  // in which somebody waits there already
+};
+
 struct LatencyResult {
   std::string Region;
   int AverageLatencyMs = 0;

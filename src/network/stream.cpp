@@ -71,7 +71,7 @@ void Stream::Flush() {
   for (NetworkObject* object : _waiting) object->WriteWaiting();
   _waiting.clear();
   _bytesSent += _frame.size();
-  _link.Send(_frame);
+  for (Link* link : _links) link->Send(_frame);
   _frame.clear();
 }
 
@@ -81,9 +81,10 @@ void Stream::Advance(float deltaTime) {
   }
 }
 
-bool Stream::Receive() {
+bool Stream::Receive(size_t guest) {
   bool hasCome = false;
-  while (_link.Receive(_received)) {
+  _speaker = guest;
+  while (_links[guest]->Receive(_received)) {
     hasCome = true;
     Reader reader(_received);
     while (!reader.IsAtEnd()) _objects[reader.NumberBelow(_objects.size())]->Receive(reader);

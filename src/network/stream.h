@@ -143,7 +143,10 @@ class NetworkObject final : public Component {
 // One ordered stream over a link: frames of entries, each an object's number, a member's, and its value.
 class Stream final {
  public:
-  Stream(Link& link, bool isHost) : _link(link), _isHost(isHost) {}
+  Stream(Link& link, bool isHost) : _links{&link}, _isHost(isHost) {}
+  void AddGuest(Link& link) { _links.push_back(&link); }  // of a host who serves several; all hear the same
+  size_t Guests() const { return _links.size(); }
+  size_t Speaker() const { return _speaker; }  // the guest, by number, whose call is being carried out
 
   bool IsHost() const { return _isHost; }
   // Numbers follow the order of registration, which is the same on both devices.
@@ -153,8 +156,8 @@ class Stream final {
 
   // Sends what has changed since the last time; also an empty frame, which says that this device still runs.
   void Flush();
-  // Applies all frames that have come, false when there was none. Throws Malformed.
-  bool Receive();
+  // Applies all frames that have come from the other side, or from this guest; false when there was none. Throws Malformed.
+  bool Receive(size_t guest = 0);
   void Advance(float deltaTime);
 
   size_t BytesSent() const { return _bytesSent; }
@@ -162,8 +165,9 @@ class Stream final {
  private:
   friend class Member;
   friend class NetworkObject;
-  Link& _link;
+  std::vector<Link*> _links;
   const bool _isHost;
+  size_t _speaker = 0;
   std::vector<NetworkObject*> _objects;
   std::vector<NetworkObject*> _waiting;
   std::string _frame, _received;

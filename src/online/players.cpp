@@ -59,6 +59,7 @@ grpc::Status PlayersService::DeleteAccount(grpc::ServerContext* context, const N
     const Records::Session session(_desk.records);
     soci::transaction transaction(*session);
     *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
+    *session << "DELETE FROM tickets WHERE player_id = :id", use(id);
     *session << "DELETE FROM scores WHERE player_id = :id", use(id);
     *session << "DELETE FROM players WHERE player_id = :id", use(id);
     transaction.commit();

@@ -31,7 +31,10 @@ Records::Records(const Settings& settings) : _database(WithLimits(settings.datab
            "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT NOT NULL UNIQUE,"
            " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
            " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, record TEXT NOT NULL)",
-           "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)"}) {
+           "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
+           "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT NOT NULL, map INTEGER NOT NULL,"
+           " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER NOT NULL, backfill_id TEXT NOT NULL)",
+           "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"}) {
     *session << statement;
   }
   transaction.commit();
@@ -73,8 +76,9 @@ Records::Session::Session(Records& records) : _records(records) {
 void Records::RemoveExpired() {
   const int64_t now = Now();
   const Session session(*this);
-  *session << "DELETE FROM lobbies WHERE expires < :now", soci::use(now);
-  *session << "DELETE FROM allocations WHERE expires < :now", soci::use(now);
+  for (const char* const table : {"lobbies", "allocations", "tickets"}) {
+    *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
+  }
 }
 
 }  // namespace warfleet::online

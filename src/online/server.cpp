@@ -162,7 +162,7 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   grpc::ResourceQuota quota;
   quota.SetMaxThreads(mostCallsAtOnce);
   builder.SetResourceQuota(quota);
-  for (grpc::Service* const service : std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay}) {
+  for (grpc::Service* const service : std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);
   }
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD,

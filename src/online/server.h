@@ -11,6 +11,7 @@
 
 #include "online/allocations.h"
 #include "online/lobbies.h"
+#include "online/matchmaker.h"
 #include "online/players.h"
 
 namespace warfleet::online {
@@ -65,6 +66,7 @@ class Server {
   BoardsService _boards{_desk};
   LobbiesService _lobbies{_desk};
   AllocationsService _allocations{_desk, _relay};
+  MatchmakerService _matchmaker{_desk};
   std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> _acceptor;
   std::unique_ptr<grpc::Server> _server;
   std::mutex _mutex;

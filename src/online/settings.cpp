@@ -25,6 +25,7 @@ Settings Settings::Read(const std::filesystem::path& file) {
     else if (name == "privateKey") value.get_to(settings.privateKey);
     else if (name == "database") value.get_to(settings.database);
     else if (name == "values") value.get_to(settings.values);
+    else if (name == "serversKey") value.get_to(settings.serversKey);
     else if (name == "connectionsPerAddress") value.get_to(settings.connectionsPerAddress);
     else if (name == "callsPerSecond") value.get_to(settings.callsPerSecond);
     else if (name == "signInsPerSecond") value.get_to(settings.signInsPerSecond);

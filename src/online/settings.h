@@ -16,6 +16,7 @@ struct Settings {
   std::string certificate, privateKey;              // PEM files; without them only this machine may connect
   std::string database = "sqlite3://online.db";     // or "postgresql://host=... dbname=..."
   std::string values = "values.json";
+  std::string serversKey;  // of the operators' own game servers; empty: there are none
   int connectionsPerAddress = 64;
   double callsPerSecond = 10;   // of a player
   double signInsPerSecond = 5;  // from one address

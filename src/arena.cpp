@@ -1,0 +1,51 @@
+// A server for matches, without a window: warfleet-arena [-ip ADDRESS] [-port NUMBER], as players reach it. With WARFLEET_SERVICE and
+// the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue; without, whoever starts his game with
+// "-Join ADDRESS:NUMBER".
+#include <charconv>
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <random>
+#include <thread>
+
+#include "engine/device.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "network/matchplay_server.h"
+#include "network/online_service.h"
+
+static volatile std::sig_atomic_t s_ends = 0;
+
+int main() {
+  using namespace warfleet;
+  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { ++s_ends; });
+  std::signal(SIGPIPE, SIG_IGN);
+  Random::Shared().Seed(std::random_device()());
+  network::MatchplayNetworkServer::Place place;
+  place.ip = Device::Argument("-ip").value_or(place.ip);
+  if (const std::string port = Device::Argument("-port").value_or("7777");
+      std::from_chars(port.data(), port.data() + port.size(), place.port).ptr != port.data() + port.size() || place.port == 0) {
+    std::fprintf(stderr, "%s does not contain a parseable port!\n", port.c_str());
+    return 2;
+  }
+  if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
+  try {
+    network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");
+    network::MatchplayNetworkServer server(service, place);
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::microseconds frame{16'667};
+    Clock::time_point last = Clock::now();
+    // A match under way is played to its end; a second signal ends it.
+    while (s_ends == 0 || (s_ends == 1 && server.IsPlaying())) {
+      const Clock::time_point now = Clock::now();
+      server.Advance();
+      Scenes::Current().Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
+      std::this_thread::sleep_until(now + frame);
+    }
+    Scenes::Current().RemoveAll();
+  } catch (const std::exception& exception) {
+    std::fprintf(stderr, "The server has ended: %s\n", exception.what());
+    return 1;
+  }
+  return 0;
+}

@@ -1,0 +1,55 @@
+// A match without a host among its players: a program without a window plays the battle, both players are its guests. Plays one
+// match after the other.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "battle/scene/destruction_statistics.h"
+#include "network/callers.h"
+#include "network/match.h"
+#include "network/match_record.h"
+#include "network/match_scene.h"
+
+namespace warfleet::network {
+
+class MatchplayNetworkServer final : public TaskOwner {
+ public:
+  struct Place {
+    std::string queue = "wfqueuname";  // in which players wait
+    std::string ip = "127.0.0.1";  // as players reach it
+    uint16_t port = 7777;
+    std::string key;  // of the operators' servers: players then come from the online service's queue. Without it anybody may
+  };
+  // Throws when it can't listen.
+  MatchplayNetworkServer(OnlineService& service, Place place);
+  ~MatchplayNetworkServer() override;
+
+  void Advance();  // before each frame
+  bool IsPlaying() const { return _scene != nullptr; }
+  size_t PlayerCount() const { return _guests.size(); }
+
+ private:
+  void ApprovalCheck(Caller caller);
+  void KeepGuests();
+  void BeginMatch();
+  void EndMatch();
+  Task<> Backfill();
+
+  OnlineService& _service;
+  const Place _place;
+  std::unique_ptr<Host> _host;
+  Callers _callers;
+  std::vector<Caller> _guests;            // who wait for an opponent
+  std::map<std::string, int> _tickets;    // of those who have found a place here: the arena
+  std::string _backfillId;
+  double _lastSign = 0;
+
+  battle::DestructionStatistics _statistics;
+  std::unique_ptr<MatchScore> _score;
+  Scene* _scene = nullptr;
+  bool _isOver = false;
+  Subscription _ended, _guestLeft, _sunk[2];
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,112 @@
+#include "online/matchmaker.h"
+
+namespace warfleet::online {
+
+using soci::into;
+using soci::use;
+
+static constexpr int64_t lifeMs = 10'000;
+
+static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
+
+grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
+  return _desk.Answer(*context, [&](const std::string& player) {
+    constexpr size_t longestQueue = 64;
+    if (request->queue().size() > longestQueue) throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
+    const std::string id = RandomId();
+    const int64_t now = Now(), expires = now + lifeMs;
+    const int map = request->map();
+    const Records::Session session(_desk.records);
+    *session << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
+                " VALUES (:id, :player, :queue, :map, :now, :expires, 0, '', 0, '')"
+                " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = excluded.map,"
+                " created = excluded.created, expires = excluded.expires, status = 0, ip = '', port = 0, backfill_id = ''",
+        use(id), use(player), use(request->queue()), use(map), use(now), use(expires);
+    *ticket = *request;
+    ticket->set_ticket_id(id);
+  });
+}
+
+grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
+  return _desk.Answer(*context, [&](const std::string& player) {
+    const int64_t now = Now(), expires = now + lifeMs;
+    int status = 0, port = 0;
+    std::string ip;
+    const Records::Session session(_desk.records);
+    *session << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(expires),
+        use(request->ticket_id()), use(player), use(now);
+    *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(request->ticket_id()),
+        use(player), use(now), into(status), into(ip), into(port);
+    if (!session->got_data()) throw NotFound();
+    ticket->set_ticket_id(request->ticket_id());
+    ticket->set_status(static_cast<Ticket::Status>(status));
+    ticket->set_ip(ip);
+    ticket->set_port(port);
+  });
+}
+
+grpc::Status MatchmakerService::DeleteTicket(grpc::ServerContext* context, const Ticket* request, Nothing*) {
+  return _desk.Answer(*context, [&](const std::string& player) {
+    const Records::Session session(_desk.records);
+    *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(request->ticket_id()), use(player);
+  });
+}
+
+// Who has found a place there and has not yet come.
+static void ListPlayers(soci::session& session, const std::string& id, int64_t now, Backfill& backfill) {
+  backfill.clear_players();
+  std::string ticket;
+  int map = 0;
+  soci::statement statement =
+      (session.prepare << "SELECT ticket_id, map FROM tickets WHERE backfill_id = :id AND expires > :now", use(id), use(now), into(ticket), into(map));
+  statement.execute();
+  while (statement.fetch()) {
+    Ticket& player = *backfill.add_players();
+    player.set_ticket_id(ticket);
+    player.set_map(map);
+  }
+}
+
+// The arena in which so many wait: that of whoever waits longest.
+static std::optional<int> FindArena(soci::session& session, const std::string& queue, int64_t now, int players) {
+  int map = 0;
+  session << "SELECT map FROM tickets WHERE status = 0 AND queue = :queue AND expires > :now GROUP BY map HAVING COUNT(*) >= :players"
+             " ORDER BY MIN(created) LIMIT 1",
+      use(queue), use(now), use(players), into(map);
+  return session.got_data() ? std::optional(map) : std::nullopt;
+}
+
+grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, const Backfill* request, Backfill* backfill) {
+  return _desk.Answer(*context, [&](const std::string&) {
+    const std::string& key = _desk.settings.serversKey;
+    if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
+      throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
+    }
+    const int64_t now = Now();
+    const int port = request->port();
+    const Records::Session session(_desk.records);
+    ListPlayers(*session, request->backfill_id(), now, *backfill);
+    const int missing = request->room() - backfill->players_size();
+    if (missing <= 0) return;
+    std::optional<int> map;
+    if (request->has_map()) map = request->map();
+    else if (backfill->players_size() > 0) map = backfill->players(0).map();
+    else map = FindArena(*session, request->queue(), now, missing);
+    if (!map) return;
+    std::vector<std::string> waiting;
+    std::string id;
+    soci::statement statement =
+        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = 0 AND queue = :queue AND map = :map AND expires > :now ORDER BY created LIMIT :missing",
+         use(request->queue()), use(*map), use(now), use(missing), into(id));
+    statement.execute();
+    while (statement.fetch()) waiting.push_back(id);
+    // Another server may have been quicker with one of them.
+    for (const std::string& ticket : waiting) {
+      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill WHERE ticket_id = :id AND status = 0", use(request->ip()),
+          use(port), use(request->backfill_id()), use(ticket);
+    }
+    ListPlayers(*session, request->backfill_id(), now, *backfill);
+  });
+}
+
+}  // namespace warfleet::online
