@@ -12,7 +12,8 @@ namespace warfleet::network {
 using battle::Faction;
 
 static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
-static std::string NewId() { return std::to_string(Random::Shared().Bits()); }
+static int AnyNumber() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
+static std::string NewId() { return std::to_string(AnyNumber()) + "-" + std::to_string(AnyNumber()); }
 
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _service(service), _place(std::move(place)), _backfillId(NewId()) {
   const bool isOnlyHere = _place.ip == "127.0.0.1";
@@ -71,7 +72,7 @@ void MatchplayNetworkServer::BeginMatch() {
   _score = std::make_unique<MatchScore>(_statistics, Difficulty::Normal);
   _scene = &Scenes::Current().Make("Match");
   Match& match = _scene->AddObject("Match").Add<Match>();
-  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = Random::Shared().Bits(), .score = _score.get()}, std::move(left.link));
+  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = _score.get()}, std::move(left.link));
   auto& tunnel = match.Add<MatchTunnel>(match, *_score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
   _guestLeft = match.GuestLeft().Subscribe([this, &match, &tunnel](Faction side) {

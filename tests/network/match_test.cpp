@@ -2,7 +2,11 @@
 
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
+#include "battle/hulls/monitors.h"
+#include "engine/device.h"
 #include "engine/random.h"
+#include "network/match_record.h"
+#include "network/match_scene.h"
 #include "network/two_devices.h"
 
 namespace warfleet::network {
@@ -104,6 +108,76 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
     if (end.forHost != Left) EXPECT_EQ(std::vector{end.forHost}, hosts);
     EXPECT_EQ(std::vector{end.forGuest}, guests);
   }
+}
+
+// Each guest orders for his own side; when one goes, the other plays on.
+TEST(MatchTest, AServerPlaysForTwoGuests) {
+  const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);
+  const auto ways = std::array{std::make_shared<sandbox::LocalWay>(), std::make_shared<sandbox::LocalWay>()};
+  auto [toRight, rights] = sandbox::LocalWay::Connect(ways[0]);
+  auto [toLeft, lefts] = sandbox::LocalWay::Connect(ways[1]);
+  Scene scenes[] = {Scene("Server"), Scene("Right"), Scene("Left")};
+  Match* matches[3];
+  for (int i = 0; i < 3; ++i) matches[i] = &scenes[i].AddObject("Match").Add<Match>();
+  matches[0]->Begin(std::move(toRight), Match::Role::Server, {.rules = rules}, std::move(toLeft));
+  matches[1]->Begin(std::move(rights), Match::Role::Guest, {.rules = rules});
+  matches[2]->Begin(std::move(lefts), Match::Role::LeftGuest, {.rules = rules});
+  const auto run = [&](double seconds) {
+    constexpr double frame = 1.0 / 60;
+    for (double time = 0; time < seconds; time += frame) {
+      for (Scene& scene : scenes) scene.Frame(frame);
+      for (const auto& way : ways) way->Advance(frame);
+    }
+  };
+  run(1);
+  ASSERT_TRUE(matches[0]->HasBegun());
+  MatchPlayer right(matches[1]->GetBattle(), Faction::Reds, 0), left(matches[2]->GetBattle(), Faction::Blues, 0);
+  for (int i = 0; i < 12; ++i) {
+    right.Play();
+    left.Play();
+    run(0.5);
+  }
+  for (const Match* match : matches) {
+    for (const Faction side : {Faction::Blues, Faction::Reds}) EXPECT_FALSE(match->GetBattle().Of(side).BuildingMonitor().AliveBuildings().empty());
+  }
+  std::vector<Faction> gone;
+  const Subscription guestLeft = matches[0]->GuestLeft().Subscribe([&](Faction side) { gone.push_back(side); });
+  bool isOver = false;
+  const Subscription ended = matches[0]->Ended().Subscribe([&](const MatchEnd&) { isOver = true; });
+  matches[2]->Leave();
+  run(1);
+  EXPECT_EQ(std::vector{Faction::Blues}, gone);
+  EXPECT_FALSE(isOver);
+  matches[1]->Leave();
+  run(1);
+  EXPECT_TRUE(isOver);
+}
+
+// What another device says of its player is made sound, or refused.
+TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
+  ConnectionPayload player;
+  player.playerHullPrefabName = "Trident";
+  player.gameVersion = Device::applicationVersion;
+  player.playerName = std::string(40, 'a') + "é";
+  player.playerCaptainPrefabName = "Nobody";
+  player.playerBodykit = 4711;
+  player.variants = {{"Mortar", 4711}, {"Nothing", 0}};
+  ASSERT_TRUE(Accept(player));
+  EXPECT_EQ(29u, player.playerName.size());
+  EXPECT_EQ("CaptainExo000", player.playerCaptainPrefabName);
+  EXPECT_EQ(-1, player.playerBodykit);
+  EXPECT_TRUE(player.variants.empty());
+  const std::optional<MatchRecord> record = MatchRecord::Decode(MatchRecord{player, player, 3}.Encode(Faction::Reds));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(Faction::Reds, record->mine);
+  EXPECT_EQ(3, record->map);
+  EXPECT_FALSE(MatchRecord::Decode("{\"host\": 5}"));
+  player.playerHullPrefabName = "Canoe";
+  EXPECT_FALSE(Accept(player));
+
+  EXPECT_FLOAT_EQ(1215, NewRating(1200, 1200, true));
+  EXPECT_FLOAT_EQ(1185, NewRating(1200, 1200, false));
+  EXPECT_LT(NewRating(1600, 1200, true), 1603);
 }
 
 // Bytes are changed, cut off or doubled, in both directions. --gtest_repeat tries others each time.

@@ -198,6 +198,36 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
 }
 INSTANTIATE_TEST_SUITE_P(ByRelayAndDirectly, LinksTest, testing::Bool());
 
+// Who wait for the same arena come to a server together; only the operators' servers get any.
+TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
+  const TestService service(R"("serversKey": "swordfish", )");
+  const auto join = [&](const char* profile) {
+    auto player = std::make_unique<OnlineService>(ServicePlace{service.address, ""}, profile);
+    Answer(player->SignIn());
+    return player;
+  };
+  const auto ann = join("ann"), bob = join("bob"), cid = join("cid"), server = join("server");
+  FreePlaces places{"guess", "first", "queue", "127.0.0.1", 7777, 2, {}};
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(server->ApproveBackfill(places)));
+  places.Key = "swordfish";
+  const MatchTicket anns = Answer(ann->CreateTicket("queue", 1)), bobs = Answer(bob->CreateTicket("queue", 2));
+  EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
+  const MatchTicket cids = Answer(cid->CreateTicket("queue", 2));
+  for (int again = 0; again < 2; ++again) EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size());
+
+  using enum MatchTicket::Assignment;
+  EXPECT_EQ(InProgress, Answer(ann->GetTicket(anns.Id)).Status);
+  const MatchTicket found = Answer(bob->GetTicket(bobs.Id));
+  EXPECT_EQ(Found, found.Status);
+  EXPECT_EQ("127.0.0.1", found.Ip);
+  EXPECT_EQ(7777, found.Port);
+  EXPECT_ANY_THROW(Answer(ann->GetTicket(cids.Id)));
+  Answer(ann->DeleteTicket(anns.Id));
+  places.Id = "second";
+  places.Map = 1;
+  EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
+}
+
 TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   const auto player = Player("ann");
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);

@@ -1,4 +1,4 @@
-// A server for matches, without a window: warfleet-arena [-ip ADDRESS] [-port NUMBER], as players reach it. With WARFLEET_SERVICE and
+// A server for matches, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach it. With WARFLEET_SERVICE and
 // the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue; without, whoever starts his game with
 // "-Join ADDRESS:NUMBER".
 #include <charconv>
