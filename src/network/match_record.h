@@ -19,6 +19,7 @@ struct MatchRecord {
   std::string Encode(battle::Faction receiver) const;
   static std::optional<MatchRecord> Decode(std::string_view text);
 
+  bool IsOnServer() const { return host.playerNetworkId != 0; }  // then both players are its guests
   const ConnectionPayload& Of(battle::Faction side) const { return side == battle::Faction::Blues ? host : guest; }
   // By which both devices play: nothing of it comes from settings.
   battle::BattleRules Rules() const;

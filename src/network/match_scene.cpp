@@ -214,7 +214,7 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   if (end.cause == Cause::Left || !_completion) return;
   if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
   if (!_match->HasBegun()) return MatchmakingScreenController::Instance()->ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
-  const bool isOpponentsFault = end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent;
+  const bool isOpponentsFault = !_record->IsOnServer() && (end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent);
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
   if (isOpponentsFault) {
