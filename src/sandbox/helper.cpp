@@ -17,7 +17,7 @@
 #include "battle/prefab_factory.h"
 #include "battle/updaters.h"
 #include "core/string_tables.h"
-#include "data/content/static_sound_keys.h"
+#include "engine/audio_clip.h"
 #include "engine/physics.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -238,7 +238,7 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
       .LocalBoostProviders = noBoosts,
       .GlobalFireRateBoostProviders = noBoosts,
       .EnemyCruiser = args.EnemyCruiser,
-      .SpawnerSoundKey = &data::SoundKeys::Firing::BigCannon,
+      .FiringSound = clips::Find("Firing/big-cannon"),
   });
 }
 

@@ -8,7 +8,7 @@
 #include "battle/combat/spawners.h"
 #include "battle/combat/target_chain.h"
 #include "battle/updaters.h"
-#include "data/content/static_sound_keys.h"
+#include "engine/audio_clip.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {
@@ -46,10 +46,10 @@ class ProjectileTestGod : public TestGodBase {
   }
 
   template <class TSpawner>
-  TSpawner& SetUpSpawner(Helper& helper, Faction faction, const SoundKey& firingSound) {
+  TSpawner& SetUpSpawner(Helper& helper, Faction faction, std::string_view firingSound) {
     const BuildableInitialisationArgs& args = helper.ArgsOf(faction);
     auto& spawner = First<TSpawner>();
-    spawner.Initialise({Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser}, &firingSound);
+    spawner.Initialise({Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find(firingSound));
     return spawner;
   }
 
@@ -72,7 +72,7 @@ class MissileSpawnerTestGod final : public ProjectileTestGod {
   void Setup(Helper& helper) override {
     auto& target = First<TestAircraftController>();
     helper.Start(target, Faction::Reds);
-    auto& spawner = SetUpSpawner<MissileSpawner>(helper, Faction::Blues, data::SoundKeys::Firing::Missile);
+    auto& spawner = SetUpSpawner<MissileSpawner>(helper, Faction::Blues, "Firing/SAMFiring");
     Repeat(0.5f, [&spawner, &target, &filter = Only(target)] {
       constexpr float angle = 45;
       spawner.SpawnMissile(angle, false, target, filter);
@@ -115,7 +115,7 @@ class RocketSpawnerTestGod final : public ProjectileTestGod {
   void Setup(Helper& helper) override {
     auto& target = First<Building>();
     helper.Start(target, Faction::Reds);
-    auto& spawner = SetUpSpawner<RocketSpawner>(helper, Faction::Blues, data::SoundKeys::Firing::RocketLauncher);
+    auto& spawner = SetUpSpawner<RocketSpawner>(helper, Faction::Blues, "Firing/rocket-launcher");
     Repeat(fireIntervalInS, [&spawner, &target, &filter = Only(target)] {
       constexpr float upwards = 90;
       if (target.IsDestroyed()) return false;

@@ -4,7 +4,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/i_movement.h"
 #include "battle/combat/target_chain.h"
-#include "data/content/static_sound_keys.h"
+#include "engine/audio_clip.h"
 #include "engine/camera.h"
 #include "engine/ui/graphics.h"
 #include "sandbox/test_god.h"
@@ -34,7 +34,7 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
     auto& spawner = First<SmartMissileSpawner>();
     const BuildableInitialisationArgs& args = helper.ArgsOf(Faction::Blues);
     ITarget& parent = GetScene().Make<NonMonoBehaviourTarget>(Faction::Blues);
-    spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, &data::SoundKeys::Firing::Missile);
+    spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find("Firing/SAMFiring"));
     ITargetFilter& filter = args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
     Repeat(2, [&spawner, &filter] {
       constexpr float upwards = 90;

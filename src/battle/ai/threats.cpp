@@ -45,17 +45,15 @@ void FactoryThreatMonitor::EvaluateThreatLevel() {
   SetCurrentThreatLevel(_threatEvaluator.FindThreatLevel(static_cast<float>(numOfDrones)));
 }
 
-template <class TBuilding>
-BuildingThreatMonitor<TBuilding>::BuildingThreatMonitor(ICruiserController& enemyCruiser,
-                                                        ThreatEvaluator threatEvaluator)
+BuildingThreatMonitor::BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator,
+                                             bool (*isThreat)(const IBuilding&))
     : _threatEvaluator(threatEvaluator) {
-  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
-    if (dynamic_cast<TBuilding*>(&args.StartedBuilding)) Watch(args.StartedBuilding);
+  Listen(enemyCruiser.BuildingStarted(), [this, isThreat](const BuildingStartedEventArgs& args) {
+    if (isThreat(args.StartedBuilding)) Watch(args.StartedBuilding);
   });
 }
 
-template <class TBuilding>
-void BuildingThreatMonitor<TBuilding>::Watch(IBuilding& building) {
+void BuildingThreatMonitor::Watch(IBuilding& building) {
   _buildings.push_back({&building, building.BuildableProgress().Subscribe([this, &building] { OnProgress(building); }),
                         building.CompletedBuildable().Subscribe([this] { EvaluateThreatLevel(); }),
                         building.Destroyed().Subscribe([this, &building] {
@@ -66,8 +64,7 @@ void BuildingThreatMonitor<TBuilding>::Watch(IBuilding& building) {
 }
 
 // Told in every frame, so it stops listening as soon as it has heard enough.
-template <class TBuilding>
-void BuildingThreatMonitor<TBuilding>::OnProgress(const IBuilding& building) {
+void BuildingThreatMonitor::OnProgress(const IBuilding& building) {
   constexpr float buildProgressConsideredThreat = 0.5f;
   if (building.BuildProgress() < buildProgressConsideredThreat) return;
   for (WatchedBuilding& watched : _buildings) {
@@ -76,8 +73,7 @@ void BuildingThreatMonitor<TBuilding>::OnProgress(const IBuilding& building) {
   EvaluateThreatLevel();
 }
 
-template <class TBuilding>
-void BuildingThreatMonitor<TBuilding>::EvaluateThreatLevel() {
+void BuildingThreatMonitor::EvaluateThreatLevel() {
   float progress = 0;
   for (const WatchedBuilding& watched : _buildings) progress += watched.building->BuildProgress();
   SetCurrentThreatLevel(_threatEvaluator.FindThreatLevel(progress));
@@ -113,13 +109,16 @@ IThreatMonitor& ThreatMonitorFactory::CreateNavalThreatMonitor() const {
 constexpr ThreatEvaluator HighThreatBuildProgress{0.5f};
 
 IThreatMonitor& ThreatMonitorFactory::CreateRocketThreatMonitor() const {
-  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<RocketLauncherController>>(
-      _playerCruiser, HighThreatBuildProgress);
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor>(_playerCruiser, HighThreatBuildProgress, [](const IBuilding& building) {
+    const auto* const turret = dynamic_cast<const TurretController*>(&building);
+    return turret && turret->IsRocketThreat();
+  });
 }
 
 IThreatMonitor& ThreatMonitorFactory::CreateStealthThreatMonitor() const {
-  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor<IStealthGenerator>>(_playerCruiser,
-                                                                                         HighThreatBuildProgress);
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor>(
+      _playerCruiser, HighThreatBuildProgress,
+      [](const IBuilding& building) { return dynamic_cast<const IStealthGenerator*>(&building) != nullptr; });
 }
 
 }  // namespace warfleet::battle

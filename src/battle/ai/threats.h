@@ -59,11 +59,10 @@ class FactoryThreatMonitor final : public BaseThreatMonitor {
   std::vector<WatchedFactory> _factories;
 };
 
-// Adds up how far the buildings of one class are built. One is noticed when half of it stands.
-template <class TBuilding>
+// Adds up how far the buildings of one kind are built. One is noticed when half of it stands.
 class BuildingThreatMonitor final : public BaseThreatMonitor {
  public:
-  BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator);
+  BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, bool (*isThreat)(const IBuilding&));
 
  private:
   struct WatchedBuilding {

@@ -4,6 +4,30 @@
 
 namespace warfleet::battle {
 
+BoostProviders& GlobalBoostProviders::Of(Boost boost) {
+  switch (boost) {
+    case Boost::None: break;
+    case Boost::DefenseFireRate: return DefenseFireRateBoostProviders;
+    case Boost::OffenseFireRate: return OffenseFireRateBoostProviders;
+    case Boost::RocketBuildingsFireRate: return RocketBuildingsFireRateBoostProviders;
+    case Boost::ShieldRechargeRate: return ShieldRechargeRateBoostProviders;
+    case Boost::Defensives: return BuildingBuildRate.DefensivesProviders;
+    case Boost::Offensives: return BuildingBuildRate.OffensivesProviders;
+    case Boost::Tacticals: return BuildingBuildRate.TacticalsProviders;
+    case Boost::Shields: return BuildingBuildRate.ShieldsProviders;
+    case Boost::Ultras: return BuildingBuildRate.UltrasProviders;
+    case Boost::AirFactories: return BuildingBuildRate.AirFactoryProviders;
+    case Boost::NavalFactories: return BuildingBuildRate.NavalFactoryProviders;
+    case Boost::RocketBuildings: return BuildingBuildRate.RocketBuildingsProviders;
+    case Boost::DroneBuildings: return BuildingBuildRate.DroneBuildingsProviders;
+    case Boost::AllBuildings: return BuildingBuildRate.AllBuildingsProviders;
+    case Boost::TacticalUltras: return BuildingBuildRate.TacticalUltrasProviders;
+    case Boost::Aircraft: return UnitBuildRate.AircraftProviders;
+    case Boost::Ships: return UnitBuildRate.ShipProviders;
+  }
+  return DummyBoostProviders;
+}
+
 template <class T>
 static bool EraseOne(std::vector<T*>& list, const T* wanted) {
   const auto found = std::find(list.begin(), list.end(), wanted);

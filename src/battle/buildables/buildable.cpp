@@ -8,6 +8,7 @@
 #include "core/click_handler.h"
 #include "core/i_sound_players.h"
 #include "core/stat_variant.h"
+#include "data/content/prioritised_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
@@ -49,6 +50,8 @@ void Buildable::AddFields(Fields& fields) {
   fields.Add("buildTimeInS", buildTimeInS).Within(0.01, 10000);
   fields.Add("deathSound", deathSound);
   fields.Add("uiFriendlySprite", uiFriendlySprite);
+  fields.Add("completedSound", completedSound);
+  fields.Add("buildRateBoosts", buildRateBoosts);
 }
 
 void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
@@ -112,6 +115,7 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
   std::vector<BoostProviders*> lists;
   AddBuildRateBoostProviders(factories.GlobalBoostProviders(), lists);
+  for (const Boost boost : buildRateBoosts) lists.push_back(&factories.GlobalBoostProviders().Of(boost));
   for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);
 }
 
@@ -257,6 +261,10 @@ std::string Buildable::PrefabName() const {
 }
 
 const Picture* Buildable::Sprite() const { return uiFriendlySprite ? uiFriendlySprite : _progressDisplay->Sprite(); }
+
+const PrioritisedSoundKey* Buildable::ConstructionCompletedSoundKey() const {
+  return data::PrioritisedSoundKeys::Completed::Of(completedSound);
+}
 
 std::vector<SpriteRenderer*> Buildable::GetInGameRenderers() const {
   std::vector<SpriteRenderer*> renderers;

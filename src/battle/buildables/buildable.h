@@ -14,6 +14,10 @@ class SpriteRenderer;
 struct StatVariant;
 }  // namespace warfleet
 
+namespace warfleet::data {
+enum class CompletedSound;
+}
+
 namespace warfleet::battle {
 
 class IDroneConsumerProvider;
@@ -110,10 +114,10 @@ class Buildable : public Target, public virtual IBuildable {
   bool CanRepairCommandExecute() const override {
     return Target::CanRepairCommandExecute() && _buildableState == BuildableState::Completed;
   }
-  // The lists whose boosts speed up its building; each kind adds to those of its base.
+  // The lists whose boosts speed up its building, beside those that its template names; each kind adds to those of its base.
   virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {}
   virtual BoostProviders& TurretFireRateBoostProviders() const;
-  virtual const PrioritisedSoundKey* ConstructionCompletedSoundKey() const { return nullptr; }
+  virtual const PrioritisedSoundKey* ConstructionCompletedSoundKey() const;
   virtual bool ShowSmokeWhenDestroyed() const { return false; }
   virtual std::vector<SpriteRenderer*> GetInGameRenderers() const;
 
@@ -149,6 +153,9 @@ class Buildable : public Target, public virtual IBuildable {
   const Picture* uiFriendlySprite = nullptr;
 
  private:
+  data::CompletedSound completedSound{};
+  std::vector<Boost> buildRateBoosts;
+
   float _cumulativeBuildProgressInDroneS = 0;
   float _buildTimeInDroneSeconds = 1;
   float _buildProgress = 0;

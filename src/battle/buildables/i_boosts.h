@@ -62,6 +62,19 @@ struct UnitBuildRateBoostProviders {
   BoostProviders AircraftProviders, ShipProviders;
 };
 
+// Those lists as templates name them.
+enum class Boost {
+  None, DefenseFireRate, OffenseFireRate, RocketBuildingsFireRate, ShieldRechargeRate,
+  // Of construction:
+  Defensives, Offensives, Tacticals, Shields, Ultras, AirFactories, NavalFactories, RocketBuildings, DroneBuildings, AllBuildings,
+  TacticalUltras, Aircraft, Ships,
+};
+inline const char* NamesOf(Boost) {
+  return "None DefenseFireRate OffenseFireRate RocketBuildingsFireRate ShieldRechargeRate "
+         "Defensives Offensives Tacticals Shields Ultras AirFactories NavalFactories RocketBuildings DroneBuildings AllBuildings "
+         "TacticalUltras Aircraft Ships";
+}
+
 // The boosts that hold for a whole cruiser. Hull perks are entries of these lists, told by their names.
 struct GlobalBoostProviders {
   BoostProviders AircraftBoostProviders, DefenseFireRateBoostProviders, OffenseFireRateBoostProviders,
@@ -69,6 +82,8 @@ struct GlobalBoostProviders {
   BuildingBuildRateBoostProviders BuildingBuildRate;
   UnitBuildRateBoostProviders UnitBuildRate;
   BoostProviders DummyBoostProviders;  // always empty
+
+  BoostProviders& Of(Boost boost);
 };
 
 }  // namespace warfleet::battle

@@ -1,7 +1,6 @@
 #include "battle/combat/spawners.h"
 
 #include "battle/factories.h"
-#include "core/fetchers.h"
 #include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
@@ -43,13 +42,12 @@ void ProjectileSpawner::AddFields(Fields& fields) {
   fields.Add("impactSound", impactSound);
 }
 
-void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const SoundKey* firingSound, ITargetFilter* targetFilter) {
+void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound, ITargetFilter* targetFilter) {
   _args.emplace(args);
   _targetFilter = targetFilter;
   _pool = &args.FactoryProvider.PoolProviders().ProjectilePoolProvider().GetPool(projectile);
   _soundPlayer = firingSound ? GameObject().Find<IProjectileSpawnerSoundPlayer>() : nullptr;
-  if (!_soundPlayer) return;
-  _soundPlayer->Initialise(args.FactoryProvider.Sound().SoundFetcher().GetSoundAsync(*firingSound), args.BurstSize);
+  if (_soundPlayer) _soundPlayer->Initialise(firingSound, args.BurstSize);
 }
 
 void ProjectileSpawner::ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity) {

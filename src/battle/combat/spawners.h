@@ -2,7 +2,6 @@
 #pragma once
 
 #include "battle/combat/projectiles.h"
-#include "core/sound_keys.h"
 
 namespace warfleet {
 class AudioSource;
@@ -54,7 +53,7 @@ struct ProjectileSpawnerArgs {
 class ProjectileSpawner : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const ProjectileSpawnerArgs& args, const SoundKey* firingSound, ITargetFilter* targetFilter = nullptr);
+  void Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound, ITargetFilter* targetFilter = nullptr);
   // Shows a shot that another device has fired.
   void ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity);
 

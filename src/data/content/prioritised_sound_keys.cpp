@@ -74,6 +74,15 @@ PrioritisedSoundKey Keys::Events::Drones::NewDronesReady, Keys::Events::Drones::
     Keys::Events::Drones::Dispersing;
 PrioritisedSoundKey Keys::Events::Targetting::NewTarget, Keys::Events::Targetting::TargetCleared;
 
+const PrioritisedSoundKey* Keys::Completed::Of(CompletedSound sound) {
+  using B = Buildings;
+  static constexpr const PrioritisedSoundKey* keys[] = {
+      nullptr, &B::AirFactory, &B::AntiAirTurret, &B::AntiShipTurret, &B::Artillery, &B::Booster, &B::DroneStation, &B::ControlTower,
+      &B::Mortar, &B::NavalFactory, &B::Railgun, &B::RocketLauncher, &B::SamSite, &B::SpySatellite, &B::Shields, &B::StealthGenerator,
+      &B::TeslaCoil, &Ultra};
+  return keys[static_cast<int>(sound)];
+}
+
 void Keys::SetSoundKeys(bool usingDroneWhistles) {
   for (const Entry& entry : Entries()) entry.key = {usingDroneWhistles ? entry.alternative : entry.standard, entry.priority};
 }

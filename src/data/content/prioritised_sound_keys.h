@@ -5,6 +5,16 @@
 
 namespace warfleet::data {
 
+// What is announced when a buildable is finished, as templates name it.
+enum class CompletedSound {
+  None, AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation, ControlTower, Mortar, NavalFactory, Railgun,
+  RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator, TeslaCoil, Ultra,
+};
+inline const char* NamesOf(CompletedSound) {
+  return "None AirFactory AntiAirTurret AntiShipTurret Artillery Booster DroneStation ControlTower Mortar NavalFactory Railgun "
+         "RocketLauncher SamSite SpySatellite Shields StealthGenerator TeslaCoil Ultra";
+}
+
 struct PrioritisedSoundKeys {
   struct Completed {
     static PrioritisedSoundKey Ultra;
@@ -12,6 +22,7 @@ struct PrioritisedSoundKeys {
       static PrioritisedSoundKey AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation, ControlTower,
           Mortar, NavalFactory, Railgun, RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator, TeslaCoil;
     };
+    static const PrioritisedSoundKey* Of(CompletedSound sound);  // none: nothing is said
   };
   struct Events {
     static PrioritisedSoundKey EnemyStartedUltra, IncompleteFactory, PopulationLimitReached;

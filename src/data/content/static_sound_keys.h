@@ -8,14 +8,6 @@
 namespace warfleet::data {
 
 struct SoundKeys {
-  struct Firing {
-    static inline const SoundKey
-        AntiAir{SoundType::Firing, "anti-air"}, Artillery{SoundType::Firing, "artillery"},
-        AttackBoat{SoundType::Firing, "small-cannon"}, Broadsides{SoundType::Firing, "broadsides"},
-        BigCannon{SoundType::Firing, "big-cannon"}, Laser{SoundType::Firing, "laser"},
-        RocketLauncher{SoundType::Firing, "rocket-launcher"}, Missile{SoundType::Firing, "SAMFiring"},
-        PneumaticSlug{SoundType::Firing, "PneumaticSlug"};
-  };
   struct Explosions {
     static inline const SoundKey Bomb{SoundType::Explosions, "bomb"}, Default{SoundType::Explosions, "default"};
   };

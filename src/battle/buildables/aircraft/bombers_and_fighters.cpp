@@ -6,7 +6,6 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/scene.h"
@@ -132,6 +131,7 @@ void BomberController::TurnAround() {
 void FighterController::AddFields(Fields& fields) {
   AircraftController::AddFields(fields);
   fields.Add("enemyFollowDetectionRangeInM", enemyFollowDetectionRangeInM).Within(0, 200);
+  fields.Add("firingSound", firingSound);
   fields.Add("barrelController", _barrelController).Child("Barrel");
 }
 
@@ -211,7 +211,7 @@ void FighterController::ShowCompleted() {
       .LocalBoostProviders = noBoosts,
       .GlobalFireRateBoostProviders = noBoosts,
       .EnemyCruiser = EnemyCruiser(),
-      .SpawnerSoundKey = &data::SoundKeys::Firing::BigCannon,
+      .FiringSound = firingSound,
       .BarrelFiringAnimation = nullptr,
   });
 }

@@ -91,6 +91,7 @@ class FighterController final : public AircraftController, public ITargetConsume
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
 
   float enemyFollowDetectionRangeInM = 20;
+  const AudioClip* firingSound = nullptr;
   BarrelController* _barrelController = nullptr;
   IMovementController* _fighterMovementController = nullptr;
   Hunt _following, _shooting;

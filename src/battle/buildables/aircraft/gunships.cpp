@@ -1,7 +1,8 @@
 #include "battle/buildables/aircraft/gunships.h"
 
 #include "battle/buildables/aircraft/aircraft_provider.h"
-#include "battle/buildables/turrets/barrel_wrappers.h"
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/combat/movement.h"
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
@@ -16,24 +17,18 @@ static const RegisterComponents<GunshipController> registered;
 void GunshipController::AddFields(Fields& fields) {
   AircraftController::AddFields(fields);
   fields.Add("role", role);
-  fields.Add("isBoostedAsUltra", isBoostedAsUltra);
   fields.Add("enemyHoverRangeInM", enemyHoverRangeInM).Within(0, 200);
   fields.Add("enemyFollowRangeInM", enemyFollowRangeInM).Within(0, 200);
   fields.Add("followingTargetProcessorWrapper", _followingTargetProcessorWrapper).Child("Following");
 }
 
 void GunshipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  _barrelWrappers = GameObject().FindAllBelow<AircraftBarrelWrapper>();
+  _barrelWrappers = GameObject().FindAllBelow<IBarrelWrapper>();
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
-  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) {
+  for (IBarrelWrapper* wrapper : _barrelWrappers) {
     wrapper->StaticInitialise();
     AddDamageStats(wrapper->DamageCapability());
   }
-}
-
-void GunshipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  AircraftController::AddBuildRateBoostProviders(global, lists);
-  if (isBoostedAsUltra) lists.push_back(&global.BuildingBuildRate.UltrasProviders);
 }
 
 std::vector<SpriteRenderer*> GunshipController::GetInGameRenderers() const {
@@ -56,7 +51,7 @@ void GunshipController::Activate(const BuildableActivationArgs& args) {
 
 void GunshipController::ApplyVariantStats(const StatVariant& variant) {
   AircraftController::ApplyVariantStats(variant);
-  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) wrapper->ApplyVariantStats(variant);
+  for (IBarrelWrapper* wrapper : _barrelWrappers) wrapper->ApplyVariantStats(variant);
 }
 
 std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
@@ -85,8 +80,8 @@ void GunshipController::ShowCompleted() {
   AircraftController::ShowCompleted();
   const Scene::MakingIn making = MakingForThisLife();
   _areBarrelsActive = true;
-  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) {
-    wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &wrapper->FiringSound(), nullptr, nullptr, nullptr);
+  for (IBarrelWrapper* wrapper : _barrelWrappers) {
+    wrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
   }
 }
 
@@ -150,7 +145,7 @@ void GunshipController::OnLifeEnded() {
 
 void GunshipController::SilenceBarrels() {
   if (!std::exchange(_areBarrelsActive, false)) return;
-  for (AircraftBarrelWrapper* wrapper : _barrelWrappers) wrapper->DisposeManagedState();
+  for (IBarrelWrapper* wrapper : _barrelWrappers) wrapper->DisposeManagedState();
 }
 
 }  // namespace warfleet::battle

@@ -5,7 +5,7 @@
 
 namespace warfleet::battle {
 
-class AircraftBarrelWrapper;
+class IBarrelWrapper;
 class FollowingXAxisMovementController;
 class IManualDetectorProvider;
 class ITargetFinder;
@@ -36,8 +36,6 @@ class GunshipController final : public AircraftController, public ITargetConsume
   void ShowCompleted() override;
   void OnLifeEnded() override;
   void CleanUp() override;
-  using AircraftController::AddBuildRateBoostProviders;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
 
  private:
@@ -47,12 +45,11 @@ class GunshipController final : public AircraftController, public ITargetConsume
   void SilenceBarrels();
 
   GunshipRole role = GunshipRole::Escort;
-  bool isBoostedAsUltra = false;
   float enemyHoverRangeInM = 5;
   float enemyFollowRangeInM = 15;
   ManualProximityTargetProcessorWrapper* _followingTargetProcessorWrapper = nullptr;
 
-  std::vector<AircraftBarrelWrapper*> _barrelWrappers;
+  std::vector<IBarrelWrapper*> _barrelWrappers;
   bool _areBarrelsActive = false;
   FollowingXAxisMovementController* _outsideRangeMovementController = nullptr;
   FollowingXAxisMovementController* _inRangeMovementController = nullptr;

@@ -4,7 +4,6 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 
@@ -16,6 +15,8 @@ static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrap
                                 MissileLauncherBarrelWrapper, RocketLauncherBarrelWrapper, StationaryBarrelWrapper,
                                 ClosestPositionFinderWrapper>
     registered;
+
+void BarrelWrapper::AddFields(Fields& fields) { fields.Add("firingSound", firingSound); }
 
 void BarrelWrapper::StaticInitialise() {
   _barrels = GameObject().FindAllBelow<BarrelController>();
@@ -41,7 +42,7 @@ void BarrelWrapper::AddUpBarrels() {
 }
 
 void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
-                               const SoundKey* firingSound, BoostProviders* localBoostProviders,
+                               BoostProviders* localBoostProviders,
                                BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) {
   const Faction enemyFaction = Opposite(parent.GetFaction());
   ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
@@ -71,7 +72,7 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
         .LocalBoostProviders = localBoostProviders ? *localBoostProviders : noBoosts,
         .GlobalFireRateBoostProviders = globalFireRateBoostProviders ? *globalFireRateBoostProviders : noBoosts,
         .EnemyCruiser = enemyCruiser,
-        .SpawnerSoundKey = firingSound,
+        .FiringSound = firingSound,
         .BarrelFiringAnimation = animation,
     });
   }
@@ -117,14 +118,6 @@ ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPr
   return factory.CreateLinearPredictor();
 }
 
-void AircraftBarrelWrapper::AddFields(Fields& fields) { fields.Add("firingSound", firingSound); }
-
-const SoundKey& AircraftBarrelWrapper::FiringSound() const {
-  using Firing = data::SoundKeys::Firing;
-  static const SoundKey* const sounds[] = {&Firing::AttackBoat, &Firing::Missile, &Firing::BigCannon, &Firing::PneumaticSlug};
-  return *sounds[static_cast<int>(firingSound)];
-}
-
 IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
   return factory.CreateDummyRotationMovementController(true);
 }
@@ -133,7 +126,10 @@ ITargetFilter& SamSiteBarrelWrapper::CreateTargetFilter(ITargetFilterFactory& fa
   return factory.CreateExactMatchTargetFilter();
 }
 
-void GravityAffectedBarrelWrapper::AddFields(Fields& fields) { fields.Add("useLowerArc", useLowerArc); }
+void GravityAffectedBarrelWrapper::AddFields(Fields& fields) {
+  BarrelWrapper::AddFields(fields);
+  fields.Add("useLowerArc", useLowerArc);
+}
 
 IAngleCalculator& GravityAffectedBarrelWrapper::CreateAngleCalculator(const IProjectileStats& projectileStats) {
   using Arc = GravityAffectedAngleCalculator::Arc;

@@ -10,9 +10,10 @@ class TargetProcessorWrapper;
 
 class BarrelWrapper : public Component, public virtual IBarrelWrapper {
  public:
+  void AddFields(Fields& fields) override;
   void StaticInitialise() override;
   void Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& cruiserSpecificFactories,
-                  const SoundKey* firingSound, BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
+                  BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
                   IAnimation* barrelFiringAnimation) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;
@@ -36,6 +37,8 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
 
  private:
   void AddUpBarrels();
+
+  const AudioClip* firingSound = nullptr;
   std::vector<BarrelController*> _barrels;
   std::vector<SpriteRenderer*> _renderers;
   std::unique_ptr<battle::DamageCapability> _damageCapability;
@@ -60,19 +63,9 @@ class CIWSBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::CIWS(); }
 };
-enum class AircraftFiringSound { AttackBoat, Missile, BigCannon, PneumaticSlug };
-inline const char* NamesOf(AircraftFiringSound) { return "AttackBoat Missile BigCannon PneumaticSlug"; }
-
 class AircraftBarrelWrapper final : public LeadingDirectFireBarrelWrapper {
- public:
-  void AddFields(Fields& fields) override;
-  const SoundKey& FiringSound() const;
-
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
-
- private:
-  AircraftFiringSound firingSound = AircraftFiringSound::AttackBoat;
 };
 
 class VuravedivBarrelWrapper final : public DirectFireBarrelWrapper {

@@ -5,7 +5,6 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
 #include "core/collections.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -128,7 +127,7 @@ void ShellTurretBarrelController::StaticInitialise() {
 }
 Vector2 ShellTurretBarrelController::ProjectileSpawnerPosition() const { return Middle(_shellSpawners)->GameObject().WorldPosition(); }
 void ShellTurretBarrelController::OnInitialised(const BarrelControllerArgs& args) {
-  for (ShellSpawner* spawner : _shellSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey, &args.TargetFilter);
+  for (ShellSpawner* spawner : _shellSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound, &args.TargetFilter);
 }
 void ShellTurretBarrelController::Fire(float angleInDegrees) {
   for (ShellSpawner* spawner : _shellSpawners) spawner->SpawnShell(angleInDegrees, IsSourceMirrored());
@@ -145,7 +144,7 @@ void MissileBarrelController::StaticInitialise() {
 }
 Vector2 MissileBarrelController::ProjectileSpawnerPosition() const { return Middle(_missileSpawners)->GameObject().WorldPosition(); }
 void MissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
-  for (MissileSpawner* spawner : _missileSpawners) spawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
+  for (MissileSpawner* spawner : _missileSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
 void MissileBarrelController::Fire(float angleInDegrees) {
   MissileSpawner& spawner = *_missileSpawners[_next];
@@ -158,7 +157,7 @@ void SamSiteBarrelController::StaticInitialise() {
   BarrelController::StaticInitialise();
 }
 void SamSiteBarrelController::OnInitialised(const BarrelControllerArgs& args) {
-  _missileSpawner->Initialise(SpawnerArgs(), args.SpawnerSoundKey);
+  _missileSpawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
 void SamSiteBarrelController::Fire(float angleInDegrees) {
   if (!CurrentTarget()) return;
@@ -174,7 +173,7 @@ void SmartMissileBarrelController::StaticInitialise() {
 void SmartMissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   const auto& stats = dynamic_cast<const ISmartProjectileStats&>(GetProjectileStats());
   _filter = &args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(args.EnemyCruiser.GetFaction(), stats.AttackCapabilities());
-  _smartMissileSpawner->Initialise(SpawnerArgs(), &data::SoundKeys::Firing::Missile);
+  _smartMissileSpawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
 void SmartMissileBarrelController::Fire(float) {
   constexpr float upwards = 90;

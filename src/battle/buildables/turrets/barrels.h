@@ -29,7 +29,7 @@ struct BarrelControllerArgs {
   BoostProviders& LocalBoostProviders;
   BoostProviders& GlobalFireRateBoostProviders;
   ICruiser& EnemyCruiser;
-  const SoundKey* SpawnerSoundKey = nullptr;
+  const AudioClip* FiringSound = nullptr;
   IAnimation* BarrelFiringAnimation = nullptr;
 };
 

@@ -9,7 +9,6 @@
 #include "engine/task.h"
 
 namespace warfleet {
-class SoundKey;
 class SpriteRenderer;
 struct StatVariant;
 }  // namespace warfleet
@@ -67,7 +66,7 @@ class IBarrelWrapper : public virtual ITargetConsumer {
   virtual const std::vector<SpriteRenderer*>& Renderers() const = 0;
   virtual void StaticInitialise() = 0;
   virtual void Initialise(ITarget& parent, IFactoryProvider& factoryProvider,
-                          ICruiserSpecificFactories& cruiserSpecificFactories, const SoundKey* firingSound = nullptr,
+                          ICruiserSpecificFactories& cruiserSpecificFactories,
                           BoostProviders* localBoostProviders = nullptr,
                           BoostProviders* globalFireRateBoostProviders = nullptr,
                           IAnimation* barrelFiringAnimation = nullptr) = 0;

@@ -3,17 +3,18 @@
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/combat/i_effects.h"
 #include "battle/factories.h"
-#include "data/content/prioritised_sound_keys.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/sprites.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<AntiAirTurret, UltraCIWS, AntiShipTurret, CoastGuard, Mortar, SamSite, TeslaCoil, Artillery,
-                                Broadsides, GatlingMortar, IonCannon, MissileLauncher, MLRS, NovaArtillery, Railgun,
-                                RocketLauncherController>
-    registered;
+static const RegisterComponents<TurretController> registered;
+
+void TurretController::AddFields(Fields& fields) {
+  Building::AddFields(fields);
+  fields.Add("fireRateBoost", fireRateBoost);
+  fields.Add("isRocketThreat", isRocketThreat);
+}
 
 void TurretController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   _barrelWrapper = &GameObject().GetBelow<IBarrelWrapper>();
@@ -30,7 +31,7 @@ void TurretController::ApplyVariantStats(const StatVariant& variant) {
 // Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and heard.
 void TurretController::ShowCompleted() {
   Building::ShowCompleted();
-  _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.firingSound, &ParentSlot().BoostProviders(),
+  _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &ParentSlot().BoostProviders(),
                              &TurretFireRateBoostProviders(), GameObject().Find<IAnimation>());
 }
 
@@ -41,46 +42,15 @@ void TurretController::ShowDestroyed() {
 
 std::vector<SpriteRenderer*> TurretController::GetInGameRenderers() const {
   std::vector<SpriteRenderer*> renderers = _barrelWrapper->Renderers();
+  const SceneObject* const separateBase = GameObject().FindChild("Base");
   const std::vector<SpriteRenderer*> base =
-      _kind.hasSingleSprite ? Building::GetInGameRenderers() : GameObject().Child("Base").FindAllBelow<SpriteRenderer>();
+      separateBase ? separateBase->FindAllBelow<SpriteRenderer>() : Building::GetInGameRenderers();
   renderers.insert(renderers.end(), base.begin(), base.end());
   return renderers;
 }
 
 BoostProviders& TurretController::TurretFireRateBoostProviders() const {
-  return CruiserSpecificFactories().GlobalBoostProviders().*_kind.fireRate;
+  return CruiserSpecificFactories().GlobalBoostProviders().Of(fireRateBoost);
 }
-
-void TurretController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  Building::AddBuildRateBoostProviders(global, lists);
-  for (const auto list : _kind.buildRate) lists.push_back(&(global.BuildingBuildRate.*list));
-}
-
-using Firing = data::SoundKeys::Firing;
-using Completed = data::PrioritisedSoundKeys::Completed;
-using Done = Completed::Buildings;
-using Global = GlobalBoostProviders;
-using Rate = BuildingBuildRateBoostProviders;
-
-#define TURRET(Name, Base, ...)                 \
-  static const TurretKind Name##Kind __VA_ARGS__; \
-  Name::Name() : Base(Name##Kind) {}
-
-TURRET(AntiAirTurret, DefenseTurret, {&Firing::AntiAir, &Done::AntiAirTurret, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders}})
-TURRET(UltraCIWS, AntiAirTurret, {&Firing::AntiAir, &Done::AntiAirTurret, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders, &Rate::UltrasProviders}})
-TURRET(AntiShipTurret, DefenseTurret, {&Firing::BigCannon, &Done::AntiShipTurret, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders}})
-TURRET(CoastGuard, DefenseTurret, {&Firing::Artillery, &Done::AntiShipTurret, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders}})
-TURRET(Mortar, DefenseTurret, {&Firing::Artillery, &Done::Mortar, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders}})
-TURRET(SamSite, DefenseTurret, {&Firing::Missile, &Done::SamSite, &Global::RocketBuildingsFireRateBoostProviders, {&Rate::DefensivesProviders, &Rate::RocketBuildingsProviders}})
-TURRET(TeslaCoil, DefenseTurret, {nullptr, &Done::TeslaCoil, &Global::DefenseFireRateBoostProviders, {&Rate::DefensivesProviders}, true})
-TURRET(Artillery, OffenseTurret, {&Firing::Artillery, &Done::Artillery, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders}})
-TURRET(Broadsides, OffenseTurret, {&Firing::Broadsides, &Completed::Ultra, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders, &Rate::UltrasProviders}})
-TURRET(GatlingMortar, OffenseTurret, {&Firing::AttackBoat, &Done::Mortar, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders}})
-TURRET(IonCannon, OffenseTurret, {nullptr, &Done::Railgun, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders}})
-TURRET(MissileLauncher, OffenseTurret, {nullptr, &Done::RocketLauncher, &Global::RocketBuildingsFireRateBoostProviders, {&Rate::OffensivesProviders, &Rate::RocketBuildingsProviders}, true})
-TURRET(MLRS, OffenseTurret, {&Firing::RocketLauncher, &Done::RocketLauncher, &Global::RocketBuildingsFireRateBoostProviders, {&Rate::OffensivesProviders, &Rate::RocketBuildingsProviders}})
-TURRET(NovaArtillery, OffenseTurret, {&Firing::Artillery, &Done::Artillery, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders, &Rate::UltrasProviders}})
-TURRET(Railgun, OffenseTurret, {nullptr, &Done::Railgun, &Global::OffenseFireRateBoostProviders, {&Rate::OffensivesProviders}})
-TURRET(RocketLauncherController, OffenseTurret, {&Firing::RocketLauncher, &Done::RocketLauncher, &Global::RocketBuildingsFireRateBoostProviders, {&Rate::OffensivesProviders, &Rate::RocketBuildingsProviders}})
 
 }  // namespace warfleet::battle

@@ -4,15 +4,13 @@
 #include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "data/content/prioritised_sound_keys.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/animation.h"
 #include "engine/audio.h"
 #include "engine/fields.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ArchonBattleshipController, ManOfWarBossUnit, HuntressUnit> registered;
+static const RegisterComponents<GreatShip, ManOfWarBossUnit, HuntressUnit> registered;
 
 void GreatShip::AddFields(Fields& fields) {
   ShipController::AddFields(fields);
@@ -38,13 +36,6 @@ void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healt
 Vector2 GreatShip::DroneAreaPosition() const {
   return FacingDirection() == Direction::Right ? Position() + droneAreaPositionAdjustment : Position() - droneAreaPositionAdjustment;
 }
-
-void GreatShip::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  ShipController::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.UltrasProviders);
-}
-
-const PrioritisedSoundKey* GreatShip::ConstructionCompletedSoundKey() const { return &data::PrioritisedSoundKeys::Completed::Ultra; }
 
 void GreatShip::ShowConstruction() {
   ShipController::ShowConstruction();
@@ -85,12 +76,6 @@ void GreatShip::SetFullHealth(float health) {
   Tracker().OverrideMaxHealth(health);
   Tracker().SetHealth(health);
 }
-
-using Firing = data::SoundKeys::Firing;
-static const ShipKind ArchonKind{{{"UnitBones/Laser", nullptr}}};
-static const ShipKind HuntressKind{{{"UnitBones/Fore/Minigun", &Firing::AttackBoat}, {"UnitBones/SamSite", &Firing::Missile}}};
-ArchonBattleshipController::ArchonBattleshipController() : GreatShip(ArchonKind) {}
-HuntressUnit::HuntressUnit() : GreatShip(HuntressKind) {}
 
 void HuntressUnit::OnTakeDamage() {
   constexpr float awake = 8;

@@ -16,7 +16,6 @@ class ProjectileStats;
 // Its parts lie folded in the hull while it is built. Guns and engine start when the last one has found its place.
 class GreatShip : public ShipController {
  public:
-  using ShipController::ShipController;
   void AddFields(Fields& fields) override;
   using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
@@ -35,8 +34,6 @@ class GreatShip : public ShipController {
   void OnShipCompleted() override;
   void ShowConstruction() override;
   void ShowDeathEffects() override;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
-  const PrioritisedSoundKey* ConstructionCompletedSoundKey() const override;
   virtual void OnUnfurlingStarted() {}
   Animator& Bones() const { return *bones; }
 
@@ -47,12 +44,7 @@ class GreatShip : public ShipController {
   bool _isInHull = false;
 };
 
-class ArchonBattleshipController : public GreatShip {
- public:
-  ArchonBattleshipController();
-};
-
-class ManOfWarBossUnit final : public ArchonBattleshipController {
+class ManOfWarBossUnit final : public GreatShip {
  public:
   TargetType GetTargetType() const override { return TargetType::Cruiser; }
 };
@@ -60,7 +52,6 @@ class ManOfWarBossUnit final : public ArchonBattleshipController {
 // She sleeps until she is hit, and wakes the faster for it. Then she rears, and the sea jumps.
 class HuntressUnit final : public GreatShip {
  public:
-  HuntressUnit();
   TargetType GetTargetType() const override { return TargetType::Cruiser; }
   const Event<>& RearingStarted() const { return _rearingStarted; }
 

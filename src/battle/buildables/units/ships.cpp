@@ -6,31 +6,29 @@
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/sprites.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<AttackBoatController, AttackRIBController, FrigateController, DestroyerController,
-                                SiegeDestroyerController, PaddleMineController>
-    registered;
+static const RegisterComponents<ShipController> registered;
 
 void ShipController::AddFields(Fields& fields) {
   Unit::AddFields(fields);
   fields.Add("ySpawnOffset", ySpawnOffset);
+  fields.Add("fightingDistance", fightingDistance);
+  fields.Add("extraDistanceInM", extraDistanceInM).Within(-100, 100);
+  fields.Add("decidingGun", _decidingGun).Optional();
+  fields.Add("friendDetectionRadiusMultiplier", friendDetectionRadiusMultiplier).Within(0, 10);
   fields.Add("shipDeath", shipDeath);
   fields.Add("targetProcessorWrapper", _targetProcessorWrapper).Child("ShipTargetProcessorWrapper");
   fields.Add("movementEffect", _movementEffect).Child("Movement").Optional();
 }
 
 void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  _turrets.clear();
-  for (const ShipKind::Turret& turret : _kind.turrets) {
-    _turrets.push_back(turret.child ? &GameObject().Child(turret.child).Get<IBarrelWrapper>() : &GameObject().GetBelow<IBarrelWrapper>());
-    _turrets.back()->StaticInitialise();
-  }
+  _turrets = GameObject().FindAllBelow<IBarrelWrapper>();
+  for (IBarrelWrapper* turret : _turrets) turret->StaticInitialise();
   Unit::StaticInitialise(parent, healthBar, commonStrings);
   AddUpTurrets();
 }
@@ -43,7 +41,7 @@ void ShipController::ApplyVariantStats(const StatVariant& variant) {
 
 void ShipController::AddUpTurrets() {
   FindDamageCapabilities();
-  const IBarrelWrapper* const deciding = _turrets.empty() ? nullptr : _turrets[_kind.decidingTurret];
+  const IBarrelWrapper* const deciding = _decidingGun || _turrets.empty() ? _decidingGun : _turrets.front();
   const float range = deciding ? deciding->RangeInM() : 0;
   const float ahead = deciding ? deciding->Position().x - Position().x : 0;
   const float place = GameObject().IsMirrored() ? -ahead : ahead;
@@ -51,7 +49,16 @@ void ShipController::AddUpTurrets() {
   // A gun astern or high up reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
   const float alongTheWater = std::sqrt(std::max(0.0f, range * range - height * height));
   const float reach = std::min(range, alongTheWater + place - 0.1f);
-  _optimalArmamentRangeInM = _kind.armamentRange ? _kind.armamentRange(range, std::abs(place), Size().x) : reach;
+  const auto distance = [&] {
+    switch (fightingDistance) {
+      case FightingDistance::Reach: break;
+      case FightingDistance::RangeOfGun: return range - std::abs(place);
+      case FightingDistance::RangeOfShip: return range;
+      case FightingDistance::RangeOfStern: return range + Size().x / 2;
+    }
+    return reach;
+  };
+  _optimalArmamentRangeInM = distance() + extraDistanceInM;
 }
 
 // For the details views and for whoever ranks targets: one sum against aircraft and one against ships.
@@ -95,9 +102,7 @@ void ShipController::OnShipCompleted() {
 void ShipController::InitialiseTurrets() {
   const Scene::MakingIn making = MakingForThisLife();
   _isArmed = true;
-  for (size_t i = 0; i < _turrets.size(); ++i) {
-    _turrets[i]->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), _kind.turrets[i].firingSound);
-  }
+  for (IBarrelWrapper* turret : _turrets) turret->Initialise(*this, FactoryProvider(), CruiserSpecificFactories());
 }
 
 void ShipController::SetupMovement() {
@@ -116,7 +121,7 @@ void ShipController::SetupMovement() {
   const float radius = Size().x / 2;
   IRangeCalculator& range = targets.RangeCalculatorProvider().SizeInclusiveCalculator();
   _enemyDetector = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
-  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(GameObject(), FriendDetectionRadiusMultiplier() * radius, range);
+  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
   _movementDecider = &GetScene().Make<ShipMovementDecider>(
       *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
@@ -164,23 +169,5 @@ void ShipController::ShowDeathEffects() {
   FactoryProvider().PoolProviders().ShipDeathPoolProvider().GetPool(shipDeath).GetItem(Position(), GetFaction());
   Deactivate();
 }
-
-using Firing = data::SoundKeys::Firing;
-
-#define SHIP(Name, ...)                         \
-  static const ShipKind Name##Kind __VA_ARGS__; \
-  Name::Name() : ShipController(Name##Kind) {}
-
-SHIP(AttackBoatController, {{{nullptr, &Firing::AttackBoat}}})
-SHIP(AttackRIBController, {{{"ak1", &Firing::AttackBoat}, {"ak2", &Firing::AttackBoat}}, 0,
-                           [](float range, float, float) { return range - 6; }})
-SHIP(FrigateController, {{{"DirectFireAntiSea", &Firing::BigCannon}, {"Mortar", &Firing::BigCannon}, {"SamSite", &Firing::Missile}}, 1,
-                         [](float range, float distance, float) { return range - distance; }})
-SHIP(DestroyerController, {{{"DirectFireAntiSea", &Firing::BigCannon}, {"Mortar", &Firing::BigCannon},
-                            {"DirectBurstFireAntiAir", &Firing::AntiAir}, {"MissileLauncher", &Firing::RocketLauncher}}, 1,
-                           [](float range, float, float width) { return range + width / 2 + 1; }})
-SHIP(SiegeDestroyerController, {{{"PrimaryWeapon", &Firing::BigCannon}}, 0,
-                                [](float range, float distance, float) { return range - distance; }})
-SHIP(PaddleMineController, {{}, 0, [](float, float, float) { return 0.5f; }})
 
 }  // namespace warfleet::battle

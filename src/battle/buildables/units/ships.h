@@ -6,10 +6,6 @@
 #include "battle/buildables/units/unit.h"
 #include "battle/combat/ship_deaths.h"
 
-namespace warfleet {
-class SoundKey;
-}
-
 namespace warfleet::battle {
 
 class IBarrelWrapper;
@@ -18,22 +14,17 @@ class IMovementDecider;
 class MovementEffect;
 class ShipTargetProcessorWrapper;
 
-// What one kind of ship has of its own.
-struct ShipKind {
-  struct Turret {
-    const char* child;  // below the ship; none: the only one that it has
-    const SoundKey* firingSound;
-  };
-  std::vector<Turret> turrets;
-  // How near it goes to its target, from the range of the turret that decides, that turret's distance from the ship's
-  // middle, and the ship's width.
-  size_t decidingTurret = 0;
-  float (*armamentRange)(float turretRange, float distanceFromMiddle, float width) = nullptr;  // none: as near as the turret must
+// How near a ship goes to its target, from the range of the gun that decides.
+enum class FightingDistance {
+  Reach,         // as near as that gun must
+  RangeOfGun,    // its range, less its distance from the ship's middle
+  RangeOfShip,   // its range, wherever it stands
+  RangeOfStern,  // half a length further away
 };
+inline const char* NamesOf(FightingDistance) { return "Reach RangeOfGun RangeOfShip RangeOfStern"; }
 
 class ShipController : public Unit, public virtual IShip {
  public:
-  explicit ShipController(const ShipKind& kind) : _kind(kind) {}
   void AddFields(Fields& fields) override;
   using Unit::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
@@ -58,7 +49,6 @@ class ShipController : public Unit, public virtual IShip {
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
   using Unit::AddBuildRateBoostProviders;
   void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
-  virtual float FriendDetectionRadiusMultiplier() const { return 1.2f; }
   void InitialiseTurrets();
   void SetupMovement();
 
@@ -66,8 +56,11 @@ class ShipController : public Unit, public virtual IShip {
   void AddUpTurrets();
   void FindDamageCapabilities();
 
-  const ShipKind& _kind;
   float ySpawnOffset = 0;
+  FightingDistance fightingDistance = FightingDistance::Reach;
+  float extraDistanceInM = 0;
+  float friendDetectionRadiusMultiplier = 1.2f;  // of its half length: the room that it leaves to the one ahead
+  IBarrelWrapper* _decidingGun = nullptr;        // none: its first
   ShipDeathKind shipDeath = ShipDeathKind::Frigate;
   ShipTargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   MovementEffect* _movementEffect = nullptr;
@@ -81,25 +74,5 @@ class ShipController : public Unit, public virtual IShip {
   bool _isArmed = false;
   bool _isShownMoving = false;
 };
-
-class AttackBoatController final : public ShipController {
- public:
-  AttackBoatController();
-  Vector2 MaskHighlightableSize() const override { return {1.5f * Size().x, 2 * Size().y}; }
-};
-
-// Fast and shy: it keeps more room to the one ahead.
-class AttackRIBController final : public ShipController {
- public:
-  AttackRIBController();
-
- protected:
-  float FriendDetectionRadiusMultiplier() const override { return ShipController::FriendDetectionRadiusMultiplier() + 1; }
-};
-
-class FrigateController final : public ShipController { public: FrigateController(); };
-class DestroyerController final : public ShipController { public: DestroyerController(); };
-class SiegeDestroyerController final : public ShipController { public: SiegeDestroyerController(); };
-class PaddleMineController final : public ShipController { public: PaddleMineController(); };
 
 }  // namespace warfleet::battle

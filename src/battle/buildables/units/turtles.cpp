@@ -2,16 +2,16 @@
 
 #include "battle/buildables/shields.h"
 #include "battle/factories.h"
-#include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<RocketTurtleController, FlakTurtleController> registered;
+static const RegisterComponents<TurtleController> registered;
 
 void TurtleController::AddFields(Fields& fields) {
   ShipController::AddFields(fields);
   fields.Add("armamentRange", armamentRange).Within(0, 100);
+  fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
   fields.Add("shield", _shield).Child("Shield");
 }
 
@@ -29,17 +29,6 @@ void TurtleController::ShowCompleted() {
 void TurtleController::OnLifeEnded() {
   ShipController::OnLifeEnded();
   _shield->TakeAway();
-}
-
-using Firing = data::SoundKeys::Firing;
-static const ShipKind RocketTurtleKind{{{nullptr, &Firing::RocketLauncher}}};
-static const ShipKind FlakTurtleKind{{{nullptr, &Firing::AntiAir}}};
-RocketTurtleController::RocketTurtleController() : TurtleController(RocketTurtleKind) {}
-FlakTurtleController::FlakTurtleController() : TurtleController(FlakTurtleKind) {}
-
-void FlakTurtleController::AddFields(Fields& fields) {
-  TurtleController::AddFields(fields);
-  fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
 }
 
 }  // namespace warfleet::battle

@@ -7,13 +7,13 @@ namespace warfleet::battle {
 
 class SectorShieldController;
 
-class TurtleController : public ShipController {
+class TurtleController final : public ShipController {
  public:
-  using ShipController::ShipController;
   void AddFields(Fields& fields) override;
   using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   float OptimalArmamentRangeInM() const override { return armamentRange; }
+  bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
 
  protected:
   void ShowCompleted() override;
@@ -21,20 +21,8 @@ class TurtleController : public ShipController {
 
  private:
   float armamentRange = 10;
+  bool keepDistanceFromEnemyCruiser = false;  // one that shoots at aircraft only may halt before the enemy cruiser
   SectorShieldController* _shield = nullptr;
-};
-
-class RocketTurtleController final : public TurtleController { public: RocketTurtleController(); };
-
-// It shoots at aircraft only, so it may be told to halt before the enemy cruiser instead of running up to it.
-class FlakTurtleController final : public TurtleController {
- public:
-  FlakTurtleController();
-  void AddFields(Fields& fields) override;
-  bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
-
- private:
-  bool keepDistanceFromEnemyCruiser = false;
 };
 
 }  // namespace warfleet::battle
