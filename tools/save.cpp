@@ -14,6 +14,7 @@
 #include "engine/document.h"
 #include "engine/fields.h"
 #include "engine/nrbf.h"
+#include "engine/preferences.h"
 
 using namespace warfleet;
 
@@ -34,6 +35,7 @@ static void Reach(int level) {
   game.HasAttemptedTutorial = true;
   if (level > 1) game.LastBattleResult = data::BattleResult{.LevelNum = level - 1, .WasVictory = true};
   data.SaveGame();
+  Preferences::Current().Set("LumoShowActivityPanel", "");  // nothing opens by itself before a script
 }
 
 int main(int count, char** arguments) {

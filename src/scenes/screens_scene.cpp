@@ -16,6 +16,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "scenes/landing_scene.h"
+#include "screens/edition.h"
 #include "screens/loot.h"
 #include "screens/shop_screen.h"
 #include "ui/buttons.h"
@@ -77,6 +78,7 @@ Task<> ScreensSceneGod::Start() {
   if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
   data.SaveGame();
   OpenFirstScreen();
+  if (_currentScreen == homeScreen || _currentScreen == hubScreen) screens::OpenInvitationOnce();
   data::OnlineStart& online = application.Online();
   Listen(online.Matches().ValueChanged(), [&online] {
     if (online.Matches().Value() == data::MatchService::UpdateNeeded) ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));

@@ -231,7 +231,7 @@ void LumoGachaStoreManager::ShowFrame(float deltaTime) {
 
 // What was drawn and not collected yet lies there, face down.
 void LumoGachaStoreManager::ShowTable() {
-  for (LumoGachaCard* const old : _cards) old->GameObject().Remove();
+  for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;
   const std::vector<CardType> drawn = CardDrawingSystem::Table();

@@ -27,6 +27,24 @@ void InviteFriends(data::DataProvider& data) {
   Preferences::Current().Set("LumoGetBodykit10", "");
 }
 
+void OpenInvitation() {
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box || HasPaint()) return;
+  Preferences::Current().Set(wasOpened, "001");
+  box->ShowMessage(texts::Find("ScreensScene/UI/ShopScreen/Share"), texts::Find("ScreensScene/UI/HubScreen/Invite"), [] {
+    InviteFriends(Data());
+    ui::MessageBox::Tell(texts::Find("ScreensScene/UI/ShopScreen/Shared"));
+  }, texts::Find("ScreensScene/UI/ShopScreen/Share"));
+}
+
+void OpenInvitationOnce() {
+  constexpr const char* wasShown = "LumoShowActivityPanel";  // taken away at each login
+  const data::GameModel& game = Data().GetGameModel();
+  if (Preferences::Current().Has(wasShown) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
+  Preferences::Current().Set(wasShown, "");
+  OpenInvitation();
+}
+
 void LumoActivityButton::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
   fields.Add("redPoint", redPoint).Child("New");
@@ -39,15 +57,7 @@ void LumoActivityButton::Refresh() {
 
 void LumoActivityButton::OnClicked() {
   CanvasGroupButton::OnClicked();
-  Preferences::Current().Set(wasOpened, "001");
-  redPoint->SetActive(false);
-  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
-  if (!box) return;
-  box->ShowMessage(texts::Find("ScreensScene/UI/ShopScreen/Share"), texts::Find("ScreensScene/UI/HubScreen/Invite"), [self = Ref(*this)] {
-    InviteFriends(Data());
-    ui::MessageBox::Tell(texts::Find("ScreensScene/UI/ShopScreen/Shared"));
-    if (self) self->Refresh();
-  }, texts::Find("ScreensScene/UI/ShopScreen/Share"));
+  OpenInvitation();
 }
 
 void LumoOpenUrl::AddFields(Fields& fields) {

@@ -7,6 +7,9 @@
 #include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/ui/graphics.h"
+#include "publisher/game_setting.h"
+#include "publisher/orb_sdk_manager.h"
+#include "publisher/sdk.h"
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::screens {
@@ -19,6 +22,7 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("defaultLayout", defaultLayout).Child("DefaultLayout");
   fields.Add("captain", captain).Child("Captain");
   fields.Add("version", version).Child("Version");
+  fields.Add("lumoCheckBtn", lumoCheckBtn).Child("CheckForUpdate");
   fields.Operation("Play", [this] { Play(); });
   fields.Operation("Continue", [this] { Continue(); });
   fields.Operation("StartTutorial", [this] { StartTutorial(); });
@@ -28,6 +32,7 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Operation("GoToLoadoutScreen", [this] { God().GoToLoadoutScreen(); });
   fields.Operation("GoToSkirmishScreen", [this] { God().GoToSkirmishScreen(); });
   fields.Operation("GoToMultiplayScreen", [this] { God().LoadPvPBattleScene(); });
+  fields.Operation("CheckForUpdate", [] { publisher::OrbSDKManager::Instance().Interface().updateApk(); });
   fields.Operation("Quit", [this] { Quit(); });
 }
 
@@ -39,6 +44,7 @@ void HomeScreenController::OnPresenting() {
   captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
   captain->Child("Rank").Get<ui::Text>().SetText(ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
   version->SetText(std::string("ver.") + Device::applicationVersion);
+  lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }
 
 void HomeScreenController::Play() {

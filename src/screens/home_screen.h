@@ -25,6 +25,7 @@ class HomeScreenController final : public ScreenController {
   SceneObject* defaultLayout = nullptr;
   SceneObject* captain = nullptr;
   ui::Text* version = nullptr;
+  SceneObject* lumoCheckBtn = nullptr;  // for a newer version; only where the publisher brings it
 };
 
 }  // namespace warfleet::screens

@@ -108,6 +108,33 @@ TEST_F(WidgetsTest, ADialogIsAnsweredWithKeysAlone) {
   EXPECT_FALSE(question.IsActive());
 }
 
+TEST_F(WidgetsTest, ArrowsReachTheNearestWhateverItsLength) {
+  Load("GalleryScene");
+  SceneObject& all = Find("Panel").GetScene().AddObject("Counter");
+  Canvas& canvas = all.Add<Canvas>();
+  canvas.sortOrder = 2000;
+  canvas.takesKeys = true;
+  const auto add = [&](const char* name, float left, float top, float width) {
+    SceneObject& object = all.AddChild(name);
+    Rect& rect = Rect::Of(object);
+    rect.left = left;
+    rect.top = top;
+    rect.width = width;
+    rect.height = 100;
+    object.Add<ButtonLook>();
+  };
+  add("Shelf", 100, 100, 100);
+  add("Buy", 100, 220, 1500);     // its middle is far away
+  add("Beside", 260, 130, 100);   // a little lower, and no way down
+  add("Far", 100, 900, 100);
+  Play("0 key Tab\n0.1 key Down");
+  EXPECT_EQ("Buy", keys::Focused()->name);
+  Play("0 key Up\n0.1 key Right");
+  EXPECT_EQ("Beside", keys::Focused()->name);
+  Play("0 key Left\n0.1 key Down\n0.2 key Down");
+  EXPECT_EQ("Far", keys::Focused()->name);
+}
+
 TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
   Load("GalleryScene");
   Dropdown& language = Get<Dropdown>("Choice");

@@ -6,6 +6,7 @@
 #include "core/i_scene_navigator.h"
 #include "data/model/game_model.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 #include "engine/screen.h"
 #include "engine/ui/rect.h"
 #include "player.h"
@@ -24,6 +25,7 @@ class VoyageTest : public testing::Test {
       Game().AddCompletedLevel({1, Difficulty::Normal});
       Game().LastBattleResult = data::BattleResult{.LevelNum = 1, .WasVictory = true};
       Game().SetSelectedLevel(2);
+      Preferences::Current().Set("LumoShowActivityPanel", "");  // the invitation has been seen
     }
     Scenes::Current().Load("LandingScene");
   }

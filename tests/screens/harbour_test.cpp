@@ -168,6 +168,9 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   scene.Run(1);
   for (int press = 0; press < 3; ++press) store.Collect();
   EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
+  store.AdsTenGacha();
+  scene.Run(0.1);
+  EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size()) << "the place of the first one is free again";
 }
 
 TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
@@ -261,6 +264,21 @@ TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
   EXPECT_THAT(game.GetBodykits(), testing::ElementsAre(10));
   EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
   EXPECT_FALSE(Preferences::Current().Has("Undelivered"));
+}
+
+TEST_F(HarbourTest, AnInvitationOpensByItselfOnceForThoseWhoHaveFought) {
+  Preferences::Current().Remove("LumoShowActivityPanel");
+  Open<BattleHubScreensController>("HubScreen");
+  const SceneObject& box = scene.FindObject("MessageBoxBig")->Child("Panel");
+  OpenInvitationOnce();
+  EXPECT_FALSE(box.IsActive());
+  game.HasAttemptedTutorial = true;
+  game.AddCompletedLevel({1, Difficulty::Normal});
+  OpenInvitationOnce();
+  EXPECT_TRUE(box.IsActive());
+  ui::MessageBoxBig::Current()->HideMessage();
+  OpenInvitationOnce();
+  EXPECT_FALSE(box.IsActive());
 }
 
 TEST_F(HarbourTest, AdvertisersTakeTurns) {

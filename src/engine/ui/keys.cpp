@@ -43,17 +43,40 @@ static void Collect(const Rect& rect, std::vector<SceneObject*>& found) {
   for (const Rect* child : rect.Children()) Collect(*child, found);
 }
 
-// The nearest one in that direction; what lies aside counts as farther.
+// What a list shows of it: rows out of sight are reached only from within the list.
+static Bounds SeenOf(SceneObject& object, const ScrollView* list) {
+  Bounds box = object.Get<Rect>().OnScreen();
+  if (!list) return box;
+  const Bounds view = Rect::Of(list->GameObject()).OnScreen();
+  box.min = {std::max(box.min.x, view.min.x), std::max(box.min.y, view.min.y)};
+  box.max = {std::min(box.max.x, view.max.x), std::min(box.max.y, view.max.y)};
+  return box;
+}
+
+// The nearest one in that direction, from edge to edge; what lies aside counts as farther.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Bounds start = from.Get<Rect>().OnScreen();
+  const ScrollView* const startList = from.FindAbove<ScrollView>();
+  const bool isUpright = direction.y != 0, isBackwards = direction.x + direction.y < 0;
+  struct Span {
+    float low, high;
+    float Middle() const { return (low + high) / 2; }
+  };
+  const auto along = [&](const Bounds& box) {  // as if it went to the right
+    const Span span = isUpright ? Span{box.min.y, box.max.y} : Span{box.min.x, box.max.x};
+    return isBackwards ? Span{-span.high, -span.low} : span;
+  };
+  const auto across = [&](const Bounds& box) { return isUpright ? Span{box.min.x, box.max.x} : Span{box.min.y, box.max.y}; };
   SceneObject* best = nullptr;
   float least = 0;
   for (SceneObject* object : all) {
-    if (object == &from) continue;
-    const Vector2 way = object->Get<Rect>().OnScreen().Centre() - start.Centre();
-    const float ahead = Dot(way, direction), aside = std::abs(Cross(way, direction));
-    if (ahead < 4) continue;
-    const float distance = ahead + 2.5f * aside;
+    const ScrollView* const list = object->FindAbove<ScrollView>();
+    const Bounds box = SeenOf(*object, list == startList ? nullptr : list);
+    if (object == &from || box.min.x >= box.max.x || box.min.y >= box.max.y) continue;
+    if (along(box).low < along(start).Middle()) continue;
+    const float ahead = std::max(0.0f, along(box).low - along(start).high);
+    const float aside = std::max({0.0f, across(box).low - across(start).high, across(start).low - across(box).high});
+    const float distance = ahead + 2.5f * aside + 0.2f * std::abs(across(box).Middle() - across(start).Middle());
     if (!best || distance < least) {
       best = object;
       least = distance;
