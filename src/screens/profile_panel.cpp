@@ -47,6 +47,10 @@ void InputNamePopupPanelController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
+void InputNamePopupPanelController::OnInitialise() {
+  Listen(inputField->Submitted(), [this] { ApplyName(); });
+}
+
 void InputNamePopupPanelController::OnPresenting() {
   const data::GameModel& game = Services().data.GetGameModel();
   charlieImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));

@@ -35,6 +35,9 @@ class InputNamePopupPanelController final : public IdentityPopup {
   Task<> ApplyName();
   const Event<>& Changed() const { return _changed; }
 
+ protected:
+  void OnInitialise() override;
+
  private:
   void SetName(const std::string& name);
   ui::Image* charlieImage = nullptr;
