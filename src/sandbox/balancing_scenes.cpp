@@ -200,12 +200,12 @@ class ProductionTest final : public Component, public ITestScenario {
   }
 
   void PlaceDefences(Helper& helper, const Helper::Sides& sides) {
-    constexpr float spacing = 4, gap = 1;
+    constexpr float spacing = 4, gap = 3;
     Factory& factory = PlaceFactory(_left, _right, helper, sides.blues);
     Vector2 at = sides.reds.ParentCruiser.Position();
     _defences = SpawnRow(helper, sides.reds, *_basicDefence.root, numOfBasicDefences, at, spacing);
     if (!_defences.empty()) at = _defences.back()->Position();
-    const std::vector<Buildable*> advanced = SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap + 2, 0}, spacing);
+    const std::vector<Buildable*> advanced = SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap, 0}, spacing);
     _defences.insert(_defences.end(), advanced.begin(), advanced.end());
     int cost = 0;
     for (Buildable* defence : _defences) {
