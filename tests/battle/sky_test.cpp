@@ -6,6 +6,7 @@
 #include "core/fetchers.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/audio.h"
+#include "engine/templates.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -43,6 +44,19 @@ TEST(CloudTeleporterTest, WhicheverHasDriftedOutOfSightComesBackOnTheLeft) {
   updater.Tick(0.2f);
   EXPECT_EQ(-2501, first.X());
   EXPECT_EQ(-500, second.X());
+}
+
+TEST(CloudControllerTest, AnotherSkyReplacesItsClouds) {
+  Scene scene("Test");
+  auto& cloud = scene.AddObject("Cloud").Add<CloudController>();
+  SkyStats sky;
+  for (const char* clouds : {"FairClouds", "StormClouds"}) {
+    sky.clouds.root = &Templates::Load(clouds);
+    cloud.Initialise(sky);
+  }
+  scene.Run(0.1);
+  ASSERT_EQ(1u, cloud.GameObject().Children().size());
+  EXPECT_EQ("StormClouds(Clone)", cloud.GameObject().Children().front()->name);
 }
 
 TEST(BackgroundImageStatsTest, EveryBattleHasItsCoast) {

@@ -97,6 +97,25 @@ TEST_F(AudioTest, RunsOnWithTooManySounds) {
   EXPECT_TRUE(recorder.Has("Test/half"));
 }
 
+TEST_F(AudioTest, ASoundIsForgottenOnDemandUnlessItPlays) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  const AudioClip& clip = *clips::Find("Impacts/Splash");
+  audio.Load(clip);
+  audio.Update();
+  const size_t bytes = audio.BytesDecoded();
+  EXPECT_GT(bytes, 0u);
+  source.clip = &clip;
+  source.Play();
+  audio.Release(clip);
+  EXPECT_EQ(bytes, audio.BytesDecoded());
+  source.Stop();
+  for (int i = 0; i < 10; ++i) audio.Update();  // it fades out
+  audio.Release(clip);
+  EXPECT_EQ(0u, audio.BytesDecoded());
+  audio.Close();
+}
+
 // How loud the next `seconds` of the mix are; and no step in them may be a click.
 float Hear(Scene& scene, double seconds, float highestStep = 1) {
   std::vector<float> samples;
