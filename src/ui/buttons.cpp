@@ -2,7 +2,6 @@
 
 #include "core/commands.h"
 #include "core/i_sound_players.h"
-#include "core/time.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/input.h"
@@ -12,7 +11,7 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, ButtonController, ClickableEmitter, Spinner, ErrorMessageHandler> registered;
+static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, ButtonController, ClickableEmitter, ErrorMessageHandler> registered;
 
 using Kind = PointerEvent::Kind;
 
@@ -184,31 +183,6 @@ FilterToggler::FilterToggler(IBroadcastingFilter& shouldBeEnabledFilter, std::ve
 void FilterToggler::Toggle() {
   for (ITogglable* togglable : _togglables) togglable->SetEnabled(_shouldBeEnabledFilter.IsMatch());
 }
-
-LongPressIdentifier::LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, const Event<>& frames, float intervalLengthS)
-    : _time(time), _intervalLengthS(intervalLengthS) {
-  Listen(button.PointerDown(), [this, &frames] {
-    _longPressDurationS = 0;
-    _intervalNumber = 0;
-    _updated = frames.Subscribe([this] { Tick(); });
-    _longPressStart.Raise();
-  });
-  Listen(button.PointerUp(), [this] {
-    _updated.End();
-    _longPressEnd.Raise();
-  });
-}
-
-void LongPressIdentifier::Tick() {
-  _longPressDurationS += _time.UnscaledDeltaTime();
-  const int intervals = static_cast<int>(_longPressDurationS / _intervalLengthS);
-  if (intervals == _intervalNumber) return;
-  _intervalNumber = intervals;
-  _longPressInterval.Raise();
-}
-
-void Spinner::AddFields(Fields& fields) { fields.Add("speed", speed); }
-void Spinner::ShowFrame(float deltaTime) { GameObject().turn = WrapAngle(GameObject().turn - speed * deltaTime); }
 
 void ErrorMessageHandler::AddFields(Fields& fields) {
   fields.Add("messageBox", messageBox).Child(".");

@@ -19,7 +19,6 @@ namespace warfleet {
 class IBroadcastingFilter;
 class ICommand;
 class ISingleSoundPlayer;
-class ITime;
 class SoundKey;
 }  // namespace warfleet
 
@@ -182,43 +181,6 @@ class FilterToggler final : public Listener {
   void Toggle();
   IBroadcastingFilter& _shouldBeEnabledFilter;
   std::vector<ITogglable*> _togglables;
-};
-
-class ILongPressIdentifier {
- public:
-  virtual ~ILongPressIdentifier() = default;
-  virtual int IntervalNumber() const = 0;
-  virtual const Event<>& LongPressStart() const = 0;
-  virtual const Event<>& LongPressEnd() const = 0;
-  virtual const Event<>& LongPressInterval() const = 0;
-};
-
-// Counts in real time how long a button is held.
-class LongPressIdentifier final : public ILongPressIdentifier, public Listener {
- public:
-  LongPressIdentifier(IPointerUpDownEmitter& button, ITime& time, const Event<>& frames, float intervalLengthS);
-  int IntervalNumber() const override { return _intervalNumber; }
-  void SetIntervalNumber(int intervalNumber) { _intervalNumber = intervalNumber; }
-  const Event<>& LongPressStart() const override { return _longPressStart; }
-  const Event<>& LongPressEnd() const override { return _longPressEnd; }
-  const Event<>& LongPressInterval() const override { return _longPressInterval; }
-
- private:
-  void Tick();
-  ITime& _time;
-  float _intervalLengthS;
-  float _longPressDurationS = 0;
-  int _intervalNumber = 0;
-  Subscription _updated;
-  Event<> _longPressStart, _longPressEnd, _longPressInterval;
-};
-
-// Turns clockwise, in game time.
-class Spinner final : public Component {
- public:
-  void AddFields(Fields& fields) override;
-  void ShowFrame(float deltaTime) override;
-  float speed = 5;  // degrees a second
 };
 
 // Shows one message for some seconds. Another one that comes meanwhile is dropped.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "battle/battle.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
@@ -20,6 +22,7 @@
 #include "data/model/loadout.h"
 #include "engine/camera.h"
 #include "engine/input.h"
+#include "engine/preferences.h"
 #include "engine/scene.h"
 #include "engine/ui/graphics.h"
 #include "ui/buttons.h"
@@ -327,6 +330,23 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   EXPECT_NE(hint, panel.Text());
   gameEnded.Raise();
   EXPECT_FALSE(panel.IsVisible());
+}
+
+TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
+  const std::string file = testing::TempDir() + "hints.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded, &memory);
+  const auto damage = [&] {
+    battle->Mine().TakeDamage(1, nullptr);
+    return hud->Explanation().IsVisible();
+  };
+  EXPECT_TRUE(damage());
+  hud->Explanation().OkButton().TriggerClick();
+  EXPECT_FALSE(hud->Explanation().IsVisible());
+  hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
+  EXPECT_FALSE(damage());
 }
 
 TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {

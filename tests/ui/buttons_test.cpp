@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "battle/updaters.h"
 #include "core/commands.h"
 #include "core/i_sound_players.h"
 #include "core/sound_keys.h"
@@ -80,26 +79,6 @@ TEST_F(ButtonsTest, ACommandThatCannotBeExecutedHidesItsButton) {
   can = true;
   command.EmitCanExecuteChanged();
   EXPECT_TRUE(button.GameObject().IsActive());
-}
-
-TEST_F(ButtonsTest, ALongPressIsCountedInIntervals) {
-  CanvasGroupButton& button = Make<CanvasGroupButton>();
-  battle::Updater updater;
-  TimeWF time(scene.GetClock());
-  LongPressIdentifier press(button, time, updater.Updated(), 0.5f);
-  std::string heard;
-  const Subscription start = press.LongPressStart().Subscribe([&] { heard += "start "; });
-  const Subscription interval = press.LongPressInterval().Subscribe([&] { heard += std::to_string(press.IntervalNumber()) + " "; });
-  const Subscription end = press.LongPressEnd().Subscribe([&] { heard += "end"; });
-  scene.GetClock().SetTimeScale(0);
-  Tell(button, Kind::Down);
-  for (int i = 0; i < 16; ++i) {
-    scene.Frame(0.1);
-    updater.Tick(0);
-  }
-  Tell(button, Kind::Up);
-  updater.Tick(0);
-  EXPECT_EQ("start 1 2 3 end", heard);
 }
 
 TEST_F(ButtonsTest, APanelSlidesWhileTheBattleStandsStill) {

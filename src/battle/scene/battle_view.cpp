@@ -104,7 +104,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
   scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().PerFrameUpdater(),
-                                                _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu()});
+                                                _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), !isMatch});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {

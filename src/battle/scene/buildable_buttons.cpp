@@ -48,6 +48,13 @@ bool BuildableButtonController::IsMatch() const {
   return _shouldBeEnabledFilter->IsMatch(*_buildable, _variant ? &_variant->stats : nullptr);
 }
 
+// A pale card says why: the number of drones that it wants is red.
+void BuildableButtonController::UpdateEnabled() {
+  static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.8f};  // does not pale with the rest
+  SetEnabled(IsMatch());
+  droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant ? &_variant->stats : nullptr) ? ui::Cream : tooMany);
+}
+
 void BuildableButtonController::SetIsSelected(bool isSelected) {
   _isSelected = isSelected;
   ClickableTogglable::SetIsSelected(isSelected);

@@ -33,7 +33,7 @@ class BuildableButtonController : public ui::ElementWithClickSound, public virtu
  protected:
   void InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look, const Variant* variant,
                         IBuildableFilter& shouldBeEnabledFilter);
-  void UpdateEnabled() { SetEnabled(IsMatch()); }
+  void UpdateEnabled();
   bool Disable() const override { return false; }
   void OnClicked() override;
   virtual void HandleClick(bool isButtonEnabled) = 0;

@@ -12,7 +12,7 @@ namespace warfleet::battle {
 
 using Events = data::PrioritisedSoundKeys::Events;
 
-bool AffordableBuildableFilter::IsMatch(const IBuildable& buildable, const StatVariant* variant) const {
+bool AffordableBuildableFilter::HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const {
   return _droneManager.CanSupportDroneConsumer(buildable.NumOfDronesRequired() + (variant ? variant->drone_num : 0));
 }
 

@@ -27,7 +27,8 @@ class AffordableBuildableFilter final : public IBuildableFilter {
   explicit AffordableBuildableFilter(const IDroneManager& droneManager) : _droneManager(droneManager) {
     _droneNumChanged = droneManager.DroneNumChanged().Subscribe([this] { _potentialMatchChange.Raise(); });
   }
-  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override;
+  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override { return HasDronesFor(buildable, variant); }
+  bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const override;
   const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
 
  private:

@@ -4,6 +4,10 @@
 #include "battle/scene/i_battle_scene.h"
 #include "ui/buttons.h"
 
+namespace warfleet {
+class ITime;
+}
+
 namespace warfleet::battle {
 
 class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGameSpeedButton {

@@ -20,7 +20,7 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
   const auto show = [](ui::Panel* panel, bool isShown) { isShown ? panel->Show() : panel->Hide(); };
   show(cruiserHealth, true);
   show(leftBottom, !isInformatorShown);
-  show(rightBottom, !isInformatorShown);
+  show(rightBottom, _hasSpeeds && !isInformatorShown);
   show(buildingCategories, !isSelectorShown && !isInformatorShown);
   show(informator, isInformatorShown);
   show(buildMenu, isSelectorShown);

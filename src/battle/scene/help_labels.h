@@ -15,9 +15,11 @@ class HelpLabels final : public Component {
   void AddFields(Fields& fields) override;
   void Show(bool isSelectorShown, bool isInformatorShown);
   void ChangeSides();  // for whom the own cruiser lies to the right
+  void LeaveOutSpeeds() { _hasSpeeds = false; }
   void Hide() { GameObject().SetActive(false); }
 
  private:
+  bool _hasSpeeds = true;
   ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr, *informator = nullptr,
             *buildMenu = nullptr;
 };

@@ -18,13 +18,7 @@ void BattleHotkeys::Check() {
   if (IsPressed(hotkeys.Overview)) _args.cameraFocuser.FocusOnOverview();
   if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
 
-  ISpeedComponents& speeds = _args.speeds;
-  if (IsPressed(hotkeys.PauseSpeed)) speeds.PauseButton().TriggerClick();
-  if (IsPressed(hotkeys.SlowMotion)) speeds.SlowMotionButton().TriggerClick();
-  if (IsPressed(hotkeys.NormalSpeed)) speeds.NormalSpeedButton().TriggerClick();
-  if (IsPressed(hotkeys.FastForward)) speeds.FastForwardButton().TriggerClick();
-  if (IsPressed(hotkeys.ToggleSpeed)) (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
-
+  if (_args.changeSpeed) CheckSpeeds();
   CheckOpenMenu();
   const std::pair<KeyCode, BuildingCategory> categories[] = {{hotkeys.Factories, BuildingCategory::Factory},
                                                              {hotkeys.Defensives, BuildingCategory::Defence},
@@ -35,6 +29,16 @@ void BattleHotkeys::Check() {
     IBuildingCategoryButton* const button = IsPressed(key) ? _args.buildMenu.GetBuildingCategoryButton(category) : nullptr;
     if (button) button->TriggerClick();
   }
+}
+
+void BattleHotkeys::CheckSpeeds() {
+  const data::HotkeysModel& hotkeys = _args.hotkeys;
+  ISpeedComponents& speeds = _args.speeds;
+  if (IsPressed(hotkeys.PauseSpeed)) speeds.PauseButton().TriggerClick();
+  if (IsPressed(hotkeys.SlowMotion)) speeds.SlowMotionButton().TriggerClick();
+  if (IsPressed(hotkeys.NormalSpeed)) speeds.NormalSpeedButton().TriggerClick();
+  if (IsPressed(hotkeys.FastForward)) speeds.FastForwardButton().TriggerClick();
+  if (IsPressed(hotkeys.ToggleSpeed)) (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
 }
 
 // The n-th key of the open menu presses its n-th card: the menus may share their keys.

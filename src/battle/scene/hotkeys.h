@@ -19,11 +19,13 @@ class BattleHotkeys final : public Listener {
     ICameraFocuser& cameraFocuser;
     ISpeedComponents& speeds;
     IBuildMenu& buildMenu;
+    bool changeSpeed = true;  // not the time of two players
   };
   explicit BattleHotkeys(const Args& args);
 
  private:
   void Check();
+  void CheckSpeeds();
   void CheckOpenMenu();
   bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
   const Args _args;

@@ -181,6 +181,7 @@ void Hud::Initialise(const Args& args) {
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
+  if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // nobody stops the time of two players
   _colourController = std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
 
   _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
@@ -189,6 +190,7 @@ void Hud::Initialise(const Args& args) {
   _helpLabelManager = std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
                                                          [this] { return itemDetails->GameObject().IsActive(); });
   if (player.GetFaction() == Faction::Reds) helpLabels->ChangeSides();
+  if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {

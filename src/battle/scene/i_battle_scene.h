@@ -156,6 +156,7 @@ class IBuildableFilter {
  public:
   virtual ~IBuildableFilter() = default;
   virtual bool IsMatch(const IBuildable& buildable, const StatVariant* variant = nullptr) const = 0;
+  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const { return true; }  // busy or not
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 
