@@ -42,35 +42,49 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
 
 constexpr float TurnSteps = 256 / 360.0f;
 
-// Bodies move in steps, and the last one lies a little back.
+// Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other goes on.
 double NetPlace::Now() const {
   const Scene& scene = _object->GetScene();
-  return scene.GetClock().Time() - scene.ShareOfNextStep() * scene.GetClock().StepLength();
+  return scene.GetClock().UnscaledTime() - scene.ShareOfNextStep() * scene.GetClock().StepLength();
 }
 
 NetPlace::Flight NetPlace::Present(Vector2 velocity) const { return {_object->WorldPosition(), velocity, _object->turn, _object->mirrored}; }
 
 void NetPlace::Begin(Vector2 velocity) {
-  _known = Present(velocity);
-  _since = Now();
-  _isKnown = true;
+  Know(Present(velocity));
+  _isKnown = _isNew = true;
   _toCatchUp = {};
 }
 
-// After a stall the guest hears late of a long straight flight, and would stay behind: so it is told again now and then.
 void NetPlace::Sample(Vector2 velocity) {
-  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6, longestFlightInS = 3;
+  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
+  constexpr float longestWayInS = 3;  // then it is told anyway, in case that the guest's device has stopped for a moment
+  constexpr float farthestInM = 320;  // nobody sees what happens there, and there are no words for it
   const Flight present = Present(velocity);
+  if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
   const float time = static_cast<float>(Now() - _since);
   const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
   const Vector2 guests = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
-  const bool isPlaced = (present.at - guests).SquaredLength() <= toleranceInM * toleranceInM;
+  // It set out somewhere within a frame, of which the other device knows nothing.
+  constexpr float lengthOfFrameInS = 0.03f;
+  const float tolerance = toleranceInM + (std::exchange(_isNew, false) ? lengthOfFrameInS * velocity.Length() : 0);
+  const bool isPlaced = (present.at - guests).SquaredLength() <= tolerance * tolerance;
+  if (isPlaced && tolerance > toleranceInM) {
+    Know(present);
+    return;
+  }
   const bool isTurned = _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees && present.isMirrored == _known.isMirrored);
-  const bool isRecent = time < longestFlightInS || velocity == Vector2{};
+  const bool isRecent = velocity == Vector2{} || time < longestWayInS;
   if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
-  _known = present;
-  _since = Now();
+  Know(present);
   Wait();
+}
+
+void NetPlace::Know(const Flight& flight) {
+  _known = flight;
+  _known.at = AsSent(flight.at);
+  _known.velocity = AsSent(flight.velocity);
+  _since = Now();
 }
 
 void NetPlace::WriteValue(Writer& writer) {

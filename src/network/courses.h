@@ -53,12 +53,14 @@ class NetPlace final : public Member {
   };
   double Now() const;
   Flight Present(Vector2 velocity) const;
+  void Know(const Flight& flight);
 
   SceneObject* const _object;
   Rigidbody* const _body;
   const bool _turnsItself;
   const std::function<void(bool isMirrored)> _face;
   bool _isKnown = false;
+  bool _isNew = false;
   Flight _known;  // to the guest, at that time
   double _since = 0;
   Vector2 _toCatchUp;

@@ -76,9 +76,14 @@ std::string Reader::Text() {
 
 constexpr float Centimetres = 100;
 
+static int16_t InCentimetres(float metres) { return static_cast<int16_t>(std::lround(Clamp(metres * Centimetres, -32767, 32767))); }
+
 void Put(Writer& writer, Vector2 value) {
-  for (const float metres : {value.x, value.y}) writer.Short(static_cast<int16_t>(std::lround(Clamp(metres * Centimetres, -32767, 32767))));
+  writer.Short(InCentimetres(value.x));
+  writer.Short(InCentimetres(value.y));
 }
+
+Vector2 AsSent(Vector2 value) { return {InCentimetres(value.x) / Centimetres, InCentimetres(value.y) / Centimetres}; }
 
 void Take(Reader& reader, Vector2& value) {
   value.x = reader.Short() / Centimetres;

@@ -61,6 +61,7 @@ inline void Put(Writer& writer, int value) { writer.Number(static_cast<uint32_t>
 inline void Put(Writer& writer, float value) { writer.Real(value); }
 inline void Put(Writer& writer, const std::string& value) { writer.Text(value); }
 void Put(Writer& writer, Vector2 value);  // to the centimetre: places and speeds
+Vector2 AsSent(Vector2 value);            // what the other device reads
 void Put(Writer& writer, const Course& course);
 template <class T>
   requires std::is_enum_v<T>

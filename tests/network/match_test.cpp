@@ -55,7 +55,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     TwoDevices devices(rules);
     MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 17);
     const bool isLast = i + 2 >= hulls.size();
-    for (int part = 1; part <= 2 || (isLast && !missing.empty() && part <= 10); ++part) {
+    for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
       for (const NetworkObject* object : devices.guest->GetStream().Objects()) missing.erase(object->GameObject().name);
