@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -19,7 +20,7 @@ class StorageTest : public testing::Test {
   }
   void Write(const std::string& path, std::string_view text) { std::ofstream(path) << text; }
 
-  const std::string _folder = testing::TempDir() + "warfleet_storage";
+  const std::string _folder = testing::TempDir() + "warfleet_storage" + std::to_string(getpid());  // two runs may meet
   const std::string _file = _folder + "/preferences.txt";
 };
 
