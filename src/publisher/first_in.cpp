@@ -2,6 +2,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
+#include "engine/scene.h"
 #include "engine/scenes.h"
 #include "publisher/game_setting.h"
 #include "publisher/orb_sdk_manager.h"
@@ -64,7 +65,23 @@ class FirstIn final : public Component {
   }
 };
 
-const RegisterComponents<FirstIn> registered;
+// Whoever has turned the login away, or waits for it still, can ask for it again.
+class LumoLogin final : public Component {
+ public:
+  void AddFields(Fields& fields) override {
+    fields.Add("loginObj", loginObj).Child("Panel");
+    fields.Operation("Login", [] { OrbSDKManager::Instance().Login(); });
+  }
+  void OnStart() override {
+    constexpr float seconds = 2.2f;
+    GetScene().Defer(*this, seconds, [this] { loginObj->SetActive(true); });
+  }
+
+ private:
+  SceneObject* loginObj = nullptr;
+};
+
+const RegisterComponents<FirstIn, LumoLogin> registered;
 
 }  // namespace
 

@@ -254,7 +254,10 @@ void LumoGachaStoreManager::ShowTable() {
 
 void LumoGachaStoreManager::ShowNextStep() {
   _wasAnyFaceDown = IsAnyFaceDown();
-  collectText->SetText(texts::Find(_wasAnyFaceDown ? "ScreensScene/UI/CardScreen/Turn" : "ScreensScene/UI/CardScreen/Collect"));
+  const char* next = "ScreensScene/UI/CardScreen/Collect";
+  if (_wasAnyFaceDown) next = "ScreensScene/UI/CardScreen/Turn";
+  else if (CardDrawingSystem::Table().empty()) next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
+  collectText->SetText(texts::Find(next));
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {
@@ -311,6 +314,7 @@ void LumoGachaStoreManager::AdsDouble() {
     if (!self) return;
     self->TakeCards(2);  // they stay on view until they are put away
     self->doubleButton->SetActive(false);
+    self->ShowNextStep();
     self->FlipAllCard();
   }, TellOfNoVideo);
 }

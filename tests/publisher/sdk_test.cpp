@@ -248,6 +248,9 @@ TEST_F(FirstInTest, NobodyIsKeptFromPlayingOnTheDesktop) {
 TEST_F(FirstInTest, OnAPhoneTheGameBeginsWithALogin) {
   Begin(ChannelType::Android);
   EXPECT_FALSE(Scenes::Current().IsLoaded("LandingScene"));
+  PlayFor(3);
+  Scenes::Current().FindObject("Login")->Child("Panel/Login").Get<ui::Button>().Click();
+  EXPECT_EQ("1 ", host->asked.back()) << "once more";
   host->Answer(2, "Ann");
   host->Answer(2, "Ann");
   Scenes::Current().Frame(0);
