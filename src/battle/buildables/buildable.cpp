@@ -212,7 +212,7 @@ void Buildable::ApplyCompleted() {
 void Buildable::ShowCompleted() {
   EnableRenderers(true);
   if (_smokeInitialiser) _smokeInitialiser->Initialise(*this, ShowSmokeWhenDestroyed());
-  if (const PrioritisedSoundKey* const sound = ConstructionCompletedSoundKey()) {
+  if (const PrioritisedSoundKey* const sound = data::PrioritisedSoundKeys::Completed::Of(completedSound)) {
     _cruiserSpecificFactories->BuildableEffectsSoundPlayer().PlaySound(*sound);
   }
 }
@@ -261,10 +261,6 @@ std::string Buildable::PrefabName() const {
 }
 
 const Picture* Buildable::Sprite() const { return uiFriendlySprite ? uiFriendlySprite : _progressDisplay->Sprite(); }
-
-const PrioritisedSoundKey* Buildable::ConstructionCompletedSoundKey() const {
-  return data::PrioritisedSoundKeys::Completed::Of(completedSound);
-}
 
 std::vector<SpriteRenderer*> Buildable::GetInGameRenderers() const {
   std::vector<SpriteRenderer*> renderers;

@@ -117,7 +117,6 @@ class Buildable : public Target, public virtual IBuildable {
   // The lists whose boosts speed up its building, beside those that its template names; each kind adds to those of its base.
   virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {}
   virtual BoostProviders& TurretFireRateBoostProviders() const;
-  virtual const PrioritisedSoundKey* ConstructionCompletedSoundKey() const;
   virtual bool ShowSmokeWhenDestroyed() const { return false; }
   virtual std::vector<SpriteRenderer*> GetInGameRenderers() const;
 

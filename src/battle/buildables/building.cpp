@@ -29,6 +29,8 @@ void Building::AddFields(Fields& fields) {
   fields.Add("preferCruiserFront", preferCruiserFront);
   fields.Add("slotType", slotType);
   fields.Add("category", category);
+  fields.Add("targetValue", targetValue);
+  fields.Add("isBoostable", isBoostable);
 }
 
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {

@@ -21,10 +21,11 @@ class Building : public Buildable, public virtual IBuilding {
   void Activate(const BuildingActivationArgs& args) override;
 
   TargetType GetTargetType() const override { return TargetType::Buildings; }
+  TargetValue GetTargetValue() const override { return targetValue; }
   BuildingCategory Category() const override { return category; }
   const SlotSpecification& GetSlotSpecification() const override { return _slotSpecification; }
   Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
-  bool IsBoostable() const override { return false; }
+  bool IsBoostable() const override { return isBoostable; }
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   void SetBuildingImmunity(bool isImmune) override;
   bool IsBuildingImmune() const override { return _isImmune; }
@@ -46,6 +47,8 @@ class Building : public Buildable, public virtual IBuilding {
   bool preferCruiserFront = false;
   SlotType slotType = SlotType::Deck;
   BuildingCategory category = BuildingCategory::Factory;
+  TargetValue targetValue = TargetValue::Low;
+  bool isBoostable = false;
 
   IDoubleClickHandler* _doubleClickHandler = nullptr;
   ISlot* _parentSlot = nullptr;

@@ -1,12 +1,11 @@
 #include "battle/buildables/drone_stations.h"
 
 #include "battle/hulls/i_cruiser.h"
-#include "data/content/prioritised_sound_keys.h"
 #include "engine/fields.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<DroneStation, Ultralisk> registered;
+static const RegisterComponents<DroneStation> registered;
 
 void DroneStation::AddFields(Fields& fields) {
   Building::AddFields(fields);
@@ -26,20 +25,5 @@ void DroneStation::OnDestroyed() {
   IDroneManager& droneManager = ParentCruiser().DroneManager();
   droneManager.SetNumOfDrones(droneManager.NumOfDrones() - numOfDronesProvided);
 }
-
-void DroneStation::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  Building::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.DroneBuildingsProviders);
-}
-
-void Ultralisk::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  DroneStation::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.UltrasProviders);
-}
-
-const PrioritisedSoundKey* DroneStation::ConstructionCompletedSoundKey() const {
-  return &data::PrioritisedSoundKeys::Completed::Buildings::DroneStation;
-}
-const PrioritisedSoundKey* Ultralisk::ConstructionCompletedSoundKey() const { return &data::PrioritisedSoundKeys::Completed::Ultra; }
 
 }  // namespace warfleet::battle

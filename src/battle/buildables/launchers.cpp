@@ -5,7 +5,6 @@
 #include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "data/content/prioritised_sound_keys.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
 #include "engine/sprites.h"
@@ -15,12 +14,6 @@ namespace warfleet::battle {
 static const RegisterComponents<NukeSpinner, SiloHalfController, NukeLauncherController, VuravedivLauncherController> registered;
 
 constexpr float Upwards = 90;
-
-using Rate = BuildingBuildRateBoostProviders;
-static const SpecialBuildingKind UltraKind{&data::PrioritisedSoundKeys::Completed::Ultra, TargetValue::High, {&Rate::UltrasProviders}};
-
-NukeLauncherController::NukeLauncherController() : SpecialBuilding(UltraKind) {}
-VuravedivLauncherController::VuravedivLauncherController() : SpecialBuilding(UltraKind) {}
 
 void NukeSpinner::AddFields(Fields& fields) {
   fields.Add("rotateSpeedInDegreesPerS", rotateSpeedInDegreesPerS);
@@ -34,7 +27,7 @@ void NukeSpinner::ShowStep(float deltaTime) {
 SpriteRenderer& SiloHalfController::Renderer() const { return GameObject().GetBelow<SpriteRenderer>(); }
 
 void NukeLauncherController::AddFields(Fields& fields) {
-  SpecialBuilding::AddFields(fields);
+  Building::AddFields(fields);
   fields.Add("spinner", _spinner).Child("Spinner");
   fields.Add("leftSiloHalf", leftSiloHalf).Child("LeftSiloHalf");
   fields.Add("rightSiloHalf", rightSiloHalf).Child("RightSiloHalf");
@@ -42,7 +35,7 @@ void NukeLauncherController::AddFields(Fields& fields) {
 }
 
 void NukeLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+  Building::StaticInitialise(parent, healthBar, commonStrings);
   _nukeStats = &GameObject().Get<INukeStats>();
   _damageCapability = std::make_unique<DamageCapability>(_nukeStats->Damage(), std::vector{TargetType::Cruiser});
   AddDamageStats(*_damageCapability);
@@ -51,7 +44,7 @@ void NukeLauncherController::StaticInitialise(SceneObject& parent, HealthBarCont
 void NukeLauncherController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
   constexpr float SILO_HALVES_ROTATE_SPEED_IN_DEGREES_PER_S = 15;
   constexpr float SILO_TARGET_ANGLE_IN_DEGREES = 45;
-  SpecialBuilding::Initialise(uiManager, factoryProvider);
+  Building::Initialise(uiManager, factoryProvider);
   for (SiloHalfController* half : {leftSiloHalf, rightSiloHalf}) {
     half->Initialise(SILO_HALVES_ROTATE_SPEED_IN_DEGREES_PER_S, SILO_TARGET_ANGLE_IN_DEGREES);
   }
@@ -62,13 +55,13 @@ std::vector<SpriteRenderer*> NukeLauncherController::GetInGameRenderers() const 
 }
 
 void NukeLauncherController::OnBuildableCompleted() {
-  SpecialBuilding::OnBuildableCompleted();
+  Building::OnBuildableCompleted();
   CreateNuke();
   _siloOpened = leftSiloHalf->ReachedDesiredAngle().Subscribe([this] { LaunchNuke(); });
 }
 
 void NukeLauncherController::ShowCompleted() {
-  SpecialBuilding::ShowCompleted();
+  Building::ShowCompleted();
   _spinner->StopRotating();
   _spinner->Renderer().SetEnabled(false);
   leftSiloHalf->StartRotating();
@@ -109,13 +102,13 @@ void NukeLauncherController::LaunchNuke() {
 
 // A nuke that has not left goes down with its silo.
 void NukeLauncherController::OnDestroyed() {
-  SpecialBuilding::OnDestroyed();
+  Building::OnDestroyed();
   _siloOpened.End();
   if (_launchedNuke) std::exchange(_launchedNuke, nullptr)->RemoveFromScene();
 }
 
 void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+  SatelliteLauncherController::StaticInitialise(parent, healthBar, commonStrings);
   SceneObject& satellite = *SatellitePrefab().root;
   satellite.Get<IPrefab>().StaticInitialise(commonStrings);
   _satelliteDamage.clear();

@@ -1,7 +1,7 @@
 // Two great weapons that act as soon as they stand: a nuke for the enemy cruiser, and a burning eye above it.
 #pragma once
 
-#include "battle/buildables/special_building.h"
+#include "battle/buildables/building.h"
 #include "battle/combat/movement.h"
 
 namespace warfleet::battle {
@@ -32,11 +32,10 @@ class SiloHalfController final : public RotatingController {
 };
 
 // Opens its dome, sends off its one nuke, and is a ruin of concrete from then on.
-class NukeLauncherController final : public SpecialBuilding<> {
+class NukeLauncherController final : public Building {
  public:
-  NukeLauncherController();
   void AddFields(Fields& fields) override;
-  using SpecialBuilding::StaticInitialise;
+  using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
   // Stands a nuke in the drum that another device has made.
@@ -63,10 +62,9 @@ class NukeLauncherController final : public SpecialBuilding<> {
   Subscription _siloOpened;
 };
 
-class VuravedivLauncherController final : public SpecialBuilding<SatelliteLauncherController> {
+class VuravedivLauncherController final : public SatelliteLauncherController {
  public:
-  VuravedivLauncherController();
-  using SpecialBuilding::StaticInitialise;
+  using SatelliteLauncherController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
 
  private:

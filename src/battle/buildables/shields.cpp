@@ -5,7 +5,6 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/i_sound_players.h"
-#include "data/content/prioritised_sound_keys.h"
 #include "data/content/static_sound_keys.h"
 #include "engine/animation.h"
 #include "engine/fields.h"
@@ -16,7 +15,7 @@
 namespace warfleet::battle {
 
 static const RegisterComponents<ShieldStats, ShieldController, SectorShieldController, GrapheneSectorShieldController,
-                                ShieldGenerator, UltraShieldGenerator, SectorShieldGenerator, GrapheneBarrier>
+                                ShieldGenerator, GrapheneBarrier>
     registered;
 
 using ShieldSounds = data::SoundKeys::Shields;
@@ -181,14 +180,14 @@ void GrapheneSectorShieldController::OnTakeDamage() {
   _shieldDamaged.Raise();
 }
 
-void BaseShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  SpecialBuilding::StaticInitialise(parent, healthBar, commonStrings);
+void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+  Building::StaticInitialise(parent, healthBar, commonStrings);
   _shield = &GameObject().GetBelow<Shield>();
   _shield->StaticInitialise(commonStrings);
 }
 
-void BaseShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
-  SpecialBuilding::OnActivated(args);
+void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
+  Building::OnActivated(args);
   ISoundPlayer& soundPlayer = FactoryProvider().Sound().SoundPlayer();
   if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->Initialise(GetFaction(), soundPlayer);
   if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), soundPlayer, TargetType::Buildings);
@@ -199,48 +198,37 @@ void BaseShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   }
 }
 
-void BaseShieldGenerator::ShowCompleted() {
-  SpecialBuilding::ShowCompleted();
+void ShieldGenerator::ShowCompleted() {
+  Building::ShowCompleted();
   _shield->PutUp();
   _shield->ApplyVariantStats(*this);
 }
 
-void BaseShieldGenerator::ShowDestroyed() {
-  SpecialBuilding::ShowDestroyed();
+void ShieldGenerator::ShowDestroyed() {
+  Building::ShowDestroyed();
   _shield->TakeAway();
 }
 
-using Done = data::PrioritisedSoundKeys::Completed::Buildings;
-using Rate = BuildingBuildRateBoostProviders;
-static const SpecialBuildingKind GeneratorKind{&Done::Shields, TargetValue::Medium, {&Rate::TacticalsProviders, &Rate::ShieldsProviders}, true};
-static const SpecialBuildingKind UltraKind{&Done::Shields, TargetValue::Medium, {&Rate::ShieldsProviders, &Rate::UltrasProviders}, true};
-static const SpecialBuildingKind BarrierKind{&Done::Shields, TargetValue::Low, {&Rate::TacticalsProviders, &Rate::ShieldsProviders}};
-
-ShieldGenerator::ShieldGenerator() : BaseShieldGenerator(GeneratorKind) {}
-UltraShieldGenerator::UltraShieldGenerator() : BaseShieldGenerator(UltraKind) {}
-SectorShieldGenerator::SectorShieldGenerator() : BaseShieldGenerator(GeneratorKind) {}
-GrapheneBarrier::GrapheneBarrier() : BaseShieldGenerator(BarrierKind) {}
-
 void GrapheneBarrier::AddFields(Fields& fields) {
-  BaseShieldGenerator::AddFields(fields);
+  ShieldGenerator::AddFields(fields);
   fields.Add("animator", animator).Child(".");
 }
 
 void GrapheneBarrier::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
-  BaseShieldGenerator::StaticInitialise(parent, healthBar, commonStrings);
+  ShieldGenerator::StaticInitialise(parent, healthBar, commonStrings);
   _shieldController = &GameObject().GetBelow<GrapheneSectorShieldController>();
   animator->SetEnabled(false);
 }
 
 void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
-  BaseShieldGenerator::Initialise(uiManager, factoryProvider);
+  ShieldGenerator::Initialise(uiManager, factoryProvider);
   Listen(_shieldController->ShieldDepleted(), [this] { Destroy(); });
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
 }
 
 void GrapheneBarrier::ShowCompleted() {
-  BaseShieldGenerator::ShowCompleted();
+  ShieldGenerator::ShowCompleted();
   animator->SetEnabled(true);
 }
 

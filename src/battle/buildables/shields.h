@@ -1,7 +1,7 @@
 // Shields swallow what is shot at them and keep harm from the buildings they cover. A broken one comes back by itself.
 #pragma once
 
-#include "battle/buildables/special_building.h"
+#include "battle/buildables/building.h"
 
 namespace warfleet {
 class Animator;
@@ -123,10 +123,9 @@ class GrapheneSectorShieldController final : public SectorShieldController {
 };
 
 // A building that carries one shield. Boosters beside it make the shield fill faster, and so do some hulls.
-class BaseShieldGenerator : public SpecialBuilding<> {
+class ShieldGenerator : public Building {
  public:
-  using SpecialBuilding::SpecialBuilding;
-  using SpecialBuilding::StaticInitialise;
+  using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
 
  protected:
@@ -139,16 +138,11 @@ class BaseShieldGenerator : public SpecialBuilding<> {
   Shield* _shield = nullptr;
 };
 
-class ShieldGenerator final : public BaseShieldGenerator { public: ShieldGenerator(); };
-class UltraShieldGenerator final : public BaseShieldGenerator { public: UltraShieldGenerator(); };
-class SectorShieldGenerator final : public BaseShieldGenerator { public: SectorShieldGenerator(); };
-
 // A wall of light. It is as healthy as its light: it falls when that breaks, and drones who mend it mend both.
-class GrapheneBarrier final : public BaseShieldGenerator {
+class GrapheneBarrier final : public ShieldGenerator {
  public:
-  GrapheneBarrier();
   void AddFields(Fields& fields) override;
-  using BaseShieldGenerator::StaticInitialise;
+  using ShieldGenerator::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
 

@@ -1,7 +1,7 @@
 // Tactical buildings change the battle around them instead of shooting.
 #pragma once
 
-#include "battle/buildables/special_building.h"
+#include "battle/buildables/building.h"
 #include "battle/hulls/fog.h"
 
 namespace warfleet {
@@ -11,9 +11,8 @@ class ParticleSystem;
 namespace warfleet::battle {
 
 // Speeds up whatever stands on the slots beside it: guns, shields, factories.
-class LocalBoosterController final : public SpecialBuilding<> {
+class LocalBoosterController final : public Building {
  public:
-  LocalBoosterController();
   void AddFields(Fields& fields) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
 
@@ -28,9 +27,8 @@ class LocalBoosterController final : public SpecialBuilding<> {
 };
 
 // Clears the way for its cruiser's aircraft.
-class ControlTowerController final : public SpecialBuilding<> {
+class ControlTowerController final : public Building {
  public:
-  ControlTowerController();
   void AddFields(Fields& fields) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
 
@@ -44,14 +42,8 @@ class ControlTowerController final : public SpecialBuilding<> {
 };
 
 // While it stands, fog hides its cruiser, until the enemy looks from above.
-class StealthGenerator final : public SpecialBuilding<>, public virtual IStealthGenerator {
- public:
-  StealthGenerator();
-};
+class StealthGenerator final : public Building, public virtual IStealthGenerator {};
 
-class SpySatelliteLauncherController final : public SpecialBuilding<SatelliteLauncherController>, public virtual ISpySatelliteLauncher {
- public:
-  SpySatelliteLauncherController();
-};
+class SpySatelliteLauncherController final : public SatelliteLauncherController, public virtual ISpySatelliteLauncher {};
 
 }  // namespace warfleet::battle

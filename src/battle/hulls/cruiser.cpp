@@ -30,6 +30,15 @@ void Cruiser::AddFields(Fields& fields) {
   fields.Add("trashTalkScreenPosition", trashTalkScreenPosition);
   fields.Add("hullType", hullType);
   fields.Add("deathPrefab", deathPrefab).Optional();
+  fields.Add("perks", perks);
+  fields.Add("ultraLevels", ultraLevels);
+}
+
+void HullPerk::AddFields(Fields& fields) {
+  fields.Add("boosts", boosts);
+  fields.Add("by", by).Within(0.1, 10);
+  fields.Add("growsOnUltraLevels", growsOnUltraLevels);
+  fields.Add("opponentLacksItOnLevel", opponentLacksItOnLevel);
 }
 
 // What flies between masts and funnels misses: the hull is hit, up to its deck.
@@ -87,6 +96,9 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   _args.emplace(args);
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
+  const bool isUltra = !rules.Of(args.Faction).isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
+  constexpr float ultraHealthFactor = 1.25f;
+  if (isUltra) Tracker().SetMaxHealth(ultraHealthFactor * maxHealth);
   constexpr int richModeFactor = 4;
   args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
   _fog->Initialise(args.FogStrength);
@@ -97,8 +109,21 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
   GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones);
   ApplyBodykit(rules.Of(args.Faction).bodykit);
+  ApplyPerks(isUltra);
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
   Listen(_clickHandler->DoubleClick(), [this] { _args->DoubleClickHandler.OnDoubleClick(*this); });
+}
+
+void Cruiser::ApplyPerks(bool isUltra) {
+  constexpr float ultraFactor = 2;
+  const BattleRules& rules = _args->FactoryProvider.Context().rules;
+  const bool isPerson = rules.Of(GetFaction()).isPerson;
+  for (const HullPerk& perk : perks) {
+    if (!isPerson && perk.opponentLacksItOnLevel == rules.level) continue;
+    const float by = isUltra && perk.growsOnUltraLevels ? ultraFactor * perk.by : perk.by;
+    IBoostProvider& provider = _args->FactoryProvider.BoostFactory().CreateBoostProvider(by);
+    for (const Boost boost : perk.boosts) _args->CruiserSpecificFactories.GlobalBoostProviders().Of(boost).Add(&provider);
+  }
 }
 
 void Cruiser::ApplyBodykit(int index) {

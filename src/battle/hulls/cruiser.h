@@ -1,6 +1,7 @@
 // The cruiser of one side.
 #pragma once
 
+#include "battle/buildables/i_boosts.h"
 #include "battle/buildables/target.h"
 #include "battle/hulls/i_cruiser.h"
 #include "engine/template.h"
@@ -54,6 +55,16 @@ struct CruiserArgs {
   IPlayerCommands& Commands;
   IDoubleClickHandler& DoubleClickHandler;
   const ObservableValue<bool>& HasActiveDrones;
+};
+
+// What a hull does for all that is built on it, or that it builds.
+struct HullPerk {
+  void AddFields(Fields& fields);
+
+  std::vector<Boost> boosts;
+  float by = 1;
+  bool growsOnUltraLevels = true;
+  int opponentLacksItOnLevel = -1;  // where the player learns what it is about
 };
 
 class Cruiser : public Target, public virtual ICruiser {
@@ -126,6 +137,7 @@ class Cruiser : public Target, public virtual ICruiser {
 
  private:
   void ApplyBodykit(int index);
+  void ApplyPerks(bool isUltra);
   void OnSingleClick();
 
   std::string stringKeyBase;
@@ -133,6 +145,8 @@ class Cruiser : public Target, public virtual ICruiser {
   Vector2 trashTalkScreenPosition;
   HullType hullType = HullType::None;
   Template<Component> deathPrefab;
+  std::vector<HullPerk> perks;
+  std::vector<int> ultraLevels;  // of the campaign: there the opponent's copy is stronger
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;

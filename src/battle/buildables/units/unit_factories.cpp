@@ -5,7 +5,6 @@
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
-#include "data/content/prioritised_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 
@@ -153,17 +152,10 @@ void Factory::OnSingleClick() {
   if (FactoryProvider().Context().localSide.IsMine(*this)) UIManager().ShowFactoryUnits(*this);
 }
 
-using Completed = data::PrioritisedSoundKeys::Completed::Buildings;
-
 uint32_t AirFactory::UnitLayerMask() const { return MaskOf(Layer::Aircraft); }
 Vector2 AirFactory::FindSpawnPosition(const IUnit& unit) const {
   return Position() + GameObject().Up() * (0.7f * Size().y + 0.5f * unit.Size().y);
 }
-void AirFactory::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  Factory::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.AirFactoryProviders);
-}
-const PrioritisedSoundKey* AirFactory::ConstructionCompletedSoundKey() const { return &Completed::AirFactory; }
 
 uint32_t NavalFactory::UnitLayerMask() const { return MaskOf(Layer::Ships); }
 // Bows are of different heights, the sea is not.
@@ -171,10 +163,4 @@ Vector2 NavalFactory::FindSpawnPosition(const IUnit& unit) const {
   const Vector2 ahead = Position() + GameObject().Right() * (0.6f * Size().x + 0.5f * unit.Size().x);
   return {ahead.x, WaterLine + unit.YSpawnOffset()};
 }
-void NavalFactory::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
-  Factory::AddBuildRateBoostProviders(global, lists);
-  lists.push_back(&global.BuildingBuildRate.NavalFactoryProviders);
-}
-const PrioritisedSoundKey* NavalFactory::ConstructionCompletedSoundKey() const { return &Completed::NavalFactory; }
-
 }  // namespace warfleet::battle

@@ -85,8 +85,6 @@ class AirFactory final : public Factory {
 
  protected:
   Vector2 FindSpawnPosition(const IUnit& unit) const override;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
-  const PrioritisedSoundKey* ConstructionCompletedSoundKey() const override;
 };
 
 // Ships are launched before the bow.
@@ -97,8 +95,6 @@ class NavalFactory final : public Factory {
 
  protected:
   Vector2 FindSpawnPosition(const IUnit& unit) const override;
-  void AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) override;
-  const PrioritisedSoundKey* ConstructionCompletedSoundKey() const override;
 };
 
 }  // namespace warfleet::battle
