@@ -107,6 +107,22 @@ void WaitingMarks::Place(WaitingMark& shown) const {
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   rect.SetOffset(display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, size * rect.Size().y / 2});
   shown.GameObject().scale = {size, size};
+
+  ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
+  group.blocksPointer = !HidesLitPlace(rect.OnScreen());
+  group.alpha = group.blocksPointer ? 1 : 0.3f;
+}
+
+// The player is about to build there.
+bool WaitingMarks::HidesLitPlace(const Bounds& box) const {
+  constexpr Vector2 toMiddle{0, 1.4f};
+  const Camera& camera = *Camera::Main(GetScene());
+  for (const SlotType type : {SlotType::Utility, SlotType::Mast, SlotType::Bow, SlotType::Platform, SlotType::Deck}) {
+    for (const ISlot* slot : _cruiser->SlotAccessor().GetFreeSlots(type)) {
+      if (slot->IsVisible() && box.Contains(camera.WorldToScreen(slot->Position() + toMiddle))) return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace warfleet::battle

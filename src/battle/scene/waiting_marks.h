@@ -41,6 +41,7 @@ class WaitingMarks final : public Component {
   bool Waits(const IBuilding& building) const;
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown) const;
+  bool HidesLitPlace(const Bounds& box) const;  // pixels
 
   Template<WaitingMark> mark;
   const ICruiser* _cruiser = nullptr;

@@ -164,8 +164,10 @@ void Text::SetAlign(Align align) {
 }
 
 Align Text::Turned() const {
-  // What is read from the right begins there; and a panel seen in a mirror keeps its texts at the same icons.
-  const bool isTurned = _rect && (_rect->IsMirrored() != _rect->IsRightToLeft());
+  // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a mirror
+  // keeps its texts at the same icons.
+  const bool isFromRight = _rect && (_rect->IsRightToLeft() || (_wraps && texts::IsRightToLeft()));
+  const bool isTurned = _rect && _rect->IsMirrored() != isFromRight;
   return !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
 }
 
