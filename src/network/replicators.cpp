@@ -232,6 +232,7 @@ void FactoryReplicator::Sample() {
 UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror)
     : BuildableReplicator(object, unit),
       _unit(unit),
+      _aircraft(dynamic_cast<AircraftController*>(&unit)),
       _mirror(mirror),
       _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
@@ -249,7 +250,8 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       }),
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
       _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
-      _unfolding(*this, [this] { Aircraft().ApplyUnfolding(); }) {
+      _unfolding(*this, [this] { Aircraft().ApplyUnfolding(); }),
+      _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyOwnTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
     if (!_unit.IsDestroyed()) _removed();
@@ -258,9 +260,8 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
 
 AircraftController& UnitReplicator::Aircraft(Stage least) const {
   CheckIsAt(least);
-  auto* const aircraft = dynamic_cast<AircraftController*>(&_unit);
-  if (!aircraft) throw Malformed("a ship that flies");
-  return *aircraft;
+  if (!_aircraft) throw Malformed("a ship that flies");
+  return *_aircraft;
 }
 
 void UnitReplicator::Tell(Fact fact) {
@@ -284,6 +285,7 @@ void UnitReplicator::Sample() {
   if (!IsInPlay(_unit)) return;
   BuildableReplicator::Sample();
   _place.Sample(_unit.Velocity());
+  if (_aircraft) _topSpeed.Set(_aircraft->OwnTopSpeedInMPerS());
 }
 
 void UnitReplicator::Advance(float deltaTime) {

@@ -143,6 +143,7 @@ class UnitReplicator final : public BuildableReplicator {
  private:
   battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
   battle::Unit& _unit;
+  battle::AircraftController* const _aircraft;  // or a ship
   Mirror& _mirror;
   NetPlace _place;
   ClientCall<battle::Faction, int> _activated;
@@ -150,6 +151,7 @@ class UnitReplicator final : public BuildableReplicator {
   ClientCall<battle::Faction> _ramming;
   ClientCall<> _rammed;
   ClientCall<> _unfolding;
+  NetVar<float> _topSpeed;
 };
 
 // The guns of a building or unit: how they are turned, and what is seen of their beams. Shots belong to what they fire.

@@ -18,6 +18,7 @@ class StorageTest : public testing::Test {
     std::filesystem::remove_all(_folder);
     std::filesystem::create_directories(_folder);
   }
+  ~StorageTest() override { std::filesystem::remove_all(_folder); }
   void Write(const std::string& path, std::string_view text) { std::ofstream(path) << text; }
 
   const std::string _folder = testing::TempDir() + "warfleet_storage" + std::to_string(getpid());  // two runs may meet

@@ -32,6 +32,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   Vector2 Velocity() const override;
   // Its top speed, with all boosts.
   float VelocityInMPerS() const override;
+  float OwnTopSpeedInMPerS() const { return _fuzziedMaxVelocityInMPerS; }
+  void ApplyOwnTopSpeed(float speedInMPerS) { _fuzziedMaxVelocityInMPerS = speedInMPerS; }
 
   // Flies into the target and spends its own health as damage. It fights for the side that wants this target gone.
   void Kamikaze(ITarget& kamikazeTarget);
