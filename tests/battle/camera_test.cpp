@@ -211,6 +211,25 @@ TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
   EXPECT_NEAR(101.3f, View().GetSize().x, 0.1f);
 }
 
+TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {
+  const float x = X(), size = View().OrthographicSize();
+  for (const auto& [width, height] : {std::pair{600, 1000}, {1900, 300}, {1778, 1000}}) {
+    SetScreen(width, height);
+    battle.Run(2);
+  }
+  EXPECT_NEAR(x, X(), 0.2f);
+  EXPECT_NEAR(size, View().OrthographicSize(), 0.2f);
+  Swipe(-200);  // to a place without a name
+  Release();
+  const float elsewhere = X();
+  for (const auto& [width, height] : {std::pair{600, 1000}, {1900, 300}, {1778, 1000}}) {
+    SetScreen(width, height);
+    battle.Run(2);
+  }
+  EXPECT_NEAR(elsewhere, X(), 15);
+  EXPECT_NEAR(size, View().OrthographicSize(), 8);
+}
+
 // Whatever the shape: the whole ship, and below the display's bar room for a building on its highest mast.
 TEST_F(CameraTest, TheOwnCruisersViewShowsAllThatCanBePressed) {
   for (const auto& [width, height] : {std::pair{1778, 1000}, {1440, 1080}, {2400, 1080}}) {

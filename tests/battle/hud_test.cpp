@@ -332,6 +332,21 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   EXPECT_FALSE(panel.IsVisible());
 }
 
+TEST_P(HudTest, OnlyALossOutOfSightIsTold) {
+  SceneObject& view = scene.AddObject("MainCamera");
+  view.tag = "MainCamera";
+  view.Add<Camera>().orthographicSize = 10;
+  const std::string& told = hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText();
+  IBuilding& seen = BuildFactory(Buildings::AirFactory);
+  view.at = seen.Position();
+  seen.Destroy();
+  EXPECT_EQ("", told);
+  IBuilding& unseen = BuildFactory(Buildings::NavalFactory);
+  view.at = battle->Theirs().Position();
+  unseen.Destroy();
+  EXPECT_NE(std::string::npos, told.find(unseen.Name()));
+}
+
 TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   const std::string file = testing::TempDir() + "hints.json";
   std::filesystem::remove(file);
