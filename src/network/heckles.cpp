@@ -2,6 +2,7 @@
 
 #include "battle/hulls/cruiser.h"
 #include "battle/scene/destruction_statistics.h"
+#include "battle/scene/ui_manager.h"
 #include "core/string_tables.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
@@ -49,9 +50,11 @@ std::string HecklePanel::WordsOf(int heckle) const {
   return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES).GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
 }
 
-void HecklePanel::Initialise(const data::DataProvider& data, Faction, std::function<void(int)> send) {
+void HecklePanel::Initialise(const data::DataProvider& data, battle::UIManager& uiManager, std::function<void(int)> send) {
   _data = &data;
+  _uiManager = &uiManager;
   panel->Initialise();
+  Listen(uiManager.TurnedElsewhere(), [this] { panel->Hide(); });
   GameObject().SetActive(data.GetSettingsManager().HecklesAllowed());
   const std::vector<int> chosen = data.GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
   for (size_t i = 0; i < buttons.size(); ++i) {
@@ -71,6 +74,7 @@ void HecklePanel::Toggle() {
   if (panel->TargetState() == ui::PanelState::Shown) {
     panel->Hide();
   } else {
+    _uiManager->HideItemDetails();
     panel->Show();
   }
 }

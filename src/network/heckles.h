@@ -12,6 +12,9 @@
 namespace warfleet::data {
 class DataProvider;
 }
+namespace warfleet::battle {
+class UIManager;
+}
 namespace warfleet::ui {
 class Button;
 class SlidingPanel;
@@ -34,11 +37,11 @@ class HeckleMessage final : public Component {
   int _said = 0;
 };
 
-// A button opens the panel with the player's heckles. Each can be shouted once a battle.
+// A button opens the panel with the player's heckles. Each can be shouted once a battle. It makes room for details, and they for it.
 class HecklePanel final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const data::DataProvider& data, battle::Faction mine, std::function<void(int)> send);
+  void Initialise(const data::DataProvider& data, battle::UIManager& uiManager, std::function<void(int)> send);
   void Toggle();
   // From either player, by its number in the list that both games have.
   void Hear(int heckle, battle::Faction speaker);
@@ -49,6 +52,7 @@ class HecklePanel final : public Component {
   std::vector<ui::Button*> buttons;
   HeckleMessage *leftMessage = nullptr, *rightMessage = nullptr;
   const data::DataProvider* _data = nullptr;
+  battle::UIManager* _uiManager = nullptr;
 };
 
 // What the match says besides the battle itself.

@@ -195,7 +195,7 @@ Task<> PvPBattleSceneGod::SetUp() {
                                                                                [this] { _completion->HasStatistics(); },
                                                                                [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
-  _heckles->Initialise(data, mine, [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  _heckles->Initialise(data, _view->GetUIManager(), [this](int heckle) { _tunnel->SendHeckle(heckle); });
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");
   ApplyEconomy();

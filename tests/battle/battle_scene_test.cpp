@@ -79,5 +79,29 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
 }
 
+TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
+  Screen::Current() = {};
+  data::ApplicationModelProvider::Reset();
+  Scenes& scenes = Scenes::Current();
+  scenes.Load("MatchGuestScene");
+  PlayFor(3);
+  MainMenuManager& menu = *scenes.FindFirst<MainMenuManager>();
+  const SceneObject& camera = Camera::Main(menu.GetScene())->GameObject();
+  EXPECT_GT(camera.at.x, 0);
+  PlayFor(3, InputScript("0.1 key C"));
+  EXPECT_LT(camera.at.x, 0);
+
+  menu.ShowMenu();
+  EXPECT_EQ(1, scenes.GetClock().TimeScale());
+  const SceneObject& question = menu.GameObject().Child("Menu/Question");
+  EXPECT_FALSE(question.IsActive());
+  menu.QuitGame();
+  EXPECT_TRUE(question.IsActive());
+  menu.DismissMenu();
+  menu.ShowMenu();
+  EXPECT_FALSE(question.IsActive());
+  scenes.RemoveAll();
+}
+
 }  // namespace
 }  // namespace warfleet::battle

@@ -5,6 +5,7 @@
 #include "engine/fields.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/graphics.h"
@@ -21,6 +22,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("buttons", buttons).Child("Menu/Buttons");
   fields.Add("title", title).Child("Menu/Buttons/Title");
   fields.Add("settings", settings).Child("Menu/Settings");
+  fields.Add("question", question).Child("Menu/Question");
   fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
   fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
   fields.Add("endGameButton", endGameButton).Child("Menu/Buttons/EndGame");
@@ -30,6 +32,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Operation("ShowSettings", [this] { ShowSettings(); });
   fields.Operation("SaveSettings", [this] { SaveSettings(); });
   fields.Operation("QuitGame", [this] { QuitGame(); });
+  fields.Operation("Abandon", [this] { Abandon(); });
   fields.Operation("RetryLevel", [this] { RetryLevel(); });
 }
 
@@ -39,7 +42,10 @@ void MainMenuManager::Initialise(const Args& args) {
   _editor.Initialise(*settings, args.settingsManager, [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
   if (args.isOnlyPause) openIcon->SetSprite(pictures::Find("i-Pause"));
-  if (args.isMatch) title->SetKey("BattleScene/GoesOn");
+  if (args.isMatch) {
+    title->SetKey("BattleScene/GoesOn");
+    openButton->Get<ui::Tooltip>().SetText(texts::Find("BattleScene/Tips/MenuOfMatch"));
+  }
   endGameButton->SetActive(!args.isTutorial);
   skipTutorialButton->SetActive(args.isTutorial);
 }
@@ -66,6 +72,7 @@ void MainMenuManager::ShowMenu() {
   GameObject().Get<ui::Canvas>().takesKeys = true;
   buttons->SetActive(true);
   settings->SetActive(false);
+  question->SetActive(false);
 }
 
 void MainMenuManager::DismissMenu() {
@@ -85,6 +92,12 @@ void MainMenuManager::ShowSettings() {
 }
 
 void MainMenuManager::SaveSettings() { _editor.Save(); }
+
+void MainMenuManager::QuitGame() {
+  if (!_args->isLeavingADefeat || !_args->isLeavingADefeat()) return Abandon();
+  buttons->SetActive(false);
+  question->SetActive(true);
+}
 
 // The menu stays until the scene has changed.
 void MainMenuManager::Complete(bool retryLevel) {

@@ -1,6 +1,8 @@
 // The menu over a standing battle: on again, anew, the settings, or away.
 #pragma once
 
+#include <functional>
+
 #include "battle/scene/modal_manager.h"
 #include "engine/scene_object.h"
 #include "ui/settings_editor.h"
@@ -28,6 +30,7 @@ class MainMenuManager final : public Component {
     bool isTutorial;
     bool isMatch = false;  // the battle goes on meanwhile, and is not fought again
     bool isOnlyPause = false;  // no other button stops the battle: this one says that it does
+    std::function<bool()> isLeavingADefeat = nullptr;  // the player is asked whether he means it
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -38,10 +41,11 @@ class MainMenuManager final : public Component {
   void ShowMenu();
   void DismissMenu();
   void ShowSettings();
-  void QuitGame() { Complete(false); }
+  void QuitGame();
+  void Abandon() { Complete(false); }
   void RetryLevel() { Complete(true); }
   const Event<>& Dismissed() const { return _dismissed; }
-  const SceneObject& OpenButton() const { return *openButton; }
+  SceneObject& OpenButton() const { return *openButton; }
 
  private:
   class Modal final : public ModalManager {
@@ -53,7 +57,7 @@ class MainMenuManager final : public Component {
   void Complete(bool retryLevel);
   void SaveSettings();
 
-  SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *saveButton = nullptr;
+  SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr, *saveButton = nullptr;
   ui::Image* openIcon = nullptr;
   ui::LocalisedText* title = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;

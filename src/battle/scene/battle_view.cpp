@@ -76,14 +76,14 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
 
-  if (player.GetFaction() == Faction::Reds) _hud->Captains().ChangeSides();
+  if (player.GetFaction() == Faction::Reds) _hud->ChangeSides(_menu->OpenButton());
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
   }
   NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
   _hud->Initialise({.battle = battle,
                     .uiManager = *_uiManager,
-                    .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName())},
+                    .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
                     .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
                     .staticData = args.data.GetStaticData(),
                     .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial),
@@ -92,7 +92,8 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ShowSky(args.place);
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);
-  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch, !isMatch && battle.Context().rules.mode != GameMode::Skirmish});
+  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch, !isMatch && battle.Context().rules.mode != GameMode::Skirmish,
+                     [isMatch, &player, &enemy] { return isMatch && player.IsAlive() && enemy.IsAlive(); }});
   _music->Initialise(args.place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});

@@ -57,6 +57,7 @@ class BattleView final : public Component {
   void Prepare(BattleSetup& setup, ISettingsManager& settingsManager);
   void Show(Battle& battle, const Args& args);
   TutorialParts PartsForTutorial();
+  UIManager& GetUIManager() const { return *_uiManager; }
 
  private:
   void ShowSky(const BattlePlace& place);

@@ -28,9 +28,12 @@ void HelpLabels::Show(bool isSelectorShown, bool isInformatorShown) {
 }
 
 void HelpLabels::ChangeSides() {
-  ui::Rect& rect = ui::Rect::Of(cruiserHealth->GameObject());
-  rect.mirrored = true;
-  rect.Changed();
+  ui::Rect& health = ui::Rect::Of(cruiserHealth->GameObject());
+  health.mirrored = true;
+  health.Changed();
+  ui::Rect& builders = ui::Rect::Of(leftBottom->GameObject());
+  std::swap(builders.left, builders.right);
+  builders.Changed();
 }
 
 void HelpLabelManager::ShowHelpLabels() {

@@ -40,6 +40,7 @@ void CruiserHealthBar::AddFields(Fields& fields) {
   fields.Add("health", health).Child("Health");
   fields.Add("dial", dial).Child("Bar/Fill");
   fields.Add("captain", captain).Child("Captain/Portrait");
+  fields.Add("mark", mark).Child("Mark");
   fields.Add("damageTakenIndicator", damageTakenIndicator).Child("DamageTaken");
   fields.Add("lowHealthFeedback", lowHealthFeedback).Child("LowHealth");
 }
@@ -48,6 +49,7 @@ void CruiserHealthBar::Initialise(ICruiser& cruiser, const Commander& commander)
   _cruiser = &cruiser;
   name->SetText(commander.name);
   captain->GameObject().Get<ui::Image>().SetSprite(commander.portrait);
+  mark->SetActive(commander.isMarked);
   damageTakenIndicator->SetActive(false);
   lowHealthFeedback->SetActive(false);
   const IHealthStateMonitor& monitor = GetScene().Make<HealthStateMonitor>(cruiser);
@@ -189,7 +191,6 @@ void Hud::Initialise(const Args& args) {
   popLimitReachedFeedback->SetActive(false);
   _helpLabelManager = std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
                                                          [this] { return itemDetails->GameObject().IsActive(); });
-  if (player.GetFaction() == Faction::Reds) helpLabels->ChangeSides();
   if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
@@ -199,6 +200,16 @@ void Hud::Initialise(const Args& args) {
   });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
+}
+
+void Hud::ChangeSides(SceneObject& menuButton) {
+  captains->ChangeSides();
+  helpLabels->ChangeSides();
+  for (SceneObject* const object : {&drones->GameObject(), popLimitReachedFeedback, helpButton->GameObject().Parent(), &menuButton}) {
+    ui::Rect& rect = ui::Rect::Of(*object);
+    std::swap(rect.left, rect.right);
+    rect.Changed();
+  }
 }
 
 // Of what is lost while the player looks elsewhere.

@@ -55,6 +55,7 @@ class HighlightablePanel : public Component, public virtual IHighlightable {
 struct Commander {
   std::string name;
   const Picture* portrait = nullptr;
+  bool isMarked = false;  // as the player himself, where the other one could have the same face
 };
 
 // A cruiser's captain, and its health. It flashes with each blow, and warns when little is left.
@@ -69,6 +70,7 @@ class CruiserHealthBar final : public HighlightablePanel {
   ui::Text *name = nullptr, *health = nullptr;
   ui::Image* dial = nullptr;
   ui::Figure* captain = nullptr;
+  SceneObject* mark = nullptr;
   SceneObject* damageTakenIndicator = nullptr;
   SceneObject* lowHealthFeedback = nullptr;
   const ICruiser* _cruiser = nullptr;
@@ -131,6 +133,8 @@ class Hud final : public Component {
   ~Hud() override;
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
+  // For whose cruiser lies to the right: his builders stand beside his health, the buttons beside the enemy's.
+  void ChangeSides(SceneObject& menuButton);
   // For those who are new to it.
   void GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory = nullptr);
 

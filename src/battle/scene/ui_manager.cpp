@@ -46,6 +46,7 @@ void UIManager::HideItemDetails() {
   Args().DetailsManager.HideDetails();
   HideSlotsIfCannotAffordable();
   ForgetSelected();
+  _turnedElsewhere.Raise();
 }
 
 void UIManager::HideSlotsIfCannotAffordable() {
@@ -61,6 +62,7 @@ void UIManager::Select(TItem& item) {
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
   Args().DetailsManager.ShowDetails(item);
+  _turnedElsewhere.Raise();
 }
 
 void UIManager::SelectBuilding(IBuilding& building) { Select(building); }

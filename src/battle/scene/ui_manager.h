@@ -50,6 +50,8 @@ class UIManager : public IUIManager {
   void UnpeakUnitDetails() override { ShowSelected(); }
   void UnpeakBuildingDetails() override { ShowSelected(); }
   BuildingCategory GetBuildingCategory() const override { return _currentBuildingCategory; }
+  // The player looks at something, or at nothing any more: other panels make room.
+  const Event<>& TurnedElsewhere() const { return _turnedElsewhere; }
 
  private:
   const ManagerArgs& Args() const { return _args.value(); }
@@ -62,6 +64,7 @@ class UIManager : public IUIManager {
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
   Subscription _selectedDestroyed;
+  Event<> _turnedElsewhere;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
 };
 
