@@ -271,6 +271,7 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
+    case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // its builders gather where it stands
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
     case Fact::Unfolding: _unfolding(); break;
