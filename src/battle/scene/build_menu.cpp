@@ -93,6 +93,7 @@ void BuildMenu::Initialise(const Args& args) {
     button->Initialise(args.uiSoundPlayer, args.uiManager, args.filters.CategoryButtonVisibilityFilter);
     found->second.categoryButton = button;
   }
+  for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(args.playerCruiser.GetFaction());
   // The fewer categories, the nearer the cards.
   ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
   ui::Rect& cards = ui::Rect::Of(*menus);

@@ -66,9 +66,10 @@ void ItemDetailsPanel::Initialise(const Args& args) {
 
 template <class TBuildable>
 void ItemDetailsPanel::ShowBuildable(TBuildable& buildable) {
-  // A living one keeps the variant that it was built as; a template is shown as the player would get it.
-  const Variant* const variant = buildable.IsInScene() ? FindVariant(buildable.VariantIndex()) : ChosenVariant(*_rules, buildable);
-  details->ShowItemDetails(buildable, variant);
+  // A living one keeps its colours and the variant that it was built as; a template is shown as the player would get it.
+  const bool lives = buildable.IsInScene();
+  const Variant* const variant = lives ? FindVariant(buildable.VariantIndex()) : ChosenVariant(*_rules, buildable);
+  details->ShowItemDetails(buildable, variant, LookOf(lives ? buildable.GetFaction() : _cruiser->GetFaction()));
   Select(buildable);
 }
 

@@ -124,8 +124,8 @@ static const SceneObject& Finished(const IBuildable& item, const IPrefabKey& key
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
-void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant) {
-  ShowItem(item, picture, LookOf(item.GetFaction()), variant);
+void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant, const char* look) {
+  ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
   figures->SetText(InWords({{"Health", stats.maxHealth}, {"CruiserDamage", stats.cruiserDamage}, {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage}, {"Speed", stats.speed}}));
@@ -138,11 +138,11 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
   ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
 }
 
-void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant) {
-  ShowBuildable(building, Finished(building, BuildableKeyFactory::CreateBuildingKey(building)), variant);
+void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant, const char* look) {
+  ShowBuildable(building, Finished(building, BuildableKeyFactory::CreateBuildingKey(building)), variant, look);
 }
-void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant) {
-  ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant);
+void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
+  ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
 }
 
 // Without the marks and tints that it bears in a battle.

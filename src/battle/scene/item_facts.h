@@ -46,8 +46,8 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant);
 class ItemDetails final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void ShowItemDetails(const IBuilding& building, const Variant* variant = nullptr);
-  void ShowItemDetails(const IUnit& unit, const Variant* variant = nullptr);
+  void ShowItemDetails(const IBuilding& building, const Variant* variant = nullptr, const char* look = nullptr);
+  void ShowItemDetails(const IUnit& unit, const Variant* variant = nullptr, const char* look = nullptr);
   void ShowItemDetails(const ICruiser& cruiser, const char* look = nullptr);  // in other colours than its side's
   void Hide() { GameObject().SetActive(false); }
   // Exact figures in place of the description.
@@ -56,7 +56,7 @@ class ItemDetails final : public Component {
 
  private:
   void ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant);
-  void ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant);
+  void ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant, const char* look);
   void HideStats();
 
   ui::Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;

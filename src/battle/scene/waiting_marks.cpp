@@ -27,6 +27,7 @@ void WaitingMark::AddFields(Fields& fields) {
 void WaitingMark::ShowEmployer(const IBuilding* building, bool isRepair) {
   if (const std::pair shown{building, isRepair}; std::exchange(_shown, shown) == shown) return;
   employer->GameObject().SetActive(building);
+  if (building) employer->look = LookOf(building->GetFaction());
   employer->shows = building ? &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building))) : nullptr;
   repair->SetActive(isRepair);
   missing->SetActive(!building && !isRepair);
