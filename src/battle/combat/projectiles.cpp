@@ -43,8 +43,10 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
     const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
     GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
   }
-  if (_rocketTarget) {
-    GetScene().Defer(*this, _factoryProvider->Context().rules.combat.rocketTargetLifeInS, [this] { _rocketTarget->GameObject().SetActive(false); });
+  constexpr float longestFlightInS = 60;
+  const float targetLifeInS = _factoryProvider->Context().rules.combat.rocketTargetLifeInS;
+  if (_rocketTarget && targetLifeInS < longestFlightInS) {
+    GetScene().Defer(*this, targetLifeInS, [this] { _rocketTarget->GameObject().SetActive(false); });
   }
   OnActivated(args);
 }
