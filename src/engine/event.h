@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-#include "engine/recycled.h"
-
 namespace warfleet {
 
 struct NoArgs {};
@@ -15,24 +13,42 @@ struct NoArgs {};
 class [[nodiscard]] Subscription {
  public:
   Subscription() = default;
-  explicit Subscription(std::shared_ptr<bool> live) : _live(std::move(live)) {}
-  Subscription(Subscription&&) noexcept = default;
-  Subscription& operator=(Subscription&& other) noexcept {
-    End();
-    _live = std::move(other._live);
-    return *this;
-  }
-  ~Subscription() { End(); }
+  explicit Subscription(std::shared_ptr<bool> live);
+  Subscription(Subscription&&) noexcept;
+  Subscription& operator=(Subscription&& other) noexcept;
+  ~Subscription();
 
-  void End() {
-    if (_live) *_live = false;
-    _live.reset();
-  }
+  void End();
   bool IsLive() const { return _live && *_live; }
 
  private:
   std::shared_ptr<bool> _live;
 };
+
+namespace detail {
+
+// Who listens to an event, whatever it tells. Most sources subscribe to something, so only a handler's call is a template.
+class Hooks {
+ public:
+  Hooks();
+  ~Hooks();
+  Hooks(const Hooks&) = delete;
+  Hooks& operator=(const Hooks&) = delete;
+
+  Subscription Add(std::function<void(const void*)> call);
+  void Call(const void* args) const {
+    if (_hooks) CallAll(args);
+  }
+  bool HasListeners() const;
+
+ private:
+  struct Hook;
+  using List = std::vector<std::shared_ptr<Hook>>;
+  void CallAll(const void* args) const;
+  std::shared_ptr<List> _hooks;
+};
+
+}  // namespace detail
 
 // A raise calls the handlers in the order of subscription, as they stood when it began, except those ended since.
 // Handlers may subscribe, end subscriptions and raise again meanwhile: the list is shared with the raise and copied
@@ -47,65 +63,38 @@ class Event {
 
   template <class Handler>
   Subscription Subscribe(Handler handler) const {
-    std::shared_ptr<Hook> hook;
-    if constexpr (std::is_invocable_v<Handler&, const Args&>) {
-      hook = std::allocate_shared<Hook>(Recycled<Hook>(), std::move(handler));
-    } else {
-      hook = std::allocate_shared<Hook>(Recycled<Hook>(), [handler = std::move(handler)](const Args&) mutable { handler(); });
-    }
-    Changeable().push_back(hook);
-    return Subscription(std::shared_ptr<bool>(hook, &hook->live));
+    return _hooks.Add([handler = std::move(handler)](const void* args) mutable {
+      if constexpr (std::is_invocable_v<Handler&, const Args&>) {
+        handler(*static_cast<const Args*>(args));
+      } else {
+        handler();
+      }
+    });
   }
-
-  void Raise(const Args& args = {}) {
-    if (!_hooks || _hooks->empty()) return;
-    const std::shared_ptr<const std::vector<std::shared_ptr<Hook>>> hooks = _hooks;
-    for (const std::shared_ptr<Hook>& hook : *hooks) {
-      if (hook->live) hook->call(args);
-    }
-  }
-
-  bool HasListeners() const {
-    return _hooks && std::any_of(_hooks->begin(), _hooks->end(), [](const auto& hook) { return hook->live; });
-  }
+  void Raise(const Args& args = {}) { _hooks.Call(&args); }
+  bool HasListeners() const { return _hooks.HasListeners(); }
 
  private:
-  struct Hook {
-    explicit Hook(std::function<void(const Args&)> handler) : call(std::move(handler)) {}
-    bool live = true;
-    std::function<void(const Args&)> call;
-  };
-
-  // The list to change: the one at hand, cleared of ended handlers, or a copy while a raise walks it.
-  std::vector<std::shared_ptr<Hook>>& Changeable() const {
-    if (!_hooks) {
-      _hooks = std::make_shared<std::vector<std::shared_ptr<Hook>>>();
-    } else if (_hooks.use_count() > 1) {
-      _hooks = std::make_shared<std::vector<std::shared_ptr<Hook>>>(*_hooks);
-    }
-    std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
-    return *_hooks;
-  }
-
-  mutable std::shared_ptr<std::vector<std::shared_ptr<Hook>>> _hooks;
+  mutable detail::Hooks _hooks;
 };
 
 // Something that listens to others until it ends.
 class Listener {
  public:
-  Listener() = default;
+  Listener();
   Listener(const Listener&) = delete;
   Listener& operator=(const Listener&) = delete;
-  virtual ~Listener() = default;
+  virtual ~Listener();
 
  protected:
   template <class Args, class Handler>
   void Listen(const Event<Args>& event, Handler handler) {
-    _subscriptions.push_back(event.Subscribe(std::move(handler)));
+    Keep(event.Subscribe(std::move(handler)));
   }
-  void StopListening() { _subscriptions.clear(); }
+  void StopListening();
 
  private:
+  void Keep(Subscription subscription);
   std::vector<Subscription> _subscriptions;
 };
 

@@ -1,6 +1,7 @@
 #include "engine/scene_object.h"
 
 #include "engine/component_type.h"
+#include "engine/recycled.h"
 #include "engine/scene.h"
 
 #include <cxxabi.h>

@@ -1,8 +1,22 @@
 #include "engine/task.h"
 
 #include "engine/log.h"
+#include "engine/recycled.h"
 
 namespace warfleet {
+
+TaskOwner::TaskOwner() = default;
+TaskOwner::~TaskOwner() { EndTasks(); }
+
+void TaskOwner::EndTasks() {
+  if (_tasksLive) *_tasksLive = false;
+  _tasksLive.reset();
+}
+
+const std::shared_ptr<bool>& TaskOwner::TasksLive() const {
+  if (!_tasksLive) _tasksLive = std::allocate_shared<bool>(Recycled<bool>(), true);
+  return _tasksLive;
+}
 
 void Running::Resume(Running& running) {
   if (*running.ownerLives) {

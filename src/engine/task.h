@@ -18,19 +18,13 @@ namespace warfleet {
 // Whoever may have tasks. A pooled object ends its life on its way back to the pool, and begins another one.
 class TaskOwner {
  public:
-  TaskOwner() = default;
+  TaskOwner();
   TaskOwner(const TaskOwner&) {}
   TaskOwner& operator=(const TaskOwner&) { return *this; }
-  virtual ~TaskOwner() { EndTasks(); }
+  virtual ~TaskOwner();
 
-  void EndTasks() {
-    if (_tasksLive) *_tasksLive = false;
-    _tasksLive.reset();
-  }
-  const std::shared_ptr<bool>& TasksLive() const {
-    if (!_tasksLive) _tasksLive = std::allocate_shared<bool>(Recycled<bool>(), true);
-    return _tasksLive;
-  }
+  void EndTasks();
+  const std::shared_ptr<bool>& TasksLive() const;
 
  private:
   mutable std::shared_ptr<bool> _tasksLive;
