@@ -58,7 +58,14 @@ static int NumberAfter(std::string_view prefix, std::string_view name) {
 static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
   SceneObject& object = parent.AddChild(chart.name);
   ui::Rect::Of(object).SetSize(chart.box.Size());
-  object.Add<ui::Image>().SetSprite(&chart);
+  const auto add = [&](const Picture& picture, Vector2 size) {
+    SceneObject& image = object.AddChild(picture.name);
+    ui::Rect::Of(image).SetSize(size);
+    image.Add<ui::Image>().SetSprite(&picture);
+  };
+  const Picture& sea = *pictures::Find(chart.name + ".sea");
+  add(sea, {2 * chart.box.Size().x, sea.box.Size().y});
+  add(chart, chart.box.Size());
   return object;
 }
 
