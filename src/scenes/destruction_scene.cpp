@@ -161,10 +161,6 @@ void DestructionSceneGod::PopulateScreen() {
     return CalculateRewards();
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  if (application.CoinBattleLevelNum == -2) {
-    application.Mode = GameMode::CoinBattle;
-    application.CoinBattleLevelNum = -1;
-  }
   if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
     screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : "Defeat")));
     return ShowRewards(paid->coins, paid->credits);

@@ -116,6 +116,24 @@ TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
+// Who has found no other player may fight the computer instead: once.
+TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
+  ASSERT_TRUE(Reach("ScreensScene"));
+  PlayFor(1);
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  application.Mode = GameMode::CoinBattle;
+  application.CoinBattleLevelNum = 1;
+  ISceneNavigator::Current().GoToScene("ScreensScene", true);
+  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  ASSERT_TRUE(Press("Menu/Open"));
+  ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
+  ASSERT_TRUE(Reach("ScreensScene"));
+  PlayFor(2);
+  EXPECT_TRUE(Scenes::Current().FindObject("HubScreen"));
+  EXPECT_FALSE(Scenes::Current().FindObject("TrashScreen"));
+}
+
 // Presses that arrive together after a hitch.
 TEST_F(VoyageTest, OneSceneIsLoadedAtATime) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));

@@ -69,6 +69,7 @@ Task<> BattleSceneGod::SetUp() {
   _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
   Cruiser& enemy = _battle->Theirs();
   if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
+  application.CoinBattleLevelNum = -1;  // it is being fought: the menus need not lead to it again
   navigator.SceneLoaded("BattleScene");
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
 }

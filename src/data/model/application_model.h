@@ -33,7 +33,7 @@ class ApplicationModel {
   int BattleLevel() const { return Mode == GameMode::CoinBattle ? CoinBattleLevel : SelectedLevel(); }
   bool ShowPostBattleScreen = false;  // where the menus begin after a battle
   bool UserWonSkirmish = false;
-  int CoinBattleLevelNum = -1;  // -1: none is chosen, -2: one was fought
+  int CoinBattleLevelNum = -1;  // whose captain waits for a coin battle; -1: nobody
   std::string Downfall;  // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
   // Of the last victory: whether it earns money, and was the first one there.
   bool EarnsRewards = false;

@@ -16,7 +16,9 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
       _mayReplaceFile = false;
     } catch (const std::exception& exception) {
       log::Exception(exception, "The saved game is damaged");
-      log::Error("A new game begins. The old one is kept as " + _serializer.SetAsideSavedGame());
+      const std::string kept = _serializer.SetAsideSavedGame();
+      _mayReplaceFile = !_serializer.DoesSavedGameExist();  // where nothing can be written, it stays where it is
+      log::Error("A new game begins. The old one is kept as " + kept);
     }
   }
   if (!_gameModel) {

@@ -24,8 +24,9 @@ void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 std::string Serializer::SetAsideSavedGame() const {
   std::string aside;
   for (int i = 1; aside.empty() || files::Exists(aside); ++i) aside = _path + ".damaged" + std::to_string(i);
-  std::filesystem::rename(_path, aside);
-  return aside;
+  std::error_code error;
+  std::filesystem::rename(_path, aside, error);
+  return error ? _path : aside;
 }
 
 // No save of ours has a gap among the shop's records.
