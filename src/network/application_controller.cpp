@@ -65,9 +65,15 @@ void ApplicationController::DestroyNetworkObject() {
 }
 
 void DestroyNetworkObjects() {
-  for (const char* const name : {"ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "UpdateRunner", "NetworkManager"}) {
+  for (const char* const name : {"PvPBootManager", "ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "OnlineServicesUIHandler",
+                                 "UpdateRunner"}) {
     SceneObject* const object = Scenes::Current().FindObject(name);
-    if (INetworkObject* const part = object ? object->Find<INetworkObject>() : nullptr) part->DestroyNetworkObject();
+    if (!object) continue;
+    if (INetworkObject* const part = object->Find<INetworkObject>()) {
+      part->DestroyNetworkObject();
+    } else {
+      object->Remove();
+    }
   }
 }
 

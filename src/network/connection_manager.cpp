@@ -184,9 +184,7 @@ void ConnectionManager::GoOffline() {
 
 void EndNetworkedPlay() {
   if (ConnectionManager* const connection = ConnectionManager::Instance()) connection->GoOffline();
-  for (const char* name : {"ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "OnlineServicesUIHandler", "UpdateRunner"}) {
-    if (SceneObject* const object = Scenes::Current().FindObject(name)) object->Remove();
-  }
+  DestroyNetworkObjects();
 }
 
 }  // namespace warfleet::network

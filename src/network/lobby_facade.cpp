@@ -75,7 +75,9 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::str
   }
   Found created;
   try {
-    created = co_await _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
+    const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
+    _obtaining = answer;
+    created = co_await answer;
   } catch (const std::exception& failure) {
     log::Message(failure.what());
   }
@@ -91,6 +93,7 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
   try {
     const DataMap data = _localUser->GetDataForOnlineServices();
     const Completion<Lobby> answer = lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
+    _obtaining = answer;
     joined = co_await answer;
   } catch (const std::exception&) {
     // Somebody else was quicker: there are others.
@@ -157,6 +160,7 @@ void LobbyServiceFacade::BeginTracking() {
 }
 
 Task<> LobbyServiceFacade::EndTracking() {
+  if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
   std::optional<Task<>> goodbye;
   if (std::exchange(_currentOnlineLobby, std::nullopt)) {
     const std::string lobbyId = _localLobby->LobbyID();
@@ -183,6 +187,17 @@ Task<> LobbyServiceFacade::Poll() {
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
   const bool hasHost = std::any_of(users.begin(), users.end(), [](const auto& user) { return user.second->IsHost(); });
   if (!_localUser->IsHost() && !hasHost) co_await EndTracking();
+  if (_localUser->IsHost()) SendAwayLostGuest();
+}
+
+// The lobby ends when an opponent is in the match. Whoever stays in it has lost his way there, and keeps others out.
+void LobbyServiceFacade::SendAwayLostGuest() {
+  constexpr double patienceInS = 15;
+  const LocalLobby::Users& users = _localLobby->LobbyUsers();
+  const auto found = std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
+  const std::string guest = found == users.end() ? "" : found->first;
+  if (std::exchange(_guest, guest) != guest) _guestSince = Now();
+  if (!guest.empty() && Now() - _guestSince > patienceInS) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());
 }
 
 Task<> LobbyServiceFacade::LockLobby() {

@@ -48,7 +48,7 @@ class LobbyServiceFacade final : public TaskOwner {
   const Found& CurrentOnlineLobby() const { return _currentOnlineLobby; }
   void SetRemoteLobby(Lobby lobby);  // after joining or creating
   void BeginTracking();
-  Task<> EndTracking();  // the host deletes the lobby, a guest leaves it
+  Task<> EndTracking();  // the host deletes the lobby, a guest leaves it; also one that is still on its way
   Task<> LockLobby();    // no query finds it any more
 
   Task<> LeaveLobbyAsync(std::string lobbyId);
@@ -65,6 +65,7 @@ class LobbyServiceFacade final : public TaskOwner {
   class JoinedLobbyContentHeartbeat;
   void UpdateLobby(float);
   Task<> Poll();
+  void SendAwayLostGuest();
   void DoLobbyHeartbeat(float seconds);
 
   OnlineService& _service;
@@ -75,7 +76,10 @@ class LobbyServiceFacade final : public TaskOwner {
   const std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> _errors;
   std::unique_ptr<JoinedLobbyContentHeartbeat> _heartbeat;
   RateLimitCooldown _rateLimitQuery{1}, _rateLimitJoin{3}, _rateLimitQuickJoin{10}, _rateLimitHost{3}, _rateLimitLobbyQuery{30};
+  std::optional<Completion<Lobby>> _obtaining;  // the last one
   Found _currentOnlineLobby;
+  std::string _guest;  // in the lobby, but not yet in the match
+  double _guestSince = 0;
   float _heartbeatTime = 0;
   bool _isTracking = false;
 };

@@ -30,8 +30,9 @@ using battle::TargetType;
 
 static const RegisterComponents<PvPBattleSceneGod> registered;
 
-// Whoever leaves before has hardly played: that changes no rating, and costs nothing.
+// A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
 constexpr float CountsAfterInS = 60;
+constexpr const char* Flight = "Flight";
 
 static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
 
@@ -84,11 +85,12 @@ void MatchCompletionHandler::PayArena() {
 }
 
 // The rating changes at once, so that ending the game saves nobody from a defeat.
-void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&) {
+void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string& downfall) {
   if (_wasVictory) return;
+  const bool hasFled = downfall == Flight;
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  if (_match.SecondsPlayed() > CountsAfterInS || (!wasVictory && _match.HasBegun())) {
+  if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
     game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
     if (Preferences::Current().Int("SETNAME") != 0) Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", game.BattleWinScore());
   }
@@ -129,7 +131,7 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
   const bool wasLeft = !_wasVictory;  // by the menu
-  Decide(wasVictory, destructionScore, "");
+  Decide(wasVictory, destructionScore, wasLeft ? Flight : "");
   if (!wasLeft) HasStatistics();
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;

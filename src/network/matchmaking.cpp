@@ -113,6 +113,10 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
         HandleClientLatency();
         co_return;
       }
+      if (outcome == Outcome::Hosting) {
+        co_await WaitForOpponent(query);
+        continue;
+      }
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
     }
     co_await GetScene().RealSeconds(*this, 1);
@@ -125,25 +129,28 @@ static int MillisecondsOf(const std::string& text) {
   return latency;
 }
 
-Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
+bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
+  const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
+  const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
+  if (!isReady || lobby.HostId == Services().service.PlayerId() || lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " ")) return false;
+  const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+  if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   const data::GameModel& game = Data().GetGameModel();
-  const std::string joinedCode = Preferences::Current().Text(JoinedCode, " ");
-  for (const Lobby& lobby : lobbies) {
-    const std::optional<std::string> code = lobby.ValueOf("RelayJoinCode"), region = lobby.ValueOf("Region"), hostLatency = lobby.ValueOf("Latency"),
-                                     mapName = lobby.ValueOf("GameMap");
-    const bool isReady = code && region && hostLatency && mapName && !code->empty() && !region->empty() && !hostLatency->empty();
-    if (!isReady || *code == joinedCode) continue;
-    const std::optional<data::Map> map = MapNamed(*mapName);
-    if (!map || (onlyWantedMap && *map != WantedMap())) continue;
-    const size_t arenaNumber = static_cast<size_t>(*map) + 1;
-    if (arenaNumber >= game.Arenas.size()) continue;
-    const data::Arena& arena = game.Arenas[arenaNumber];
-    if (game.Coins < arena.costcoins || game.Credits < arena.costcredits) continue;
+  const size_t arenaNumber = static_cast<size_t>(*map) + 1;
+  if (arenaNumber >= game.Arenas.size()) return false;
+  const data::Arena& arena = game.Arenas[arenaNumber];
+  const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <= ConnectionManager::LatencyLimit();  // as far as it was measured
+  return isNear && game.Coins >= arena.costcoins && game.Credits >= arena.costcredits;
+}
 
-    const bool isNear = co_await IsNear(*region);
+Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
+  for (const Lobby& lobby : lobbies) {
+    if (!Fits(lobby, onlyWantedMap)) continue;
+    const bool isNear = co_await IsNear(*lobby.ValueOf("Region"));
     if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
-    if (MillisecondsOf(*hostLatency) + _ownLatency > ConnectionManager::LatencyLimit()) continue;
-    log::Message("===>joined latency ---> " + std::to_string(MillisecondsOf(*hostLatency) + _ownLatency));
+    const int latency = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency;
+    if (latency > ConnectionManager::LatencyLimit()) continue;
+    log::Message("===>joined latency ---> " + std::to_string(latency));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
   }
@@ -180,7 +187,22 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   services.lobbies.SetRemoteLobby(*created);
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
   ConnectionManager::Instance()->StartHostLobby(Data().GetGameModel().PlayerName);
-  co_return Outcome::Joined;
+  co_return Outcome::Hosting;
+}
+
+// Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now and then,
+// at moments of his own, and comes to the other.
+Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const auto isAlone = [&connection] { return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record() && Services().localLobby->PlayerCount() < 2; };
+  while (true) {
+    co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
+    if (!isAlone()) continue;
+    const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
+    const bool isAnybodyThere = found && std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); });
+    if (isAnybodyThere && isAlone()) break;
+  }
+  connection.GoOffline();
 }
 
 // ---------------------------------------------------------------- how far it is

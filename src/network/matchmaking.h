@@ -33,11 +33,13 @@ class PvPBootManager final : public Component {
   static bool CheckMinCPUReq();
 
  private:
-  enum class Outcome { Nobody, Joined, TooFar };
+  enum class Outcome { Nobody, Joined, Hosting, TooFar };
 
   Task<> Start();
   Task<> JoinWithLobbyRequest();
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
+  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join
+  bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   Task<bool> TryJoin(Lobby lobby);
   Task<Outcome> OpenLobby();
   Task<bool> IsNear(std::string region);  // else counts it, and waits a little

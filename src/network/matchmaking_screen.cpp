@@ -39,9 +39,11 @@ void PlayerCard::AddFields(Fields& fields) {
   fields.Add("cruiserName", cruiserName).Child("CruiserName");
   fields.Add("cruiser", cruiser).Child("Cruiser");
   fields.Add("captain", captain).Child("Captain");
+  fields.Add("you", you).Child("You");
 }
 
-void PlayerCard::Show(const ConnectionPayload& player) {
+void PlayerCard::Show(const ConnectionPayload& player, bool isMine) {
+  you->SetActive(isMine);
   playerName->SetText(player.playerName);
   rank->DisplayRank(player.playerScore);
   cruiser->shows = &Templates::Load("BattleScene/Hulls/" + player.playerHullPrefabName);
@@ -59,13 +61,13 @@ void PlayerCard::Show(const ConnectionPayload& player) {
 MatchmakingScreenController* MatchmakingScreenController::Instance() { return s_instance; }
 
 void MatchmakingScreenController::AddFields(Fields& fields) {
-  fields.Add("leftCard", leftCard).Child("LeftCard");
-  fields.Add("rightCard", rightCard).Child("RightCard");
+  fields.Add("leftCard", leftCard).Child("Cards/LeftCard");
+  fields.Add("rightCard", rightCard).Child("Cards/RightCard");
   fields.Add("title", title).Child("Title/Label");
   fields.Add("heading", heading).Child("Heading");
   fields.Add("statusText", statusText).Child("Status");
   fields.Add("loadingBar", loadingBar).Child("LoadingBar");
-  fields.Add("searching", searching).Child("Searching");
+  fields.Add("searching", searching).Child("Cards/Searching");
   fields.Add("buttons", buttons).Child("Buttons");
   fields.Add("versus", versus).Child("Versus");
   fields.Add("badInternet", badInternet).Child("BadInternet");
@@ -82,7 +84,7 @@ void MatchmakingScreenController::OnStart() {
   const data::GameModel& game = Data().GetGameModel();
   title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(game.GameMap + 1) + "Name"));
   heading->SetText(CommonText("LookingForOpponents"));
-  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName));
+  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), true);
   SetConnectionQuality(0);
   SetMMStatus(MMStatus::FindingLobby);
   battle::MusicPlayer::Current().PlayTrashMusic();
@@ -120,8 +122,8 @@ void MatchmakingScreenController::FoundCompetitor() {
   _foundAt = GetScene().GetClock().UnscaledTime();
   heading->SetText(CommonText("FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
-  leftCard->Show(record.host);
-  rightCard->Show(record.guest);
+  leftCard->Show(record.host, record.mine == battle::Faction::Blues);
+  rightCard->Show(record.guest, record.mine == battle::Faction::Reds);
   rightCard->GameObject().SetActive(true);
   versus->SetActive(true);
   loadingBar->GameObject().SetActive(true);
@@ -152,13 +154,11 @@ void MatchmakingScreenController::Flee() {
 // An old enemy always has time.
 void MatchmakingScreenController::FightComputer() {
   if (_foundAt >= 0 || _isOver) return;
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   data::GameModel& game = Data().GetGameModel();
-  application.Mode = GameMode::CoinBattle;
   game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
   Data().SaveGame();
-  application.CoinBattleLevelNum = Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
-  FailedMatchmaking();
+  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
+  FailedMatchmaking(GameMode::CoinBattle);
 }
 
 void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->SetActive(true); }
@@ -174,8 +174,10 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
   FailedMatchmaking();
 }
 
-void MatchmakingScreenController::FailedMatchmaking() {
+// The menus open where that mode begins.
+void MatchmakingScreenController::FailedMatchmaking(GameMode next) {
   if (std::exchange(_isOver, true)) return;
+  data::ApplicationModelProvider::ApplicationModel().Mode = next;
   EndNetworkedPlay();
   ISceneNavigator::Current().GoToScene("ScreensScene", true);
 }

@@ -2,6 +2,7 @@
 // then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
 #pragma once
 
+#include "core/game_kinds.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
 #include "network/connection_manager.h"
@@ -20,7 +21,7 @@ namespace warfleet::network {
 class PlayerCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Show(const ConnectionPayload& player);
+  void Show(const ConnectionPayload& player, bool isMine);  // players may be called the same
 
  private:
   ui::Text* playerName = nullptr;
@@ -28,6 +29,7 @@ class PlayerCard final : public Component {
   ui::Text* cruiserName = nullptr;
   ui::ObjectView* cruiser = nullptr;
   ui::Image* captain = nullptr;
+  SceneObject* you = nullptr;
 };
 
 enum class MMStatus { FindingLobby, JoinLobby, CreatingLobby, Connecting, LoadingAssets, LookingVictim };
@@ -57,7 +59,7 @@ class MatchmakingScreenController final : public Component {
  private:
   void OnStateChanged(ConnectionManager::State state);
   void FoundCompetitor();
-  void FailedMatchmaking();
+  void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
 
   PlayerCard *leftCard = nullptr, *rightCard = nullptr;
   ui::Text *title = nullptr, *heading = nullptr, *statusText = nullptr;

@@ -419,6 +419,15 @@ Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
   return _wires->Ask(&contract::Lobbies::Stub::async::Delete, ChangeOf(std::move(lobbyId)));
 }
 
+Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
+  try {
+    const Lobby obtained = co_await lobby;
+    obtained.HostId == PlayerId() ? DeleteLobby(obtained.Id) : RemovePlayer(obtained.Id, PlayerId());
+  } catch (const std::exception&) {
+    // There is none.
+  }
+}
+
 // The relay.
 
 static contract::Ticket TicketOf(std::string id) {

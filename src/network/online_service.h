@@ -67,6 +67,7 @@ class OnlineService final : public TaskOwner {
   Completion<> PingLobby(std::string lobbyId);
   Completion<> RemovePlayer(std::string lobbyId, std::string playerId);
   Completion<> DeleteLobby(std::string lobbyId);
+  Task<> GiveBack(Completion<Lobby> lobby);  // one that was asked for and is no longer wanted
 
   // The second way to a match.
   Completion<MatchTicket> CreateTicket(std::string queue, int map);

@@ -9,6 +9,7 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
 
@@ -47,11 +48,16 @@ static const Picture* PictureOf(int arena) {
 }
 
 void ArenaSelectPanelScreenController::UpdateValueStrings() {
-  const data::Arena& arena = Services().data.GetGameModel().Arenas.at(static_cast<size_t>(_index) + 1);
+  const data::GameModel& game = Services().data.GetGameModel();
+  const data::Arena& arena = game.Arenas.at(static_cast<size_t>(_index) + 1);
   picture->SetSprite(PictureOf(_index));
   arenaName->SetText(Services().screensStrings.GetString("Arena0" + std::to_string(_index + 1) + "Name"));
-  costCoins->SetText(std::to_string(arena.costcoins));
-  costCredits->SetText(std::to_string(arena.costcredits));
+  const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
+    text.SetText(std::to_string(cost));
+    text.SetColour(owned < cost ? Colour::Bytes(0xe8, 0x49, 0x2f) : ui::Cream);
+  };
+  showCost(*costCoins, arena.costcoins, game.Coins);
+  showCost(*costCredits, arena.costcredits, game.Credits);
   prizeCoins->SetText(std::to_string(arena.prizecoins));
   prizeCredits->SetText(std::to_string(arena.prizecredits));
   nextButton->SetInteractable(_direction == 0 && _index < NumOfArenas - 1);

@@ -92,6 +92,26 @@ TEST_F(LobbyFacadeTest, WhoeverVanishesFromNetworkedPlayHasLeft) {
   EXPECT_TRUE(RunUntil([&] { return ReasonOf(ann.online.GetLobby(id)) == ServiceError::LobbyNotFound; }));
 }
 
+TEST_F(LobbyFacadeTest, NobodyStaysInALobbyWithoutComingToTheMatch) {
+  Player ann(*service, "ann"), bob(*service, "bob");
+  ann.Open();
+  const std::string id = ann.services->localLobby->LobbyID();
+  const auto members = [&] { return Answer(bob.online.GetLobby(id)).Players.size(); };
+  Player::Result(bob.online.GiveBack(bob.online.JoinLobbyById(id, {})));  // he fled while he was joining
+  EXPECT_TRUE(RunUntil([&] { return members() == 1; }));
+
+  ann.Lobbies().BeginTracking();
+  bob.Join(id);
+  EXPECT_EQ(2u, members());
+  EXPECT_TRUE(RunUntil([&] {
+    ann.scene.Run(0.1);
+    Scenes::Current().Frame(0.1);
+    return members() == 1;
+  }));
+  Player::Result(bob.Lobbies().EndTracking());
+  Player::Result(ann.Lobbies().EndTracking());
+}
+
 TEST_F(LobbyFacadeTest, RefusalsAreAnswersAndNoFailures) {
   Player ann(*service, "ann");
   EXPECT_FALSE(Player::Result(ann.Lobbies().TryJoinLobbyAsync("")));
