@@ -95,6 +95,7 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
 
   if (warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false)) {
     ConnectionManager::Instance()->StartMatch(Data().GetGameModel().PlayerName);
+    Screen().SetMMStatus(MMStatus::LookingVictim);
     co_return;
   }
 
@@ -194,13 +195,13 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 // at moments of his own, and comes to the other.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const auto isAlone = [&connection] { return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record() && Services().localLobby->PlayerCount() < 2; };
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
-    if (!isAlone()) continue;
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
-    const bool isAnybodyThere = found && std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); });
-    if (isAnybodyThere && isAlone()) break;
+    if (!found || connection.GetState() != ConnectionManager::State::Hosting || connection.Record()) continue;
+    // While nobody has come in, our own is among them.
+    const bool isAlone = std::any_of(found->begin(), found->end(), [](const Lobby& lobby) { return lobby.Id == Services().localLobby->LobbyID(); });
+    if (isAlone && std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); })) break;
   }
   connection.GoOffline();
 }

@@ -82,7 +82,7 @@ void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
   const data::GameModel& game = Data().GetGameModel();
-  title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(game.GameMap + 1) + "Name"));
+  ShowArena(game.GameMap);
   heading->SetText(CommonText("LookingForOpponents"));
   leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), true);
   SetConnectionQuality(0);
@@ -96,6 +96,10 @@ void MatchmakingScreenController::OnStart() {
 
 void MatchmakingScreenController::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
+}
+
+void MatchmakingScreenController::ShowArena(int map) {
+  title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(map + 1) + "Name"));
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
@@ -120,6 +124,7 @@ void MatchmakingScreenController::FoundCompetitor() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const MatchRecord& record = *connection.Record();
   _foundAt = GetScene().GetClock().UnscaledTime();
+  ShowArena(record.map);  // the host's, which need not be the one that was wished for
   heading->SetText(CommonText("FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
   leftCard->Show(record.host, record.mine == battle::Faction::Blues);
