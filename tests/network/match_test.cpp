@@ -3,11 +3,13 @@
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/monitors.h"
+#include "data/model/game_model.h"
 #include "engine/device.h"
 #include "engine/random.h"
 #include "network/match_record.h"
 #include "network/match_scene.h"
 #include "network/two_devices.h"
+#include "player.h"
 
 namespace warfleet::network {
 
@@ -178,6 +180,44 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   EXPECT_FLOAT_EQ(1215, NewRating(1200, 1200, true));
   EXPECT_FLOAT_EQ(1185, NewRating(1200, 1200, false));
   EXPECT_LT(NewRating(1600, 1200, true), 1603);
+}
+
+// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away.
+TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
+  struct Case {
+    const char* name;
+    bool isLong, wasVictory, hasFled;
+    int credits;
+    float rating;
+  };
+  const Case cases[] = {{"sunk at once", false, false, false, 0, 0}, {"fled at once", false, false, true, 0, -15}, {"won at once", false, true, false, 0, 0},
+                        {"won", true, true, false, 400, 15},         {"lost", true, false, false, -100, -15},     {"fled", true, false, true, -100, -15}};
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  for (const Case& match : cases) {
+    SCOPED_TRACE(match.name);
+    if (match.isLong && devices.host->SecondsPlayed() < 61) devices.Run(61);
+    data::ApplicationModel& application = BeginAnew();
+    data::GameModel& game = application.GetDataProvider().GetGameModel();
+    game.Credits = 1000;
+    MatchRecord record{.map = 3};
+    record.host.playerRating = record.guest.playerRating = 1200;
+    game.SetBattleWinScore(1200);
+    battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+    mine.Reset(Difficulty::Normal, Faction::Blues);
+    mine.Set(battle::TargetType::PlayedTime, 0, 0, devices.host->SecondsPlayed());
+    if (match.wasVictory) mine.Set(battle::TargetType::Cruiser, 1, 1);
+
+    MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
+    for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
+    if (!match.hasFled) completion.Decide(match.wasVictory, 0, "");
+    for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
+    completion.CompleteBattle(match.wasVictory, false);
+    completion.PayArena();
+    EXPECT_EQ(1000 + match.credits, game.Credits);
+    EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
+  }
+  BeginAnew();
 }
 
 // Bytes are changed, cut off or doubled, in both directions. --gtest_repeat tries others each time.
