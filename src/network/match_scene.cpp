@@ -215,8 +215,11 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
   if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
-  if (!_match->HasBegun()) return MatchmakingScreenController::Instance()->ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
   const bool isOpponentsFault = !_record->IsOnServer() && (end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent);
+  if (!_match->HasBegun()) {
+    MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
+    return isOpponentsFault ? screen.OpponentLeft() : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
+  }
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
   if (isOpponentsFault) {

@@ -179,6 +179,11 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
   FailedMatchmaking();
 }
 
+void MatchmakingScreenController::OpponentLeft() {
+  if (!_isOver) ISceneNavigator::Current().Tell(CommonText("EnemyLeft"));
+  FailedMatchmaking();
+}
+
 // The menus open where that mode begins.
 void MatchmakingScreenController::FailedMatchmaking(GameMode next) {
   if (std::exchange(_isOver, true)) return;

@@ -48,6 +48,7 @@ class MatchmakingScreenController final : public Component {
   void SetConnectionQuality(int latencyInMs);
   void ShowBadInternetMessageBox();
   void ConnectionFailed(const std::exception_ptr& reason);
+  void OpponentLeft();  // before the battle began
 
   // The ways out, while nobody has been found.
   void Flee();
