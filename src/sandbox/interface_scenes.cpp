@@ -1,5 +1,6 @@
 // Single pieces of the interface: buttons, a sliding panel, the quarrel before a battle, marks and the tutorial's light.
 #include "battle/scene/hud_panels.h"
+#include "core/camera.h"
 #include "core/sound_players.h"
 #include "data/content/levels.h"
 #include "engine/camera.h"
@@ -10,6 +11,7 @@
 #include "engine/ui/widgets.h"
 #include "sandbox/test_god.h"
 #include "screens/screen_controller.h"
+#include "tutorial/highlighters.h"
 #include "ui/buttons.h"
 #include "ui/panels.h"
 
@@ -128,40 +130,43 @@ class TargetIndicatorTestGod final : public NavigationTestGod {
   TargetIndicatorController* targetIndicator = nullptr;
 };
 
-// The tutorial's light goes from one thing to the next, in the world and on the screen.
-class MovingHighlightTestGod final : public Component {
+// What the tutorial draws the eye with goes from one thing to the next: all of it, or a part.
+class MovingHighlightableTestGod final : public Component {
  public:
   void AddFields(Fields& fields) override {
-    fields.Add("curtain", curtain);
+    fields.Add("canvas", canvas);
     fields.Add("objects", objects);
   }
   void OnStart() override {
-    curtain->GameObject().SetActive(true);
+    _camera = &GetScene().Make<CameraWF>(*Camera::Main(GetScene()));
+    tutorial::HighlighterInitialiser* const whole = canvas->FindBelow<tutorial::HighlighterInitialiser>();
+    _highlighter = whole ? &whole->CreateHighlighter(*_camera) : canvas->FindBelow<tutorial::ICoreHighlighter>();
     HighlightNext();
   }
-  void ShowLate(float) override { curtain->SetHoleOnScreen(OnScreen(*objects[_current])); }
 
  private:
   void HighlightNext() {
     constexpr float intervalInS = 2;
-    GetScene().Defer(*this, intervalInS, [this] {
-      _current = (_current + 1) % objects.size();
-      HighlightNext();
-    });
+    const SceneObject& object = *objects[_next];
+    tutorial::HighlightArgsFactory factory(*_camera);
+    if (ui::Rect* const rect = object.Find<ui::Rect>()) {
+      _highlighter->Highlight(factory.CreateForOnCanvasObject(*rect, 1));
+    } else {
+      const Bounds box = object.Get<SpriteRenderer>().WorldBounds();
+      _highlighter->Highlight(factory.CreateForInGameObject(box.Centre(), box.Size()));
+    }
+    _next = (_next + 1) % objects.size();
+    GetScene().Defer(*this, intervalInS, [this] { HighlightNext(); });
   }
-  Bounds OnScreen(const SceneObject& object) const {
-    if (ui::Rect* const rect = object.Find<ui::Rect>()) return rect->OnScreen();
-    const Camera& camera = *Camera::Main(GetScene());
-    const Bounds box = object.Get<SpriteRenderer>().WorldBounds();
-    return {camera.WorldToScreen(box.min), camera.WorldToScreen(box.max)};
-  }
-  ui::Mask* curtain = nullptr;
+  SceneObject* canvas = nullptr;  // what it has to show stands there
   std::vector<SceneObject*> objects;
-  size_t _current = 0;
+  const CameraWF* _camera = nullptr;
+  tutorial::ICoreHighlighter* _highlighter = nullptr;
+  size_t _next = 0;
 };
 
 const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, TargetButton, TargetIndicatorTestGod,
-                         MovingHighlightTestGod>
+                         MovingHighlightableTestGod>
     registered;
 
 }  // namespace

@@ -22,11 +22,9 @@
 #include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
-#include "engine/screen.h"
 #include "engine/sprites.h"
 #include "engine/texts.h"
-#include "engine/ui/graphics.h"
-#include "engine/ui/rect.h"
+#include "tutorial/highlighters.h"
 #include "ui/panels.h"
 
 namespace warfleet::tutorial {
@@ -44,13 +42,13 @@ Tutorial::~Tutorial() {
 
 void Tutorial::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Optional();
-  fields.Add("curtain", curtain).Child("Curtain");
-  fields.Add("arrow", arrow).Child("Arrow");
+  fields.Add("highlighterInitialiser", highlighterInitialiser).Child("Highlighter");
 }
 
 void Tutorial::OnCreated() {
   Listen(battleScene->TutorialBegins(), [this](const TutorialParts& parts) {
     _parts = std::make_unique<TutorialParts>(parts);
+    _highlighter = &highlighterInitialiser->CreateHighlighter(parts.camera.MainCamera);
     Play();
   });
 }
@@ -303,41 +301,15 @@ std::string Tutorial::NameOf(const IPrefabKey& building) const {
 
 // ---------------------------------------------------------------- the light
 
-namespace {
-
-class OnScreen final : public IHighlightArgsFactory {
- public:
-  explicit OnScreen(const ICamera& camera) : _camera(camera) {}
-  HighlightArgs CreateForOnCanvasObject(ui::Rect& rect, float sizeMultiplier) override {
-    const Bounds box = rect.OnScreen();
-    const Vector2 size = box.Size() * sizeMultiplier;
-    return With(box.Centre() - size * 0.5f, size);
-  }
-  HighlightArgs CreateForInGameObject(Vector2 position, Vector2 size) override {
-    const Vector2 low = _camera.WorldToScreenPoint(position - size * 0.5f), high = _camera.WorldToScreenPoint(position + size * 0.5f);
-    return With(low, high - low);
-  }
-
- private:
-  // Some room around it.
-  static HighlightArgs With(Vector2 low, Vector2 size) {
-    constexpr Vector2 border{16, 16};
-    return {low + size * 0.5f, low - border, size + border * 2};
-  }
-  const ICamera& _camera;
-};
-
-}  // namespace
-
 Tutorial::Place Tutorial::On(IHighlightable& element) const {
   return [this, &element] {
-    OnScreen factory(_parts->camera.MainCamera);
+    HighlightArgsFactory factory(_parts->camera.MainCamera);
     return element.CreateHighlightArgs(factory);
   };
 }
 
 Tutorial::Place Tutorial::On(const SceneObject& element) const {
-  return [this, &element] { return OnScreen(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1); };
+  return [this, &element] { return HighlightArgsFactory(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1); };
 }
 
 Tutorial::Place Tutorial::On(const ITarget& target) const {
@@ -351,12 +323,12 @@ Tutorial::Place Tutorial::On(const ITarget& target) const {
       all->Include(bounds.max);
     }
     const Bounds box = own ? own->WorldBounds() : all.value_or(Bounds::Around(target.Position(), target.Size()));
-    return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(box.Centre(), box.Size());
+    return HighlightArgsFactory(_parts->camera.MainCamera).CreateForInGameObject(box.Centre(), box.Size());
   };
 }
 
 Tutorial::Place Tutorial::On(const ISlot& slot) const {
-  return [this, &slot] { return OnScreen(_parts->camera.MainCamera).CreateForInGameObject(slot.Position() + Vector2{0, 1}, slot.Size() * 1.2f); };
+  return [this, &slot] { return HighlightArgsFactory(_parts->camera.MainCamera).CreateForInGameObject(slot.Position() + Vector2{0, 1}, slot.Size() * 1.2f); };
 }
 
 std::optional<Vector2> Tutorial::PlaceToPress() const {
@@ -365,28 +337,12 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
 
 void Tutorial::ShowLate(float) {
   std::erase_if(_waits, [](const Wait& wait) { return wait.raised.IsDone(); });
-  curtain->GameObject().SetActive(static_cast<bool>(_highlighted));
-  arrow->GameObject().SetActive(false);
-  if (!_highlighted) return;
-  const HighlightArgs args = _highlighted();
-  curtain->SetHoleOnScreen({args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()});
-  PointAt(args);
-}
-
-// An arrow on the side of something small that faces the middle of the screen, pointing at it.
-void Tutorial::PointAt(const HighlightArgs& args) {
-  constexpr float smallerThan = 800, third = 0.667f;  // pixels; of the height
-  if (args.Size().Length() >= smallerThan) return;
-  const Screen& screen = Screen::Current();
-  const Vector2 centre = args.CenterPosition(), half = args.Size() * 0.5f;
-  const float width = static_cast<float>(screen.width), height = static_cast<float>(screen.height);
-  const bool isFromBelow = centre.x == width / 2 || centre.y > third * height;
-  const Vector2 towardsMiddle{isFromBelow ? 0 : centre.x < width / 2 ? 1.0f : -1.0f, isFromBelow || centre.y >= height / 2 ? -1.0f : 1.0f};
-  const float swing = 6 * std::sin(5 * static_cast<float>(GetScene().GetClock().UnscaledTime()));
-  const Vector2 head = centre + Vector2{half.x * towardsMiddle.x, half.y * towardsMiddle.y} + towardsMiddle * swing;
-  arrow->GameObject().SetActive(true);
-  arrow->SetOffset(ui::Rect::Of(GameObject()).FromScreen(head));
-  arrow->GameObject().turn = std::atan2(towardsMiddle.y, towardsMiddle.x) * 180 / std::numbers::pi_v<float> - 90;
+  if (!_highlighter) return;
+  if (_highlighted) {
+    _highlighter->Highlight(_highlighted());
+  } else {
+    _highlighter->Unhighlight();
+  }
 }
 
 }  // namespace warfleet::tutorial

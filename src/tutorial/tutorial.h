@@ -18,12 +18,10 @@ class BattleSceneGod;
 class IExplanationPanel;
 struct TutorialParts;
 }  // namespace warfleet::battle
-namespace warfleet::ui {
-class Mask;
-class Rect;
-}
-
 namespace warfleet::tutorial {
+
+class HighlighterInitialiser;
+class ICoreHighlighter;
 
 class Tutorial final : public Component {
  public:
@@ -72,14 +70,13 @@ class Tutorial final : public Component {
   Place On(const battle::ITarget& target) const;
   Place On(const SceneObject& element) const;
   Place On(const battle::ISlot& slot) const;
-  void PointAt(const HighlightArgs& args);
   void End();
 
   std::string NameOf(const IPrefabKey& building) const;
 
   battle::BattleSceneGod* battleScene = nullptr;
-  ui::Mask* curtain = nullptr;
-  ui::Rect* arrow = nullptr;
+  HighlighterInitialiser* highlighterInitialiser = nullptr;
+  ICoreHighlighter* _highlighter = nullptr;
   std::unique_ptr<battle::TutorialParts> _parts;
   battle::IExplanationPanel* _panel = nullptr;
   const ILocTable* _strings = nullptr;

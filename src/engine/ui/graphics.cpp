@@ -397,11 +397,12 @@ void Mask::Draw(Painter& painter) const {
   if (inverted && _rect) painter.AreaAround(_rect->Box(), hole, colour);
 }
 
-void Mask::SetHoleOnScreen(const Bounds& pixels) {
+void Mask::SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels) {
   const Bounds own = _rect->OnScreen();
   const float scale = own.Size().x > 0 ? _rect->Size().x / own.Size().x : 1;
-  const Vector2 start = _rect->Box().min;
-  hole = {start + (pixels.min - own.min) * scale, start + (pixels.max - own.min) * scale};
+  const auto inOwnFrame = [&](Vector2 point) { return _rect->Box().min + (point - own.min) * scale; };
+  hole = {inOwnFrame(pixels.min), inOwnFrame(pixels.max)};
+  nextHole = {inOwnFrame(nextPixels.min), inOwnFrame(nextPixels.max)};
 }
 
 }  // namespace warfleet::ui

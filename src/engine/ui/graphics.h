@@ -181,16 +181,17 @@ class RenderImage final : public Graphic {
 class Mask final : public Graphic, public virtual IClipping {
  public:
   bool inverted = false;
-  Bounds hole;  // in its own frame
+  Bounds hole;      // in its own frame
+  Bounds nextHole;  // where it is on its way to: the pointer passes there already
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void BeforeDraw(Painter& painter) const override;
   void Draw(Painter& painter) const override;
-  bool IsHit(Vector2 point) const override { return inverted && !hole.Contains(point); }
+  bool IsHit(Vector2 point) const override { return inverted && !hole.Contains(point) && !nextHole.Contains(point); }
   bool LetsThrough(Vector2 point) const override { return inverted || _rect->Box().Contains(point); }
   // In pixels from the window's lower left.
-  void SetHoleOnScreen(const Bounds& pixels);
+  void SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels);
 };
 
 }  // namespace warfleet::ui

@@ -1,0 +1,226 @@
+#include "tutorial/highlighters.h"
+
+#include "core/camera.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+#include "engine/ui/graphics.h"
+
+namespace warfleet::tutorial {
+
+static const RegisterComponents<InverseMaskHighlighter, FourSquareHighlighter, TopLeftRectangle, TopRightRectangle, BottomLeftRectangle,
+                                BottomRightRectangle, ArrowHighlighter, HighlighterInitialiser>
+    registered;
+
+static Bounds BoxOf(const HighlightArgs& args) { return {args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()}; }
+
+static Bounds WholeScreen() { return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}}; }
+
+// How much of its way something covers in this time: most of it within a quarter of a second.
+static float ShareOfWay(float seconds) { return 1 - std::exp(-14 * seconds); }
+
+// ---------------------------------------------------------------- where it is
+
+static HighlightArgs WithBorder(Vector2 low, Vector2 size) {
+  constexpr Vector2 border{16, 16};
+  return {low + size * 0.5f, low - border, size + border * 2};
+}
+
+HighlightArgs HighlightArgsFactory::CreateForOnCanvasObject(ui::Rect& rectTransform, float sizeMultiplier) {
+  const Bounds box = rectTransform.OnScreen();
+  const Vector2 size = box.Size() * sizeMultiplier;
+  return WithBorder(box.Centre() - size * 0.5f, size);
+}
+
+HighlightArgs HighlightArgsFactory::CreateForInGameObject(Vector2 objectWorldPosition, Vector2 objectWorldSize) {
+  const Vector2 half = objectWorldSize * 0.5f;
+  const Vector2 low = _camera.WorldToScreenPoint(objectWorldPosition - half), high = _camera.WorldToScreenPoint(objectWorldPosition + half);
+  return WithBorder(low, high - low);
+}
+
+void CompositeHighlighter::Highlight(const HighlightArgs& args) {
+  for (ICoreHighlighter* highlighter : _highlighters) highlighter->Highlight(args);
+}
+
+void CompositeHighlighter::Unhighlight() {
+  for (ICoreHighlighter* highlighter : _highlighters) highlighter->Unhighlight();
+}
+
+void Glide::Begin() { _now = WholeScreen(); }
+
+void Glide::Approach(const Bounds& goal, float seconds) {
+  const float share = ShareOfWay(seconds);
+  _now = {Lerp(_now.min, goal.min, share), Lerp(_now.max, goal.max, share)};
+}
+
+// ---------------------------------------------------------------- the light
+
+void InverseMaskHighlighter::AddFields(Fields& fields) { fields.Add("mask", mask).Child("."); }
+
+void InverseMaskHighlighter::Highlight(const HighlightArgs& args) {
+  _goal = BoxOf(args);
+  if (GameObject().IsActive()) return;
+  _glide.Begin();
+  GameObject().SetActive(true);
+  mask->SetHoleOnScreen(_glide.Now(), _goal);
+}
+
+void InverseMaskHighlighter::ShowLate(float) {
+  _glide.Approach(_goal, GetScene().GetClock().UnscaledDeltaTime());
+  mask->SetHoleOnScreen(_glide.Now(), _goal);
+}
+
+// ---------------------------------------------------------------- the frame
+
+void RectangleImage::OnCreated() {
+  _rect = &GameObject().Get<ui::Rect>();
+  _isUpright = ui::IsSet(_rect->width);
+  _thickness = _isUpright ? _rect->width : _rect->height;
+}
+
+void RectangleImage::UpdatePosition(const HighlightArgs& args) {
+  const ui::Rect& whole = ui::Rect::Of(*GameObject().Parent());
+  const float pixelsPerUnit = whole.PixelsPerUnit(), thickness = _thickness * pixelsPerUnit;
+  // Each reaches over the end of the next.
+  const Vector2 size = _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
+  _rect->SetSize(size / pixelsPerUnit);
+  _rect->SetOffset(whole.FromScreen(FindPosition(args, size)) - whole.Box().min);
+}
+
+Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const { return args.BottomLeftPosition() - Vector2{size.x, 0}; }
+
+Vector2 TopRightRectangle::FindPosition(const HighlightArgs& args, Vector2) const { return args.BottomLeftPosition() + Vector2{0, args.Size().y}; }
+
+Vector2 BottomLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
+  return args.BottomLeftPosition() + Vector2{args.Size().x - size.x, -size.y};
+}
+
+Vector2 BottomRightRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
+  return args.BottomLeftPosition() + Vector2{args.Size().x, args.Size().y - size.y};
+}
+
+void FourSquareHighlighter::AddFields(Fields& fields) { fields.Add("rectangles", rectangles); }
+
+void FourSquareHighlighter::Highlight(const HighlightArgs& args) {
+  const Bounds box = BoxOf(args), screen = WholeScreen();
+  const float room = 8 * ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit();
+  const auto within = [&](Vector2 point) {
+    return Vector2{std::clamp(point.x, room, screen.max.x - room), std::clamp(point.y, room, screen.max.y - room)};
+  };
+  _goal = {within(box.min), within(box.max)};
+  if (GameObject().IsActive()) return;
+  _glide.Begin();
+  GameObject().SetActive(true);
+  Place();
+}
+
+void FourSquareHighlighter::ShowLate(float) {
+  _glide.Approach(_goal, GetScene().GetClock().UnscaledDeltaTime());
+  Place();
+}
+
+void FourSquareHighlighter::Place() {
+  GameObject().FindAbove<ui::Canvas>()->Layout();
+  const Bounds& box = _glide.Now();
+  for (RectangleImage* rectangle : rectangles) rectangle->UpdatePosition({box.Centre(), box.min, box.Size()});
+}
+
+// ---------------------------------------------------------------- the arrow
+
+static constexpr float gap = 12, swing = 12;  // between its point and the thing, and how far it beats
+
+bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
+  constexpr float cutoffSizeInPixels = 800;
+  return highlightableSize.Length() < cutoffSizeInPixels;
+}
+
+ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
+  constexpr float upperThird = 0.667f;
+  const Vector2 centre = highlightableCenterPosition, middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
+  if (centre.x == middle.x || centre.y > upperThird * _camera.PixelHeight()) return ArrowDirection::North;
+  if (centre.x < middle.x) return centre.y < middle.y ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
+  return centre.y < middle.y ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
+}
+
+Vector2 ArrowCalculator::FindArrowHeadPosition(const HighlightArgs& args, ArrowDirection direction) const {
+  constexpr Vector2 towards[]{{-1, 1}, {0, 1}, {1, 1}, {1, -1}, {-1, -1}, {0, -1}, {-1, 0}, {1, 0}};
+  const Vector2 half = args.Size() * 0.5f, side = towards[static_cast<int>(direction)];
+  return args.CenterPosition() - Vector2{half.x * side.x, half.y * side.y};
+}
+
+void ArrowHighlighter::AddFields(Fields& fields) {
+  fields.Add("picture", picture).Child("Picture");
+  fields.Add("keepsClearOf", keepsClearOf);
+}
+
+void ArrowHighlighter::Highlight(const HighlightArgs& args) {
+  if (!_calculator->ShouldShowArrow(args.Size())) {
+    Unhighlight();
+    return;
+  }
+  _goal = FindPose(args);
+  if (GameObject().IsActive()) return;
+  constexpr float run = 200;
+  _now = {_goal.head - UnitVector(_goal.angle) * (run * PixelsPerUnit()), _goal.angle};
+  GameObject().SetActive(true);
+  Place();
+}
+
+// From the middle of the screen, or else on the next side where it can be seen whole and hides nothing.
+ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) const {
+  const auto pose = [&](ArrowDirection direction) {
+    const Vector2 head = _calculator->FindArrowHeadPosition(args, direction);
+    return Pose{head, AngleOf(_calculator->FindArrowDirectionVector(head, args.CenterPosition()))};
+  };
+  const Pose usual = pose(_calculator->FindArrowDirection(args.CenterPosition()));
+  if (HasRoom(usual)) return usual;
+  using enum ArrowDirection;
+  for (const ArrowDirection direction : {West, East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
+    if (const Pose other = pose(direction); HasRoom(other)) return other;
+  }
+  return usual;
+}
+
+bool ArrowHighlighter::HasRoom(const Pose& pose) const {
+  const Vector2 back = -UnitVector(pose.angle), across{-back.y, back.x};
+  const Vector2 size = Vector2{picture->width, picture->height + gap + swing} * PixelsPerUnit();
+  Bounds box{pose.head, pose.head};
+  for (const Vector2 point : {pose.head, pose.head + back * size.y}) {
+    box.Include(point + across * (size.x / 2));
+    box.Include(point - across * (size.x / 2));
+  }
+  const Bounds screen = WholeScreen();
+  return screen.Contains(box.min) && screen.Contains(box.max) && std::ranges::none_of(keepsClearOf, [&](ui::Rect* other) {
+    return other->GameObject().IsActiveInScene() && other->OnScreen().Overlaps(box);
+  });
+}
+
+void ArrowHighlighter::ShowLate(float) {
+  const float share = ShareOfWay(GetScene().GetClock().UnscaledDeltaTime());
+  _now = {Lerp(_now.head, _goal.head, share), _now.angle + WrapAngle(_goal.angle - _now.angle) * share};
+  Place();
+}
+
+void ArrowHighlighter::Place() {
+  const float beat = 0.5f + 0.5f * std::sin(5 * static_cast<float>(GetScene().GetClock().UnscaledTime()));
+  const Vector2 head = _now.head - UnitVector(_now.angle) * ((gap + swing * beat) * PixelsPerUnit());
+  ui::Rect& rect = ui::Rect::Of(GameObject());
+  GameObject().FindAbove<ui::Canvas>()->Layout();
+  rect.SetOffset(rect.Offset() + ui::Rect::Of(*GameObject().Parent()).FromScreen(head) - GameObject().at);
+  GameObject().turn = _now.angle + 90;  // it is drawn pointing down
+}
+
+float ArrowHighlighter::PixelsPerUnit() const { return ui::Rect::Of(*GameObject().Parent()).PixelsPerUnit(); }
+
+void HighlighterInitialiser::AddFields(Fields& fields) {
+  fields.Add("inverseHighlighter", inverseHighlighter).Child("Curtain");
+  fields.Add("fourSquareHighlighter", fourSquareHighlighter).Child("Frame");
+  fields.Add("arrowHighlighter", arrowHighlighter).Child("Arrow");
+}
+
+ICoreHighlighter& HighlighterInitialiser::CreateHighlighter(const ICamera& camera) {
+  arrowHighlighter->Initialise(GetScene().Make<ArrowCalculator>(camera));
+  return GetScene().Make<CompositeHighlighter>(std::vector<ICoreHighlighter*>{inverseHighlighter, fourSquareHighlighter, arrowHighlighter});
+}
+
+}  // namespace warfleet::tutorial
