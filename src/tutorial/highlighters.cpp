@@ -175,7 +175,8 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
   const Pose usual = pose(_calculator->FindArrowDirection(args.CenterPosition()));
   if (HasRoom(usual)) return usual;
   using enum ArrowDirection;
-  for (const ArrowDirection direction : {West, East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
+  const bool isOnRight = args.CenterPosition().x > WholeScreen().Centre().x;
+  for (const ArrowDirection direction : {isOnRight ? East : West, isOnRight ? West : East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
     if (const Pose other = pose(direction); HasRoom(other)) return other;
   }
   return usual;

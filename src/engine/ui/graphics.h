@@ -191,7 +191,7 @@ class Mask final : public Graphic, public virtual IClipping {
   bool IsHit(Vector2 point) const override { return inverted && !hole.Contains(point) && !nextHole.Contains(point); }
   bool LetsThrough(Vector2 point) const override { return inverted || _rect->Box().Contains(point); }
   // In pixels from the window's lower left.
-  void SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels);
+  void SetHoleOnScreen(const Bounds& pixels, const Bounds& nextPixels = {});
 };
 
 }  // namespace warfleet::ui
