@@ -141,6 +141,7 @@ void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
     cards[i]->numberOfUnitsDestroyed->SetText("x " + texts::Grouped(_report.counts[i]));
     cards[i]->destructionValue->SetText(FormatNumber(_report.values[i]));
+    cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
     cards[i]->GameObject().SetActive(false);
   }
   const std::string& enemyHull = battle::DestructionStatistics::Last().enemyHull;

@@ -36,6 +36,7 @@ class DestructionStatistics final : public IBattleScore {
   static DestructionStatistics& Last();
 
   void Reset(Difficulty difficulty, Faction localSide);
+  Faction LocalSide() const { return _localSide; }
   void AddDeadBuildable(Faction side, TargetType type, int value) override;
   void AddPlayedTime(TargetType type, float seconds) override;
 
