@@ -290,6 +290,13 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
   return {opening + " " + attack, openings.at(opening), attacks.at(attack)};
 }
 
+// Twenty seconds of orders, then only watching: no campaign should be won by that.
+static Plan OnlyBombers() {
+  using Kind = Entry::Kind;
+  const Entry bay{Kind::Building, &Buildings::DroneStation}, airFactory{Kind::Building, &Buildings::AirFactory}, antiAir{Kind::Building, &Buildings::AntiAirTurret};
+  return {"Bombers", {bay, airFactory, bay, airFactory, antiAir, antiAir}, {}};
+}
+
 static const char* const s_openings[] = {"Rush", "Balanced", "Boom"};
 static const char* const s_attacks[] = {"Ships", "Aircraft", "Guns", "Ultras"};
 
@@ -334,7 +341,13 @@ static std::vector<Result> Hulls(int rounds) {
   return results;
 }
 
-// Every plan against every other with the same hull, in turn with half and with all of what there is to unlock.
+// The same one for both, and each in its turn: they have other places for buildings.
+static const std::string& HullOf(size_t battle) {
+  static const std::vector<std::string> hulls = PlayableHulls();
+  return hulls[battle * 7 % hulls.size()];
+}
+
+// Every plan against every other, in turn with half and with all of what there is to unlock.
 static std::vector<Result> Plans(int rounds) {
   std::vector<Plan> plans;
   for (const char* opening : s_openings) {
@@ -348,7 +361,8 @@ static std::vector<Result> Plans(int rounds) {
     for (size_t left = 0; left < plans.size(); ++left) {
       for (size_t right = 0; right < plans.size(); ++right) {
         const int level = round % 2 == 0 ? 15 : everything;
-        if (left != right) matches.push_back({.left = {"TasDevil", plans[left], level}, .right = {"TasDevil", plans[right], level}, .group = static_cast<int>(left * 100 + right)});
+        const std::string& hull = HullOf(matches.size());
+        if (left != right) matches.push_back({.left = {hull, plans[left], level}, .right = {hull, plans[right], level}, .group = static_cast<int>(left * 100 + right)});
       }
     }
   }
@@ -380,10 +394,10 @@ static std::vector<Result> Buildables(int rounds) {
   std::vector<Match> matches;
   std::vector<std::string> names;
   const auto add = [&](const std::string& name, Side side) {
-    side.hull = "TasDevil";
     for (int round = 0; round < rounds; ++round) {
       for (int attack = 0; attack < 4; ++attack) {
-        const Side other{"TasDevil", MakePlan("Balanced", s_attacks[attack])};
+        side.hull = HullOf(matches.size());
+        const Side other{side.hull, MakePlan("Balanced", s_attacks[attack])};
         const bool left = (round + attack) % 2 == 0;
         matches.push_back({.left = left ? side : other, .right = left ? other : side, .group = static_cast<int>(names.size() * 10 + attack * 2 + left)});
       }
@@ -457,17 +471,21 @@ static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, cons
           .isEven = false, .level = isQuest ? reached : number, .quest = isQuest ? number : -1, .difficulty = difficulty};
 }
 
-// The player follows one sensible plan or another with one of the three newest hulls.
-static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties) {
+static std::vector<Plan> SensiblePlans() {
+  return {MakePlan("Balanced", "Guns"), MakePlan("Balanced", "Mixed"), MakePlan("Boom", "Guns"), MakePlan("Balanced", "Ships")};
+}
+
+// The player follows the plans in turn, with each of the three newest hulls.
+static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties, const std::vector<Plan>& plans) {
   const int battles = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
-  const Plan plans[] = {MakePlan("Balanced", "Guns"), MakePlan("Balanced", "Mixed"), MakePlan("Boom", "Guns"), MakePlan("Balanced", "Ships")};
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
       for (int i = 0; i < battles; ++i) {
         const bool isQuest = i >= s_levels;
-        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty], plans[round % 4], round % 3));
+        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty], plans[round % plans.size()], round % 3));
         matches.back().group = static_cast<int>(difficulty) * 100 + i;
+        if (plans.size() == 1) matches.back().left.unit = "Bomber";
       }
     }
   }
@@ -519,8 +537,9 @@ int main(int count, char** arguments) {
   if (all || what == "hulls") played.push_back({"Hulls", Hulls(rounds)});
   if (all || what == "plans") played.push_back({"Plans", Plans(2 * rounds)});
   if (all || what == "buildables") played.push_back({"Buildables", Buildables(4 * rounds)});
-  if (all || what == "campaign") played.push_back({"Campaign", Campaign(12 * rounds, {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder})});
-  if (what == "normal") played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal})});
+  if (all || what == "campaign") played.push_back({"Campaign", Campaign(12 * rounds, {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}, SensiblePlans())});
+  if (what == "normal") played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal}, SensiblePlans())});
+  if (all || what == "bombers") played.push_back({"Bombers and nothing else", Campaign(3 * rounds, {Difficulty::Normal, Difficulty::Hard}, {OnlyBombers()})});
   std::printf("\n4. Course of the battles\n");
   for (const auto& [title, results] : played) ShowCourse(title, results);
 }

@@ -153,7 +153,7 @@ TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
 TEST_F(WidgetsTest, ABuildingIsDraggedFromTheMenuOntoTheCruiser) {
   Load("BattleScene");
   Play("0 tap-object Categories/Factory\n0.5 tap-object AirFactoryButton");
-  const SceneObject& place = Find("slot-Deck-4-AntiAir");
+  const SceneObject& place = Find("slot-Deck-5-AntiAir");
   const Vector2 at = Camera::Main(place.GetScene())->WorldToScreen(place.WorldPosition() + Vector2{0, 1});
   Play("0 drag-object AirFactoryButton Speeds 0.2");
   EXPECT_EQ(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));

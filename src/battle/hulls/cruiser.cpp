@@ -59,13 +59,13 @@ void Cruiser::OnLoaded() {
 }
 
 void CruiserTouchArea::OnLoaded() {
-  constexpr float aboveHighestPlace = 2;
+  constexpr float aboveHighestPlace = 2, highestDeck = 6;  // others stand aloft, like masts
   const SpriteRenderer* const drawing = GameObject().Parent() ? GameObject().Parent()->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite) return;
   const Bounds& box = drawing->sprite->box;
   float top = box.min.y;
   for (const auto& [name, at] : drawing->sprite->points) {
-    if (name.starts_with("slot-Deck") || name.starts_with("slot-Utility")) top = std::max(top, at.y + aboveHighestPlace);
+    if (at.y < highestDeck && (name.starts_with("slot-Deck") || name.starts_with("slot-Utility"))) top = std::max(top, at.y + aboveHighestPlace);
   }
   BoxCollider& collider = GameObject().Get<BoxCollider>();
   collider.size = {box.Size().x, top - box.min.y};
