@@ -55,8 +55,9 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     const battle::BattleRules rules = QuickRules(hulls[i], hulls[i + 1]);
     SCOPED_TRACE(rules.sides[0].hull.PrefabName() + " against " + rules.sides[1].hull.PrefabName());
     TwoDevices devices(rules);
-    MatchPlayer left = devices.PlayerOf(Faction::Blues, 4 * i), right = devices.PlayerOf(Faction::Reds, 4 * i + 17);
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, 5 * i), right = devices.PlayerOf(Faction::Reds, 5 * i + 17);
     const bool isLast = i + 2 >= hulls.size();
+    for (const Faction side : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(side).MakeInvincible();  // until all has been built
     for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
@@ -64,6 +65,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     }
 
     const Faction loser = i % 4 == 0 ? Faction::Blues : Faction::Reds;
+    devices.host->GetBattle().Of(loser).MakeDamagable();
     devices.host->GetBattle().Of(loser).Destroy();
     devices.Run(5);
     EXPECT_TRUE(devices.guest->GetBattle().Of(loser).IsDestroyed());
