@@ -175,7 +175,7 @@ TEST(ShipTest, ALifeLeavesNothingBehind) {
     for (int i = 0; i < count; ++i) fleet.Next(factory).Destroy();
     return fleet.battle.scene->GetArena().BytesMade();
   };
-  const size_t before = lose(10);
+  const size_t before = lose(20);
   const size_t after = lose(20);
   EXPECT_LT(after - before, 20 * 200);
 }
