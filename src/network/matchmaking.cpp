@@ -50,6 +50,9 @@ bool PvPBootManager::CheckMinCPUReq() {
 // Anything that goes wrong on the way ends in the menus, with a word about it.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
+  Listen(ConnectionManager::Instance()->Failed(), [this](const std::string& reason) {
+    if (!_isJoining) Screen().ConnectionFailed(std::make_exception_ptr(std::runtime_error(reason)));
+  });
   const std::string name = Data().GetGameModel().PlayerName;
   if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
     const size_t colon = direct->address.rfind(':');
@@ -132,6 +135,7 @@ static int MillisecondsOf(const std::string& text) {
 
 bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
+  if (_triedLobbies.contains(lobby.Id)) return false;
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
   if (!isReady || lobby.HostId == Services().service.PlayerId() || lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " ")) return false;
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
@@ -169,8 +173,14 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or(""))) Data().GetGameModel().GameMap = static_cast<int>(*map);
   Data().SaveGame();
   Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
-  ConnectionManager::Instance()->StartClientLobby(Data().GetGameModel().PlayerName);
-  co_return true;
+  // Its host may have gone without a word: there are others.
+  _triedLobbies.insert(lobby.Id);
+  _isJoining = true;
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  connection.StartClientLobby(Data().GetGameModel().PlayerName);
+  while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
+  _isJoining = false;
+  co_return connection.GetState() == ConnectionManager::State::ClientConnected;
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {

@@ -1,6 +1,7 @@
 // Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it goes.
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -49,6 +50,8 @@ class PvPBootManager final : public Component {
 
   // Of lobbies: other players see them.
   std::vector<std::string> firstWords, secondWords;
+  std::set<std::string> _triedLobbies;
+  bool _isJoining = false;
   int _ownLatency = 0;
   int _joinTryCount = 0;
 };

@@ -91,7 +91,6 @@ void MatchmakingScreenController::OnStart() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
-  Listen(connection.Failed(), [this](const std::string& reason) { ConnectionFailed(std::make_exception_ptr(std::runtime_error(reason))); });
 }
 
 void MatchmakingScreenController::OnRemoved() {
