@@ -6,6 +6,7 @@
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/sprites.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
@@ -96,6 +97,28 @@ class StoryDialogTestGod final : public TestGodBase {
   int startingLevelNum = 2;
 };
 
+// What the drone thinks of the victory in any level.
+class AppraisalsTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("levelButtons", levelButtons);
+    fields.Add("appraisal", appraisal);
+  }
+
+ protected:
+  void Setup(Helper&) override {
+    for (const data::Level& level : data::CreateLevels()) {
+      const std::string number = std::to_string(level.Num);
+      AddButton(*levelButtons, "TestNumber", number, [this, number] { appraisal->SetText(texts::Find("StoryTable/Level" + number + "/DroneText")); });
+    }
+  }
+
+ private:
+  SceneObject* levelButtons = nullptr;
+  ui::Text* appraisal = nullptr;
+};
+
 // A press on it puts the mark there.
 class TargetButton final : public Component {
  public:
@@ -165,8 +188,8 @@ class MovingHighlightableTestGod final : public Component {
   size_t _next = 0;
 };
 
-const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, TargetButton, TargetIndicatorTestGod,
-                         MovingHighlightableTestGod>
+const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, AppraisalsTestGod, TargetButton,
+                         TargetIndicatorTestGod, MovingHighlightableTestGod>
     registered;
 
 }  // namespace
