@@ -28,6 +28,7 @@ static const RegisterComponents<ScreensSceneGod> registered;
 
 // Whose chapter picture has been shown; 0: none. It outlives the scene, which is left for that picture.
 static int s_levelToShowCutscene = 0;
+static int s_levelLastTold = 0;  // whose story need not be told again at once
 
 void ScreensSceneGod::AddFields(Fields& fields) {
   const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) { fields.Add(name, field).Child(child).Optional(); };
@@ -138,9 +139,9 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   data::GameModel& game = _services->data.GetGameModel();
   SelectLevel(levelNum);
   game.ID_Bodykit_AIbot = -1;
-  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelToShowCutscene &&
+  if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelLastTold &&
       Templates::SceneExists("StageInterstitialScene")) {
-    s_levelToShowCutscene = levelNum;
+    s_levelToShowCutscene = s_levelLastTold = levelNum;
     _services->data.SaveGame();
     return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
   }
