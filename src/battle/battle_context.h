@@ -48,7 +48,9 @@ struct CombatRules {
   bool explosionsAddUp = false;       // whoever is in both circles of an explosion suffers from both, with each part that is hit
   float rocketTargetLifeInS = 1000;   // how long a rocket in flight can be shot down
   float slotIsFreeAfterInS = 1;       // from its building's end
-  static CombatRules OfMatch() { return {0.2f, true, 15, 0}; }
+  float sectorShieldReachInM = 0;     // how far off buildings are covered by a barrier; 0: only where its light is
+  bool areTurtlesBoosted = false;     // their shields fill faster by what speeds up those of their cruiser
+  static CombatRules OfMatch() { return {0.2f, true, 15, 0, 5, true}; }
 };
 
 struct BattleRules {

@@ -77,6 +77,56 @@ TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
   EXPECT_EQ(1, deaths);
 }
 
+static BattleRules RulesOf(bool isMatch) {
+  BattleRules rules = Quick();
+  if (isMatch) rules.combat = CombatRules::OfMatch();
+  return rules;
+}
+
+static long NumOfImmune(const Cruiser& cruiser) {
+  const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
+  return std::count_if(buildings.begin(), buildings.end(), [](const IBuilding* building) { return building->IsBuildingImmune(); });
+}
+
+TEST(ShieldTest, InAMatchTheBarrierCoversMore) {
+  long covered[2];
+  for (const bool isMatch : {false, true}) {
+    TestBattle battle(RulesOf(isMatch));
+    battle.Build(Buildings::GrapheneBarrier);
+    const std::pair<SlotType, const IPrefabKey*> others[] = {{SlotType::Deck, &Buildings::AirFactory}, {SlotType::Platform, &Buildings::Artillery},
+                                                             {SlotType::Mast, &Buildings::MissilePod}, {SlotType::Utility, &Buildings::RocketLauncher}};
+    for (const auto& [type, key] : others) {
+      for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(type)) battle.player->ConstructBuilding(battle.Prefab(*key), *slot);
+    }
+    battle.Run(3);
+    covered[isMatch] = NumOfImmune(*battle.player);
+  }
+  EXPECT_LT(covered[false], covered[true]);
+}
+
+TEST(ShieldTest, InAMatchTurtlesAreBoostedByTheirCruiserAndCoverOnlyWhatIsNear) {
+  float rates[2];
+  for (const bool isMatch : {false, true}) {
+    TestBattle battle(RulesOf(isMatch), data::StaticPrefabKeys::Hulls::Raptor);
+    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
+    IUnit* turtle = nullptr;
+    const Subscription completion = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { turtle = &args.CompletedUnit; });
+    factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::FlakTurtle));
+    for (int i = 0; i < 1000 && !turtle; ++i) battle.Run(0.1);
+    ASSERT_TRUE(turtle);
+    factory.StopBuildingUnit();
+    rates[isMatch] = turtle->GameObject().GetBelow<Shield>().Stats().ShieldRechargeRatePerS();
+    if (!isMatch) continue;
+    const Vector2 factoryAt = dynamic_cast<IBuilding&>(factory).Position();
+    for (const float x : {factoryAt.x - 2, factoryAt.x + 20}) {
+      turtle->SetPosition({x, factoryAt.y});
+      battle.Run(2.1);
+      EXPECT_EQ(x < factoryAt.x, NumOfImmune(*battle.player) > 0);
+    }
+  }
+  EXPECT_FLOAT_EQ(1.8f * rates[false], rates[true]);
+}
+
 TEST(TacticalTest, ABoosterSpeedsUpWhatStandsBesideIt) {
   TestBattle battle(Quick());
   IBuilding& booster = battle.Build(Buildings::LocalBooster);

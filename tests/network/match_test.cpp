@@ -87,6 +87,37 @@ TEST(MatchTest, PicturesCatchUpAfterAStall) {
   }
 }
 
+// The guest still sees what is gone on the host's device, and gives it orders.
+TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  battle::Battle& seen = devices.guest->GetBattle();
+  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
+  const auto construct = [&](Faction side, const data::BuildingKey& key) {
+    battle::Battle& battle = side == Faction::Reds ? seen : devices.host->GetBattle();
+    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+    EXPECT_TRUE(battle.CommandsOf(side).Construct(*battle.Of(side).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    devices.Run(15);
+  };
+  construct(Faction::Reds, Buildings::NavalFactory);
+  construct(Faction::Blues, Buildings::AirFactory);
+  const auto only = [](battle::Battle& battle, Faction side) { return battle.Of(side).BuildingMonitor().AliveBuildings().at(0); };
+  auto& factory = dynamic_cast<battle::IFactory&>(*only(seen, Faction::Reds));
+  battle::IBuilding& target = *only(seen, Faction::Blues);
+  ASSERT_EQ(battle::BuildableState::Completed, factory.GetBuildableState());
+  for (const Faction side : {Faction::Blues, Faction::Reds}) only(devices.host->GetBattle(), side)->Destroy();
+
+  EXPECT_TRUE(commands.StartUnit(factory, seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate)));
+  EXPECT_TRUE(commands.ToggleChosenTarget(target));
+  EXPECT_TRUE(commands.Demolish(factory));
+  devices.Run(3);
+  EXPECT_TRUE(factory.IsDestroyed());
+  EXPECT_TRUE(devices.host->GetBattle().Of(Faction::Reds).UnitMonitor().AliveUnits().empty());
+  EXPECT_EQ("", devices.Differences());
+  construct(Faction::Reds, Buildings::NavalFactory);  // the match goes on
+  EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());
+}
+
 TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   struct Case {
     const char* name;

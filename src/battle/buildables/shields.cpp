@@ -79,12 +79,12 @@ void Shield::SimulateStep(float deltaTime) {
   }
   constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
   shieldUpdateCnt = (shieldUpdateCnt + 1) % stepsBetweenUpdates;
-  if (shieldUpdateCnt == 0) MakeCoveredBuildingsImmune(_collider->Enabled());
+  if (shieldUpdateCnt == 0) CoverBuildings(_collider->Enabled());
 }
 
 void Shield::EnableShield() {
   _collider->SetEnabled(true);
-  MakeCoveredBuildingsImmune(true);
+  CoverBuildings(true);
 }
 
 void Shield::OnTakeDamage() {
@@ -97,7 +97,7 @@ void Shield::OnTakeDamage() {
 }
 
 void Shield::OnDestroyed() {
-  MakeCoveredBuildingsImmune(false);
+  CoverBuildings(false);
   _collider->SetEnabled(false);
   _timeSinceDamageInS = 0;
 }
@@ -113,13 +113,26 @@ void Shield::MirrorHealth(float health) {
   if (health > 0 && health != Health()) Tracker().SetHealth(health);
 }
 
-void Shield::MakeCoveredBuildingsImmune(bool areImmune) const {
-  std::vector<Collider*> covered;
-  FindCoveredBuildings(covered);
-  for (const Collider* collider : covered) {
+// A turtle that sails on leaves behind what it covered.
+void Shield::CoverBuildings(bool isUp) {
+  _coveredBefore.swap(_covered);
+  _covered.clear();
+  _colliders.clear();
+  if (isUp) FindCoveredBuildings(_colliders);
+  for (const Collider* collider : _colliders) {
     ITarget* const target = TargetOf(*collider);
-    if (target && target->GetFaction() == GetFaction()) target->SetBuildingImmunity(areImmune);
+    if (target && target->GetFaction() == GetFaction()) _covered.push_back(target);
   }
+  for (ITarget* target : _coveredBefore) {
+    if (!target->IsDestroyed() && std::find(_covered.begin(), _covered.end(), target) == _covered.end()) target->SetBuildingImmunity(false);
+  }
+  for (ITarget* target : _covered) target->SetBuildingImmunity(true);
+}
+
+void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered) const {
+  const Vector2 centre = Position();
+  GetScene().GetPhysics().FindInCircle(centre, reachInM, MaskOf(Layer::Buildings), covered);
+  std::erase_if(covered, [&](const Collider* c) { return Distance(c->WorldBounds().Centre(), centre) > reachInM; });
 }
 
 // It swells up when it comes, bursts when it breaks, and lights up where it is hit.
@@ -161,17 +174,16 @@ void ShieldController::PutUp() {
 
 void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
   constexpr float reachInM = 5;  // of every bubble, however large
-  const Vector2 centre = Position();
-  GetScene().GetPhysics().FindInCircle(centre, reachInM, MaskOf(Layer::Buildings), covered);
-  std::erase_if(covered, [&](const Collider* c) { return Distance(c->WorldBounds().Centre(), centre) > reachInM; });
+  FindBuildingsWithin(reachInM, covered);
 }
 
-void SectorShieldController::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType) {
-  if (targetType != TargetType::Buildings) Stats().SetBoostMultiplier(1);
-  Shield::Initialise(faction, soundPlayer, targetType);
+void SectorShieldController::Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType) {
+  _reachInM = factoryProvider.Context().rules.combat.sectorShieldReachInM;
+  Shield::Initialise(faction, factoryProvider.Sound().SoundPlayer(), targetType);
 }
 
 void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
+  if (_reachInM > 0) return FindBuildingsWithin(_reachInM, covered);
   GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(Layer::Buildings), covered);
 }
 
@@ -188,9 +200,8 @@ void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController&
 
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   Building::OnActivated(args);
-  ISoundPlayer& soundPlayer = FactoryProvider().Sound().SoundPlayer();
-  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->Initialise(GetFaction(), soundPlayer);
-  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), soundPlayer, TargetType::Buildings);
+  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
+  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
   _shield->GameObject().SetActive(false);
   LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
   if (IsBoostable()) {

@@ -59,6 +59,7 @@ class Shield : public Target {
  protected:
   void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
   virtual void FindCoveredBuildings(std::vector<Collider*>& covered) const = 0;
+  void FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered) const;
   void OnTakeDamage() override;
   void OnDestroyed() override;
   void ShowDestroyed() override;
@@ -70,7 +71,7 @@ class Shield : public Target {
 
  private:
   void EnableShield();
-  void MakeCoveredBuildingsImmune(bool areImmune) const;
+  void CoverBuildings(bool isUp);
 
   HealthBarController* healthBar = nullptr;
   SpriteRenderer* flash = nullptr;  // lights up when it is hit
@@ -82,6 +83,8 @@ class Shield : public Target {
   float _timeSinceDamageInS = 0;
   double _lastDamageSound = -1;
   int shieldUpdateCnt = 0;
+  std::vector<ITarget*> _covered, _coveredBefore;
+  std::vector<Collider*> _colliders;
 
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;
@@ -103,10 +106,13 @@ class ShieldController final : public Shield {
 // A part of a bubble, held out in front: by the barrier, and by turtles.
 class SectorShieldController : public Shield {
  public:
-  void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
+  void Initialise(Faction faction, IFactoryProvider& factoryProvider, TargetType targetType);
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;
+
+ private:
+  float _reachInM = 0;
 };
 
 class GrapheneSectorShieldController final : public SectorShieldController {

@@ -20,9 +20,16 @@ void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController
   _shield->StaticInitialise(commonStrings);
 }
 
+void TurtleController::OnBuildableCompleted() {
+  ShipController::OnBuildableCompleted();
+  if (!FactoryProvider().Context().rules.combat.areTurtlesBoosted) return;
+  LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
+  LocalBoosterBoostableGroup().AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+}
+
 void TurtleController::ShowCompleted() {
   ShipController::ShowCompleted();
-  _shield->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer(), TargetType::Ships);
+  _shield->Initialise(GetFaction(), FactoryProvider(), TargetType::Ships);
   _shield->PutUp();
 }
 

@@ -16,6 +16,7 @@ class TurtleController final : public ShipController {
   bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
 
  protected:
+  void OnBuildableCompleted() override;
   void ShowCompleted() override;
   void OnLifeEnded() override;
 
