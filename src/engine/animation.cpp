@@ -77,6 +77,17 @@ void Animator::SetBool(std::string_view parameter, bool value) {
   if (value && Current() != parameter) Play(parameter);
 }
 
+// Many small things play the same again and again, so the list keeps its memory.
+static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found) {
+  for (Component* component : object.Components()) {
+    auto* const fadable = component->IsRemoved() ? nullptr : dynamic_cast<IFadable*>(component);
+    if (fadable) found.push_back(fadable);
+  }
+  for (const SceneObject* child : object.Children()) {
+    if (!child->IsRemoved()) AddFadables(*child, found);
+  }
+}
+
 bool Animator::Play(std::string_view name, float normalisedTime) {
   const AnimationState* const state = FindState(states, name);
   if (!state) return false;
@@ -87,10 +98,12 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     rest.object->turn = rest.turn;
   }
   _rest.clear();
+  _fadables.clear();
   for (const Curve& curve : state->curves) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
-    _rest.push_back({&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), {}});
-    if (curve.track == Track::Alpha) _rest.back().fadable = object.FindAllBelow<IFadable>();
+    const size_t firstFadable = _fadables.size();
+    if (curve.track == Track::Alpha) AddFadables(object, _fadables);
+    _rest.push_back({&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), firstFadable, _fadables.size()});
   }
   _current = state;
   _time = normalisedTime * state->length;
@@ -126,7 +139,7 @@ void Animator::Apply() {
       case Track::Scale: object.scale = rest.scale * value; break;
       case Track::Active: object.SetActive(value > 0.5f); break;
       case Track::Alpha:
-        for (IFadable* fadable : rest.fadable) fadable->SetAlpha(value);
+        for (size_t f = rest.firstFadable; f < rest.endOfFadables; ++f) _fadables[f]->SetAlpha(value);
         break;
       case Track::Built:
         if (rest.renderer) rest.renderer->built = value;

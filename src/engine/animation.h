@@ -72,7 +72,7 @@ class Animator final : public Component {
     Vector2 at, scale;
     float turn;
     SpriteRenderer* renderer;
-    std::vector<IFadable*> fadable;
+    size_t firstFadable, endOfFadables;
   };
   void Call(const AnimationEvent& event);
   void Apply();
@@ -81,6 +81,7 @@ class Animator final : public Component {
   float _speed = 1;
   float _multiplier = 1;
   std::vector<Rest> _rest;  // one a curve of the present state
+  std::vector<IFadable*> _fadables;
   bool _keepsPose = false;
 };
 

@@ -96,6 +96,8 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   const float scale = std::sqrt(std::abs(frame.Determinant()));
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
   count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
+  constexpr size_t usualNumber = 32;
+  if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
   for (int i = 0; i < count; ++i) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
     const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));

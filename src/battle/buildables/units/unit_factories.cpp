@@ -87,18 +87,17 @@ void Factory::OnUpdate(float deltaTime) {
 
 // After a unit, a factory takes a short breath, unless another kind has just been chosen. Its place must be free, and the
 // cruiser's population below the limit.
-bool Factory::CanSpawnUnit(const IUnit& unit) const {
+bool Factory::CanSpawnUnit(const IUnit& unit) {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
   if (now - _timeWhenUnitWasChosen >= minBuildBreakInS && now - _timeWhenFactoryWasClear <= minBuildBreakInS) return false;
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-bool Factory::IsSpaceFree(const IUnit& unit) const {
+bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
-  std::vector<Collider*> colliders;
-  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), colliders);
-  return std::none_of(colliders.begin(), colliders.end(), [&unit](const Collider* collider) {
+  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), _inTheWay);
+  return std::none_of(_inTheWay.begin(), _inTheWay.end(), [&unit](const Collider* collider) {
     const IUnit* const other = dynamic_cast<const IUnit*>(TargetOf(*collider));
     return other && other->GetTargetType() == unit.GetTargetType() && other->GetBuildableState() == BuildableState::Completed;
   });

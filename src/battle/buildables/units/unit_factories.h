@@ -53,8 +53,8 @@ class IFactory : public Building, public IDroneConsumerProvider {
  private:
   void ChooseUnit(const IBuildableWrapper<IUnit>* unit);
   void EnsureHighestPriority();
-  bool CanSpawnUnit(const IUnit& unit) const;
-  bool IsSpaceFree(const IUnit& unit) const;
+  bool CanSpawnUnit(const IUnit& unit);
+  bool IsSpaceFree(const IUnit& unit);
   void StartUnit();
   void DestroyUnitUnderConstruction();
   void CleanUpUnitUnderConstruction();
@@ -65,6 +65,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   const IBuildableWrapper<IUnit>* _unitWrapper = nullptr;
   Pool<Unit, BuildableActivationArgs>* _unitPool = nullptr;
   Unit* _unitUnderConstruction = nullptr;
+  std::vector<Collider*> _inTheWay;
   Subscription _unitConstructionStarted, _unitBuilt, _unitDestroyed;
   ObservableValue<bool> _isUnitPaused;
   // In seconds of the battle.
