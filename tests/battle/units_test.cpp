@@ -1,6 +1,7 @@
 // Factories, ships and their pools.
 #include <gtest/gtest.h>
 
+#include "battle/buildables/health_bar.h"
 #include "battle/buildables/i_unit.h"
 #include "battle/buildables/shields.h"
 #include "battle/buildables/units/great_ships.h"
@@ -259,6 +260,15 @@ TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
   body.Destroy();
   battle.Run(0.1);
   EXPECT_TRUE(huntress.IsDestroyed());
+}
+
+TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {
+  TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
+  battle.opponent->AdjustStatsByDifficulty(Difficulty::Hard);
+  const auto& bar = battle.opponent->GameObject().Child("Body").Child("HealthBar").Get<HealthBarController>();
+  EXPECT_FALSE(bar.AreImagesEnabled());
+  battle.opponent->GameObject().GetBelow<GreatShip>().TakeDamage(100, nullptr);
+  EXPECT_TRUE(bar.AreImagesEnabled());
 }
 
 // Whoever shells her from afar lures nobody away from her buildings.

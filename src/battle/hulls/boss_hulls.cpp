@@ -39,6 +39,8 @@ void BossHull::SetColor(Colour colour) { unit->SetColor(colour); }
 
 void BossHull::SetFullHealth(float health) {
   unit->SetFullHealth(health);
+  healthBar->OverrideHealth();
+  healthBar->OnProgressChanged(1);
   maxHealth = health;
   Tracker().OverrideMaxHealth(health);
   FollowUnit();
