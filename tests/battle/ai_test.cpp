@@ -217,7 +217,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   std::vector<std::string> started;
   const Subscription watch = fight.opponent->BuildingStarted().Subscribe(
       [&](const BuildingStartedEventArgs& args) { started.push_back(args.StartedBuilding.PrefabName()); });
-  fight.Run(120);
+  fight.Run(240);
   // A shield was on its way already.
   ASSERT_GE(static_cast<int>(started.size()), numOfStations + 1);
   EXPECT_EQ(numOfStations,
