@@ -44,6 +44,8 @@ struct ConnectionPayload {
   static std::optional<ConnectionPayload> Decode(std::string_view text);
 };
 
+using PersistentPlayer = ConnectionPayload;  // for as long as the match lasts
+
 // Where a match's link leads: through the relay by an allocation, or straight to an address. A host who listens at "0.0.0.0" is
 // found by all devices of his network.
 struct Route {

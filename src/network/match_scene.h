@@ -90,4 +90,6 @@ class PvPBattleSceneGod final : public Component {
   MatchTunnel* _tunnel = nullptr;
 };
 
+using MultiplayBattleSceneGod = PvPBattleSceneGod;
+
 }  // namespace warfleet::network

@@ -22,6 +22,8 @@ class MatchplayMatchmaker final : public TaskOwner {
   bool _isMatchmaking = false;
 };
 
+using ClientGameManager = MatchplayMatchmaker;
+
 class ConnectionMethodMatchmaker final : public ConnectionMethodBase {
  public:
   ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)

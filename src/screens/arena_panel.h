@@ -42,4 +42,6 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   float _slidFor = 0;
 };
 
+using MultiplayScreenController = ArenaSelectPanelScreenController;
+
 }  // namespace warfleet::screens
