@@ -126,6 +126,7 @@ void SecondOfMatch(benchmark::State& state) {
     Scene& scene;
     double time = 0;
     size_t allocations = 0;
+    size_t framesWithout = 0;
   } host{devices.hostScene}, guest{devices.guestScene};
   size_t mostBytes = 0, frames = 0;
   const size_t bytesBefore = devices.host->GetStream().BytesSent();
@@ -138,6 +139,7 @@ void SecondOfMatch(benchmark::State& state) {
         device->scene.Frame(1.0 / 60);
         device->time += std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
         device->allocations += s_allocations - allocations;
+        device->framesWithout += s_allocations == allocations;
       }
       devices.way->Advance(1.0 / 60);
     }
@@ -148,6 +150,9 @@ void SecondOfMatch(benchmark::State& state) {
   state.counters["guest ms"] = perFrame(guest.time);
   state.counters["host allocations"] = perFrame(static_cast<double>(host.allocations));
   state.counters["guest allocations"] = perFrame(static_cast<double>(guest.allocations));
+  // Buildings and units that are completed make something new; all else goes without.
+  state.counters["host without"] = perFrame(static_cast<double>(host.framesWithout));
+  state.counters["guest without"] = perFrame(static_cast<double>(guest.framesWithout));
   state.counters["bytes"] = 60 * perFrame(static_cast<double>(devices.host->GetStream().BytesSent() - bytesBefore));
   state.counters["most bytes"] = static_cast<double>(mostBytes);
   state.counters["units"] = static_cast<double>(devices.host->GetBattle().Mine().UnitMonitor().AliveUnits().size() + devices.host->GetBattle().Theirs().UnitMonitor().AliveUnits().size());
