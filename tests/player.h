@@ -21,6 +21,7 @@ inline void PlayFor(double seconds, InputScript&& script = InputScript("")) {
 
 // Whatever other tests have saved.
 inline data::ApplicationModel& BeginAnew() {
+  Scenes::Current().GetClock().SetTimeScale(1);
   data::ApplicationModelProvider::Reset();
   data::ApplicationModelProvider::ApplicationModel().GetDataProvider().Reset();
   data::ApplicationModelProvider::Reset();

@@ -37,14 +37,14 @@ class VoyageTest : public testing::Test {
 
   static data::GameModel& Game() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(); }
   // Waits until something can be pressed, and presses it.
-  bool Press(const std::string& path) {
+  bool Press(const std::string& path, double andWaits = 0.5) {
     const size_t slash = path.find('/');
     for (int i = 0; i < 60; ++i) {
       SceneObject* object = Scenes::Current().FindObject(path.substr(0, slash));
       if (object && slash != std::string::npos) object = object->FindChild(path.substr(slash + 1));
       if (object && object->IsActiveInScene() && !Scenes::Current().FindObject("Loading")) {
         const Vector2 at = ui::Rect::Of(*object).OnScreen().Centre();
-        PlayFor(0.5, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
+        PlayFor(andWaits, InputScript("0.1 click " + std::to_string(at.x) + " " + std::to_string(at.y)));
         return true;
       }
       PlayFor(0.5);
@@ -110,7 +110,7 @@ TEST_F(VoyageTest, ABattleThatCannotBeginLeadsBackToPort) {
 
 TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
-  ASSERT_TRUE(Press("TrashScreen/Battle"));
+  ASSERT_TRUE(Press("TrashScreen/Battle", 0.3));
   ASSERT_TRUE(Press("TrashScreen/Back"));
   PlayFor(2);
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
