@@ -110,7 +110,7 @@ class AppraisalsTestGod final : public TestGodBase {
   void Setup(Helper&) override {
     for (const data::Level& level : data::CreateLevels()) {
       const std::string number = std::to_string(level.Num);
-      AddButton(*levelButtons, "TestNumber", number, [this, number] { appraisal->SetText(texts::Find("StoryTable/Level" + number + "/DroneText")); });
+      AddButton(*levelButtons, "TestNumber", number, [this, number] { appraisal->SetText(texts::Find("StoryTable/" + ("Level" + number) + "/DroneText")); });
     }
   }
 
