@@ -46,9 +46,10 @@ void ShipBlockingFriendlyProvider::DisposeManagedState() {
   _friendFinder->DisposeManagedState();
 }
 
+ShipRangeHelper::ShipRangeHelper(IShip& ship) : _ship(ship), _leewayInM(ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM) {}
+
 bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
-  const float leeway = _ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM;
-  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - leeway <= _ship.OptimalArmamentRangeInM();
+  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - _leewayInM <= _ship.OptimalArmamentRangeInM();
 }
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,

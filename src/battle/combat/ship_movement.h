@@ -52,11 +52,12 @@ class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, pu
 
 class ShipRangeHelper final : public ITargetRangeHelper {
  public:
-  explicit ShipRangeHelper(IShip& ship) : _ship(ship) {}
+  explicit ShipRangeHelper(IShip& ship);
   bool IsTargetInRange(const ITarget& target) const override;
 
  private:
   IShip& _ship;
+  const float _leewayInM;
 };
 
 class IMovementDecider : public virtual ITargetConsumer {
