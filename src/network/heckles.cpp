@@ -95,20 +95,22 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
     : NetworkBehaviour(object), _score(score), _listeners(std::move(listeners)),
       _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
-      _results(*this, [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue,
-                                     int buildingsValue, float seconds) {
+      _results(*this, [&match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue,
+                               int buildingsValue) {
         if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
-        battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
         const int counts[] = {aircraft, ships, cruisers, buildings}, values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
-        for (size_t i = 0; i < std::size(Counted); ++i) mine.Set(Counted[i], counts[i], values[i]);
-        mine.Set(TargetType::PlayedTime, 0, 0, seconds);
+        for (size_t i = 0; i < std::size(Counted); ++i) battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
+      }),
+      _decided(*this, [this](float seconds) {
+        battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
         _listeners.hasStatistics();
       }),
       _left(*this, [this] { _listeners.opponentHasLeft(); }) {
   if (!IsHost()) return;
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
     Listen(cruiser->Destroyed(), [this](const auto&) {
-      for (const Faction side : {Faction::Blues, Faction::Reds}) SendResults(side);
+      Sample();
+      _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
       _listeners.hasStatistics();
     });
   }
@@ -127,15 +129,19 @@ void MatchTunnel::Heckle(int heckle, Faction speaker) {
   _listeners.heckled(heckle, speaker);
 }
 
-void MatchTunnel::SendResults(Faction side) {
-  const battle::DestructionStatistics& player = _score.Of(side);
-  int counts[4], values[4];
-  for (size_t i = 0; i < std::size(Counted); ++i) {
-    counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
-    values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
+// A guest whose host leaves has nobody to ask any more.
+void MatchTunnel::Sample() {
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    const battle::DestructionStatistics& player = _score.Of(side);
+    Ledger ledger;
+    for (size_t i = 0; i < std::size(Counted); ++i) {
+      ledger.counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
+      ledger.values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
+    }
+    if (ledger == std::exchange(_told[static_cast<int>(side)], ledger)) continue;
+    const auto& [counts, values] = ledger;
+    _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3]);
   }
-  _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3],
-           player.Of(TargetType::PlayedTime).GetPlayedTime());
 }
 
 }  // namespace warfleet::network

@@ -60,21 +60,27 @@ class MatchTunnel final : public NetworkBehaviour {
  public:
   struct Listeners {
     std::function<void(int heckle, battle::Faction speaker)> heckled;
-    std::function<void()> hasStatistics;  // those of this device's player are complete
+    std::function<void()> hasStatistics;  // the battle is decided, and what this device's player has destroyed is known
     std::function<void()> opponentHasLeft;
   };
   MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
   void SendHeckle(int heckle);
   void SayOpponentLeft() { _left(); }
+  void Sample() override;
 
  private:
   void Heckle(int heckle, battle::Faction speaker);
-  void SendResults(battle::Faction side);
+  struct Ledger {
+    int counts[4], values[4];  // aircraft, ships, cruisers, buildings
+    bool operator==(const Ledger&) const = default;
+  };
   MatchScore& _score;
   const Listeners _listeners;
   ServerCall<int> _shout;
   ClientCall<int, bool> _heard;  // of the player on the left, or on the right
-  ClientCall<bool, int, int, int, int, int, int, int, int, float> _results;  // of whom; counts and values of what he destroyed; his time
+  Ledger _told[2] = {};  // of each side, as the guests know it
+  ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
+  ClientCall<float> _decided;                                         // after so many seconds
   ClientCall<> _left;
 };
 

@@ -220,6 +220,8 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
     return isOpponentsFault ? screen.OpponentLeft() : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
   }
+  // A guest's own time: nobody counts it for him any more.
+  if (!GetScene().Simulates()) battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
   if (isOpponentsFault) {

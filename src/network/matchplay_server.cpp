@@ -1,6 +1,7 @@
 #include "network/matchplay_server.h"
 
 #include "battle/hulls/cruiser.h"
+#include "battle/scene/game_end.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
@@ -82,8 +83,9 @@ void MatchplayNetworkServer::BeginMatch() {
     _score->SinkAbandoned(cruiser);
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match](const auto&) {
+    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match, side](const auto&) {
       constexpr float longestGoodbyeInS = 60;
+      battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
       match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
     });
   }

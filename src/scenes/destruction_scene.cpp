@@ -103,8 +103,8 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 void DestructionSceneGod::OnStart() {
   const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
   match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic() : battle::MusicPlayer::Current().PlayVictoryMusic();
-  // Of a match whose connection broke, a guest has no figures.
-  _isBattleKnown = match || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
+  _isMatch = match.has_value();
+  _isBattleKnown = _isMatch || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
   _report = _isBattleKnown ? OfLastBattle() : MakeUp();
   PopulateScreen();
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
@@ -137,10 +137,13 @@ DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
   return report;
 }
 
+// Players of a match are told in money.
+std::string DestructionSceneGod::Worth(int64_t value) const { return (_isMatch ? "$" : "") + FormatNumber(value); }
+
 void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
     cards[i]->numberOfUnitsDestroyed->SetText("x " + texts::Grouped(_report.counts[i]));
-    cards[i]->destructionValue->SetText(FormatNumber(_report.values[i]));
+    cards[i]->destructionValue->SetText(Worth(_report.values[i]));
     cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
     cards[i]->GameObject().SetActive(false);
   }
@@ -148,11 +151,11 @@ void DestructionSceneGod::PopulateScreen() {
   if (!enemyHull.empty()) cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
-  damageCaused->SetText("0");
+  damageCaused->SetText(Worth(0));
   battleTime->SetText("00:00");
   score->SetText("");
   const int64_t before = std::max<int64_t>(0, _report.allTime - _report.total);
-  allTimeDamage->SetText(FormatNumber(before));
+  allTimeDamage->SetText(Worth(before));
   _rank = ui::DestructionRanker::CalculateRank(before);
   ShowRank();
   ShowXP(before);
@@ -199,14 +202,16 @@ Task<> DestructionSceneGod::AnimateScreen() {
     const int64_t value = _report.values[i];
     cards[i]->GameObject().SetActive(true);
     co_await Count(timeStep, [this, counted, value](float share) {
-      damageCaused->SetText(FormatNumber(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
+      damageCaused->SetText(Worth(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
     });
     counted += value;
     co_await AdvanceRank(value);
   }
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
+  constexpr float leastTimeOfMatch = 60;  // nobody shines because the other one gave up at once
+  const float scoredTime = _isMatch ? std::max(leastTimeOfMatch, _report.seconds) : _report.seconds;
   const int64_t battleScore = RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
-                                  .CalculateScore(_report.seconds, _report.total);
+                                  .CalculateScore(scoredTime, _report.total);
   co_await Count(timeStep, [this, battleScore](float share) {
     score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
   });
@@ -214,7 +219,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
   rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0);
   const int64_t before = _report.allTime - _report.total;
   co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(FormatNumber(before + static_cast<int64_t>(static_cast<double>(_report.total) * share)));
+    allTimeDamage->SetText(Worth(before + static_cast<int64_t>(static_cast<double>(_report.total) * share)));
   });
 }
 

@@ -72,6 +72,7 @@ class DestructionSceneGod final : public Component {
   static Report OfLastBattle();
 
   void PopulateScreen();
+  std::string Worth(int64_t value) const;
   void CalculateRewards();
   void ShowRewards(int coins, int credits);
   void PayRewards();
@@ -94,6 +95,7 @@ class DestructionSceneGod final : public Component {
 
   Report _report{};
   bool _isBattleKnown = false;
+  bool _isMatch = false;
   int _coinsToAward = 0, _creditsToAward = 0;
   int _rank = 0;       // as shown
   int64_t _xp = 0;     // the same, of the lifetime score

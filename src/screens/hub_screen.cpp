@@ -5,11 +5,14 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "data/model/online_start.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "publisher/orb_sdk_manager.h"
+#include "publisher/sdk.h"
 #include "screens/arena_panel.h"
 #include "ui/buttons.h"
 #include "ui/message_box.h"
@@ -107,6 +110,10 @@ void BattleHubScreensController::GotoCoinBattle() {
 }
 
 void BattleHubScreensController::GotoPvPMode() {
+  if (Services().application.Online().Matches().Value() == data::MatchService::UpdateNeeded) {
+    ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
+    return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
+  }
   if (!ArenaSelectPanelScreenController::CanMeetPlayers(Services().data)) return GotoCoinBattle();
   GoToScreen(*arenaSelectPanel);
 }

@@ -60,10 +60,12 @@ void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }
 
-static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bodykit, const char* look) {
+// Its place is that on the left; on the right it is mirrored.
+static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bodykit, const char* look, float towardsRight) {
   const SceneObject& cruiser = Templates::Load("BattleScene/Hulls/" + hull.PrefabName());
   view.shows = &cruiser;
-  view.GetRect().SetOffset(cruiser.Get<battle::Cruiser>().TrashTalkScreenPosition());
+  const Vector2 place = cruiser.Get<battle::Cruiser>().TrashTalkScreenPosition();
+  view.GetRect().SetOffset({towardsRight * place.x, place.y});
   const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
   view.look = worn && !worn->look.empty() ? worn->look : look;
 }
@@ -71,11 +73,11 @@ static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bod
 void TrashScreenController::ShowCruisers() {
   const data::GameModel& game = Services().data.GetGameModel();
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull, game.PlayerLoadout->SelectedBodykit, "player");
+  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull, game.PlayerLoadout->SelectedBodykit, "player", 1);
   ShowCruiser(*enemyCruiser,
               isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
                           : Services().data.GetLevel(Services().application.BattleLevel()).Hull,
-              game.ID_Bodykit_AIbot, "opponent");
+              game.ID_Bodykit_AIbot, "opponent", -1);
 }
 
 void TrashScreenController::LoadBattle() {

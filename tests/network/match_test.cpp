@@ -2,10 +2,13 @@
 
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
+#include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
+#include "battle/scene/game_end.h"
 #include "data/model/game_model.h"
 #include "engine/device.h"
 #include "engine/random.h"
+#include "network/heckles.h"
 #include "network/match_record.h"
 #include "network/match_scene.h"
 #include "network/two_devices.h"
@@ -213,6 +216,41 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   EXPECT_FLOAT_EQ(1215, NewRating(1200, 1200, true));
   EXPECT_FLOAT_EQ(1185, NewRating(1200, 1200, false));
   EXPECT_LT(NewRating(1600, 1200, true), 1603);
+}
+
+// Also while nothing is decided yet: his host may leave at any time. Then the victor's fleet follows the loser's.
+TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
+  using battle::TargetType;
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  battle::DestructionStatistics ofHost, &ofGuest = battle::DestructionStatistics::Last();
+  ofGuest.Reset(Difficulty::Normal, Faction::Reds);
+  MatchScore hosts(ofHost, Difficulty::Normal), guests(ofGuest, Difficulty::Normal);
+  const auto ignore = [] {};
+  bool isDecided = false;
+  devices.host->Add<MatchTunnel>(*devices.host, hosts, MatchTunnel::Listeners{[](int, Faction) {}, ignore, ignore});
+  devices.guest->Add<MatchTunnel>(*devices.guest, guests, MatchTunnel::Listeners{[](int, Faction) {}, [&] { isDecided = true; }, ignore});
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  PlayOn(devices, left, right, 3);
+  hosts.AddDeadBuildable(Faction::Blues, TargetType::Ships, 70);
+  hosts.AddDeadBuildable(Faction::Reds, TargetType::Ships, 30);
+  devices.Run(0.5);
+  EXPECT_EQ(70, ofGuest.TotalScore());
+  EXPECT_FALSE(isDecided);
+
+  battle::Cruiser &loser = devices.host->GetBattle().Mine(), &winner = devices.host->GetBattle().Theirs();
+  loser.Destroy();
+  battle::FreezeBattlefield(winner, loser);
+  const battle::ICruiser& seen = devices.guest->GetBattle().Mine();
+  devices.Run(4);
+  EXPECT_TRUE(isDecided);
+  EXPECT_FALSE(seen.BuildingMonitor().AliveBuildings().empty());
+  devices.Run(2);
+  EXPECT_TRUE(seen.BuildingMonitor().AliveBuildings().empty());
+
+  hosts.AddDeadBuildable(Faction::Reds, TargetType::Cruiser, 500);
+  hosts.AddDeadBuildable(Faction::Blues, TargetType::Buildings, 90);
+  EXPECT_EQ(30 + 500, hosts.Of(Faction::Blues).TotalScore());
+  EXPECT_EQ(70, hosts.Of(Faction::Reds).TotalScore());
 }
 
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away.

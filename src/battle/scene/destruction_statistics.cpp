@@ -13,13 +13,12 @@ void DestructionStatistics::Reset(Difficulty difficulty, Faction localSide) {
   _difficultyMultiplier = difficulty == Difficulty::Harder ? 2 : difficulty == Difficulty::Hard ? 1.5f : 1;
 }
 
-// The cruiser is the last thing that counts.
+// A cruiser is the last thing that counts, on whichever side.
 void DestructionStatistics::AddDeadBuildable(Faction side, TargetType type, int value) {
-  if (side == _localSide) return;
   const auto counter = _deadBuildables.find(type);
   if (_isGameOver || counter == _deadBuildables.end()) return;
-  counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
   _isGameOver = type == TargetType::Cruiser;
+  if (side != _localSide) counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
 }
 
 void DestructionStatistics::AddPlayedTime(TargetType type, float seconds) {

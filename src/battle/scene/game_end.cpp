@@ -5,6 +5,7 @@
 #include "battle/combat/projectiles.h"
 #include "battle/combat/user_target.h"
 #include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/destruction_statistics.h"
@@ -43,34 +44,45 @@ static std::string DownfallOf(const ICruiser& cruiser) {
   return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft" : type == TargetType::Ships ? "Ships" : "Guns";
 }
 
-void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore) {
-  _handledCruiserDeath = true;
-  ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
-  ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
-  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore, wasPlayerVictory ? "" : DownfallOf(loser));
-
-  for (const SceneObject* root : loser.GameObject().GetScene().Roots()) {
-    for (SmartMissileController* missile : root->FindAllBelow<SmartMissileController>()) missile->SetEnabled(false);
-  }
-  _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
-  _args.ai.DisposeManagedState();
-  winner.MakeInvincible();
-  _args.navigationPermitter.SetIsMatch(false);
-  _args.cameraFocuser.FocusOnLosingCruiser(loser);
-
-  for (IBuilding* building : std::vector(loser.BuildingMonitor().AliveBuildings())) {
+static void DestroyFleet(const ICruiser& cruiser) {
+  for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
     if (!building->IsDestroyed()) building->Destroy();
   }
-  for (IUnit* unit : std::vector(loser.UnitMonitor().AliveUnits())) {
+  for (IUnit* unit : std::vector(cruiser.UnitMonitor().AliveUnits())) {
     if (!unit->IsDestroyed()) unit->Destroy();
   }
+}
+
+void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
+  Scene& scene = loser.GameObject().GetScene();
+  for (const SceneObject* root : scene.Roots()) {
+    for (SmartMissileController* missile : root->FindAllBelow<SmartMissileController>()) missile->SetEnabled(false);
+  }
+  winner.MakeInvincible();
+  DestroyFleet(loser);
   for (IUnit* unit : winner.UnitMonitor().AliveUnits()) {
     if (IShip* const ship = dynamic_cast<IShip*>(unit)) {
       ship->DisableMovement();
       ship->StopMoving();
     }
   }
+  constexpr float victorsFleetStaysForS = 5;
+  if (winner.FactoryProvider().Context().rules.IsMatch()) {
+    scene.Defer(winner.GameObject().Get<Cruiser>(), victorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
+  }
+}
 
+void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore) {
+  _handledCruiserDeath = true;
+  ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
+  ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
+  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore, wasPlayerVictory ? "" : DownfallOf(loser));
+
+  _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
+  _args.ai.DisposeManagedState();
+  FreezeBattlefield(winner, loser);
+  _args.navigationPermitter.SetIsMatch(false);
+  _args.cameraFocuser.FocusOnLosingCruiser(loser);
   _args.uiManager.HideCurrentlyShownMenu();
   _args.uiManager.HideItemDetails();
   _args.targetIndicator.Hide();

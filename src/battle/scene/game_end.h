@@ -54,10 +54,13 @@ struct GameEndArgs {
   IToggleButtonGroup& speedButtonGroup;
 };
 
+// The loser's fleet goes down with it, the victor's stands still; between two players it follows a little later.
+void FreezeBattlefield(ICruiser& winner, const ICruiser& loser);
+
 class GameEndHandler final {
  public:
   explicit GameEndHandler(const GameEndArgs& args) : _args(args) {}
-  // The loser's fleet goes down with it, the victor's stands still; then the player has some seconds to watch.
+  // Then the player has some seconds to watch.
   void HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore);
   void HandleGameEnd();
 

@@ -212,12 +212,15 @@ void Hud::ChangeSides(SceneObject& menuButton) {
   }
 }
 
+// What goes down with a cruiser is no loss any more.
+bool Hud::IsDecided() const { return !_battle->Mine().IsAlive() || !_battle->Theirs().IsAlive(); }
+
 // Of what is lost while the player looks elsewhere.
 void Hud::WatchLosses(Cruiser& player) {
-  Listen(player.BuildingMonitor().BuildingDestroyed(), [this, &player](const BuildingDestroyedEventArgs& args) {
+  Listen(player.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
     const IBuilding& lost = args.DestroyedBuilding;
     const Camera* const camera = Camera::Main(GetScene());
-    if (!camera || !player.IsAlive() || lost.GetBuildableState() != BuildableState::Completed) return;
+    if (!camera || IsDecided() || lost.GetBuildableState() != BuildableState::Completed) return;
     const Vector2 at = camera->WorldToScreen(lost.Position());
     const Screen& screen = Screen::Current();
     const bool isSeen = at.x > 0 && at.x < static_cast<float>(screen.width) && at.y > 0 && at.y < static_cast<float>(screen.height);
@@ -231,9 +234,11 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
     maybeTaunts && Random::Shared().Below(2) == 1 ? other.Taunt() : other.Happy();
     loser.Angry();
   };
-  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [react] { react(true); });
-  Listen(cruiser.UnitMonitor().UnitDestroyed(), [react](const UnitDestroyedEventArgs& args) {
-    if (args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
+  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
+    if (!IsDecided()) react(true);
+  });
+  Listen(cruiser.UnitMonitor().UnitDestroyed(), [this, react](const UnitDestroyedEventArgs& args) {
+    if (!IsDecided() && args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
   });
   Listen(cruiser.Destroyed(), [react] { react(false); });
 }

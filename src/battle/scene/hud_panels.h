@@ -152,6 +152,7 @@ class Hud final : public Component {
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
 
  private:
+  bool IsDecided() const;
   void WatchLosses(Cruiser& player);
   void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
   WaitingMarks* waitingMarks = nullptr;
