@@ -8,7 +8,7 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<AdvertisingBannerScrollingText, FullScreenAdverts> registered;
+static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, FullScreenAdverts> registered;
 
 int AdvertLines::Next() {
   constexpr int remembered = 14;
@@ -48,6 +48,12 @@ void AdvertisingBannerScrollingText::ShowFrame(float deltaTime) {
   if (room > 0 && _at > room + length) setupText();
   const float way = (room + length) / 2 - _at;
   TextBox->GetRect().SetOffset({texts::IsRightToLeft() ? -way : way, 0});
+}
+
+void FakeAdBanner::AddFields(Fields& fields) { fields.Add("fakeAds", fakeAds); }
+
+void FakeAdBanner::OnCreated() {
+  if (!fakeAds.empty()) GameObject().Get<ui::Image>().SetSprite(Random::Shared().Item(fakeAds));
 }
 
 static FullScreenAdverts* s_current = nullptr;

@@ -41,6 +41,16 @@ class AdvertisingBannerScrollingText final : public Component {
   float _at = 0;
 };
 
+// Beside it, somebody to be trusted: another one each time that the harbour opens.
+class FakeAdBanner final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+
+ private:
+  std::vector<const Picture*> fakeAds;
+};
+
 // One of its posters, over everything else, with music of its own.
 class FullScreenAdverts final : public Component {
  public:
