@@ -107,9 +107,13 @@ static void Show(const Cruiser& cruiser) {
   std::map<std::string, int> standing;
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     const bool isDone = building->GetBuildableState() == BuildableState::Completed;
-    ++standing[building->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %")];
+    const std::string drones = building->DroneConsumer() ? " (" + std::to_string(building->DroneConsumer()->NumOfDrones()) + ")" : "";
+    ++standing[building->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %") + drones];
   }
-  for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) ++standing["~" + unit->PrefabName()];
+  for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) {
+    const bool isDone = unit->GetBuildableState() == BuildableState::Completed;
+    ++standing["~" + unit->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
+  }
   std::printf("  %s %.0f, %d drones:", cruiser.Name().c_str(), cruiser.Health(), cruiser.DroneManager().NumOfDrones());
   for (const auto& [name, count] : standing) std::printf(" %d %s", count, name.c_str());
   std::printf("\n");
@@ -513,7 +517,10 @@ static int Watch(const std::vector<std::string>& words) {
   Match match;
   size_t next = 4;
   if (word(0, "") == "level" || word(0, "") == "quest") {
-    match = CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))), MakePlan("Balanced", word(3, "Mixed")));
+    const bool isBombers = word(3, "") == "Bombers";
+    match = CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
+                          isBombers ? OnlyBombers() : MakePlan("Balanced", word(3, "Mixed")));
+    if (isBombers) match.left.unit = "Bomber";
   } else {
     const int level = std::stoi(word(6, "100"));
     match = {.left = {word(0, "Trident"), MakePlan(word(1, "Balanced"), word(2, "Mixed")), level},

@@ -244,6 +244,32 @@ TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
   }
 }
 
+TEST(OpponentTest, DefendsItselfWhileItsFirstShipsAreStillBuilt) {
+  Fight fight(StrategyOf(16), Difficulty::Normal, 16);
+  fight.player->MakeInvincible();
+  dynamic_cast<IFactory&>(fight.Build(Buildings::AirFactory))
+      .StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Fighter));
+  fight.Run(45);
+  const auto& buildings = fight.opponent->BuildingMonitor().AliveBuildings();
+  EXPECT_TRUE(std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
+    return building->PrefabName() == Buildings::AntiAirTurret.PrefabName() && building->GetBuildableState() == BuildableState::Completed;
+  }));
+}
+
+// It may play a person's part, whose drones repair the hull when they have nothing else to do.
+TEST(OpponentTest, BuildsAlthoughTheHullIsDamaged) {
+  TestBattle battle;
+  battle.player->TakeDamage(0.9f * battle.player->MaxHealth(), nullptr);
+  battle.Run(1);  // all of them repair
+  const std::unique_ptr<data::GameModel> gameModel = sandbox::MakeGameModelAtLevel(5);
+  const LevelInfo levelInfo(*battle.player, *battle.opponent, *gameModel, battle.battle->Factories().PrefabFactory());
+  const data::DefaultStrategyFactory strategies = StrategyOf(5);
+  AIManager(battle.battle->Factories(), Content(), strategies).CreateAI(levelInfo, Difficulty::Normal);
+  const int before = battle.player->DroneManager().NumOfDrones();
+  battle.Run(30);
+  EXPECT_GT(battle.player->DroneManager().NumOfDrones(), before) << "no drone station stands";
+}
+
 TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
   const auto fight = [](const data::IStrategyFactory& strategies, Difficulty difficulty, int reachedLevel,
                         const data::HullKey& hull, const std::string& name) {

@@ -65,19 +65,35 @@ void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* jus
   }
 }
 
-// A blocked factory starts no unit, so nothing else would remind anybody of those who wait for its drones.
+// A defence is wanted before the attack comes, not after a factory's first units.
+void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
+  for (const IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
+    if (building->Category() != BuildingCategory::Defence || building->GetBuildableState() == BuildableState::Completed) continue;
+    IDroneConsumer* const consumer = building->DroneConsumer();
+    if (!consumer || consumer->State() != DroneConsumerState::Idle ||
+        consumer->NumOfDronesRequired() > _aiCruiser.DroneManager().NumOfDrones()) {
+      continue;
+    }
+    _aiCruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
+    return;
+  }
+}
+
+// A blocked factory starts no unit, and repairs may go on for ever, so nothing else would remind anybody of those who wait
+// for their drones.
 void DroneConsumerFocusManager::LookAgainWhileBuildingsWait() {
   const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
   const bool anyWaits = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
     return building->GetBuildableState() == BuildableState::NotStarted ||
            building->GetBuildableState() == BuildableState::Paused;
   });
-  if (_willLookAgain || _completedFactories.empty() || !anyWaits) return;
+  if (_willLookAgain || !anyWaits) return;
   _willLookAgain = true;
   _factoryProvider.DeferrerProvider().Deferrer().Defer(
       [this] {
         _willLookAgain = false;
-        if (AreAnyFactoriesBlocked()) GiveDronesToWaitingBuilding(nullptr);
+        if (AreAnyFactoriesBlocked() || IsNothingBeingBuilt()) GiveDronesToWaitingBuilding(nullptr);
+        GiveDronesToWaitingDefence();
         LookAgainWhileBuildingsWait();
       },
       TimeUntilNextLookInS);
@@ -94,6 +110,13 @@ bool DroneConsumerFocusManager::AreAnyFactoriesBlocked() const {
   const double longAgo = _factoryProvider.Context().scene.GetClock().Time() - TimeUntilNextLookInS;
   return std::any_of(_completedFactories.begin(), _completedFactories.end(), [longAgo](const FactoryMonitor& monitor) {
     return monitor.hasStartedUnit && !monitor.factory->UnitUnderConstruction() && monitor.timeOfLastUnit < longAgo;
+  });
+}
+
+bool DroneConsumerFocusManager::IsNothingBeingBuilt() const {
+  const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
+  return std::none_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
+    return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() > 0;
   });
 }
 

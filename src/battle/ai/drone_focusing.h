@@ -12,7 +12,8 @@ class IFactoryProvider;
 
 // Each new factory gets all drones for its first units. Once it has made a few, and still has drones, buildings under
 // construction that have been left without any get theirs back. So they do when a factory can make none, because its
-// ships crowd the sea or there are too many units already.
+// ships crowd the sea or there are too many units already, and when all drones only repair. A defence that waits need not
+// be so patient.
 class DroneConsumerFocusManager final : public IManagedDisposable, public Listener {
  public:
   DroneConsumerFocusManager(ICruiserController& aiCruiser, IFactoryProvider& factoryProvider);
@@ -35,9 +36,11 @@ class DroneConsumerFocusManager final : public IManagedDisposable, public Listen
   void OnUnitCompleted(const IFactory& factory);
   void FocusOnNonFactoryDroneConsumer(const IBuilding* justStarted = nullptr);
   void GiveDronesToWaitingBuilding(const IBuilding* justStarted);
+  void GiveDronesToWaitingDefence();
   void LookAgainWhileBuildingsWait();
   bool AreAnyFactoriesWronglyUsingDrones() const;
   bool AreAnyFactoriesBlocked() const;
+  bool IsNothingBeingBuilt() const;
   IBuilding* FindAffordableInProgressNonFocused(const IBuilding* justStarted) const;
 
   ICruiserController& _aiCruiser;
