@@ -69,8 +69,9 @@ void MatchplayNetworkServer::BeginMatch() {
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
 
-  _statistics.Reset(Difficulty::Normal, Faction::Blues);
-  _score = std::make_unique<MatchScore>(_statistics, Difficulty::Normal);
+  constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
+  _statistics.Reset(usual, Faction::Blues);
+  _score = std::make_unique<MatchScore>(_statistics, usual);
   _scene = &Scenes::Current().Make("Match");
   Match& match = _scene->AddObject("Match").Add<Match>();
   match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = _score.get()}, std::move(left.link));
