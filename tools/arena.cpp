@@ -7,6 +7,9 @@
 #include <atomic>
 #include <cstdio>
 #include <cstring>
+#include <fstream>
+#include <random>
+#include <sstream>
 
 #include "battle/ai/ai_manager.h"
 #include "battle/battle.h"
@@ -19,7 +22,9 @@
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
 #include "engine/enums.h"
+#include "engine/fields.h"
 #include "engine/scene.h"
+#include "engine/templates.h"
 
 using namespace warfleet;
 using namespace warfleet::battle;
@@ -63,6 +68,7 @@ struct Result {
   float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
   float lead = 0;                  // of the left one at half time, in shares of cruiser health
   float health[2] = {};
+  uint64_t raised = 0;  // which knobs were turned up
   bool Won(bool left) const { return winner == (left ? Left : Right); }
 };
 
@@ -198,6 +204,89 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
 static int s_processes = 4;
 static uint64_t s_seed = 1;
 
+// ---------------------------------------------------------------- what numbers do
+
+// Numbers that are a little higher in half of the battles and lower in the others, each by itself: who wins then tells what
+// all of them do at once. KNOBS=FILE has a line for each: a name, templates, fields, and by how much ("Bombs Bomber,StratBomber
+// damage 0.2"). "perks" means by how much a hull's talents exceed 1.
+struct Knob {
+  std::vector<float*> values;
+  std::vector<float> usual;
+  float amount = 0;
+  bool isPerk = false;
+};
+
+static std::vector<std::string> Split(const std::string& text, char by) {
+  std::vector<std::string> parts;
+  std::istringstream in(text);
+  for (std::string part; std::getline(in, part, by);) parts.push_back(part);
+  return parts;
+}
+
+static void Collect(Fields& fields, const std::vector<std::string>& names, std::vector<float*>& values) {
+  for (const Field& field : fields.All()) {
+    if (field.kind->type == Kind::Type::Float && std::find(names.begin(), names.end(), field.name) != names.end()) {
+      values.push_back(static_cast<float*>(field.value));
+    } else if (field.kind->type == Kind::Type::List && field.kind->element->addFields) {
+      for (size_t i = 0; i < field.kind->size(field.value); ++i) {
+        Fields below;
+        field.kind->element->addFields(field.kind->item(field.value, i), below);
+        Collect(below, names, values);
+      }
+    }
+  }
+}
+
+static void Collect(SceneObject& object, const std::vector<std::string>& names, std::vector<float*>& values) {
+  for (Component* component : object.Components()) {
+    Fields fields;
+    component->AddFields(fields);
+    Collect(fields, names, values);
+  }
+  for (SceneObject* child : object.Children()) Collect(*child, names, values);
+}
+
+static std::vector<Knob> ReadKnobs() {
+  std::vector<Knob> knobs;
+  const char* const file = std::getenv("KNOBS");
+  std::ifstream in(file ? file : "");
+  for (std::string name, templates, fields; in >> name >> templates >> fields;) {
+    Knob& knob = knobs.emplace_back();
+    in >> knob.amount;
+    knob.isPerk = fields == "perks";
+    for (const std::string& one : Split(templates, ',')) {
+      Collect(Templates::Load(one), knob.isPerk ? std::vector<std::string>{"by"} : Split(fields, ','), knob.values);
+    }
+    if (knob.values.empty()) throw std::runtime_error(name + " changes nothing");
+    for (const float* value : knob.values) knob.usual.push_back(*value);
+  }
+  return knobs;
+}
+
+static void Turn(std::vector<Knob>& knobs, uint64_t raised) {
+  for (size_t i = 0; i < knobs.size(); ++i) {
+    const float factor = raised >> i & 1 ? 1 + knobs[i].amount : 1 / (1 + knobs[i].amount);
+    for (size_t value = 0; value < knobs[i].values.size(); ++value) {
+      const float base = knobs[i].isPerk ? 1.0f : 0.0f;
+      *knobs[i].values[value] = base + (knobs[i].usual[value] - base) * factor;
+    }
+  }
+}
+
+// One line a battle, for whoever wants to ask more than the tables below answer.
+static void WriteDown(const char* file, const std::vector<Match>& matches, const std::vector<Result>& results) {
+  FILE* const out = std::fopen(file, "a");
+  if (!out) throw std::runtime_error(std::string("Can't write ") + file);
+  for (size_t i = 0; i < matches.size(); ++i) {
+    for (const Side* side : {&matches[i].left, &matches[i].right}) {
+      std::fprintf(out, "%s\t%s\t%d\t%s\t%s\t", side->hull.c_str(), side->plan.name.c_str(), side->level, side->only.c_str(), side->unit.c_str());
+    }
+    std::fprintf(out, "%d\t%.0f\t%.3f\t%llx\n", results[i].winner, results[i].seconds, results[i].lead,
+                 static_cast<unsigned long long>(results[i].raised));
+  }
+  std::fclose(out);
+}
+
 // All at once, each process taking the next one that nobody plays yet. One that ends the program counts as not played.
 static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
   const size_t size = sizeof(std::atomic<size_t>) + matches.size() * sizeof(Result);
@@ -209,9 +298,13 @@ static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
   std::fflush(stdout);
   for (int i = 0; i < s_processes; ++i) {
     if (fork() != 0) continue;
+    std::vector<Knob> knobs = ReadKnobs();
     for (size_t match; (match = next++) < matches.size();) {
+      const uint64_t raised = std::mt19937_64(s_seed * 100000 + match)();
+      Turn(knobs, raised);
       try {
         results[match] = Play(matches[match], s_seed * 100000 + match);
+        results[match].raised = raised;
       } catch (const std::exception& exception) {
         std::fprintf(stderr, "%s against %s: %s\n", matches[match].left.hull.c_str(), matches[match].right.hull.c_str(), exception.what());
       }
@@ -228,6 +321,7 @@ static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
                 static_cast<unsigned long long>(s_seed * 100000 + i));
   }
   munmap(shared, size);
+  if (const char* const file = std::getenv("RESULTS")) WriteDown(file, matches, copy);
   return copy;
 }
 
@@ -291,7 +385,15 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
       {"Ultras", {High(Type::Ultras), {Type::Buildings}}},
       {"Mixed", {{Type::Naval}, {Type::Air}, {Type::Buildings}}},
       {"ShipsAndUltra", {High(Type::Naval), High(Type::Ultras)}}};
-  return {opening + " " + attack, openings.at(opening), attacks.at(attack)};
+  // "Ships+CIWS": with two of these early.
+  const std::vector<std::string> words = Split(attack, '+');
+  Plan plan{opening + " " + attack, openings.at(opening), attacks.at(words[0])};
+  for (const data::BuildingKey& key : Content().BuildingKeys()) {
+    if (words.size() < 2 || key.PrefabName() != words[1]) continue;
+    const Entry extra{Entry::Kind::Building, &key};
+    plan.opening.insert(plan.opening.begin() + (key.GetBuildingCategory() == BuildingCategory::Ultra ? 12 : 3), {extra, extra});
+  }
+  return plan;
 }
 
 // Twenty seconds of orders, then only watching: no campaign should be won by that.
@@ -511,6 +613,24 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   return results;
 }
 
+// Battles from a file, a line each and many times over: hull, plan, level, the only building of its category and the only unit,
+// for left and right, divided by tabs as in the file that RESULTS names.
+static std::vector<Result> Listed(const std::string& file, int rounds) {
+  std::vector<Match> once, matches;
+  std::ifstream in(file);
+  if (!in) throw std::runtime_error("There is no " + file);
+  const auto side = [](const std::vector<std::string>& words, size_t first) {
+    const std::vector<std::string> plan = Split(words.at(first + 1), ' ');
+    return Side{.hull = words.at(first), .plan = MakePlan(plan.at(0), plan.at(1)), .level = std::stoi(words.at(first + 2)), .only = words.at(first + 3), .unit = words.at(first + 4)};
+  };
+  for (std::string line; std::getline(in, line);) {
+    const std::vector<std::string> words = Split(line + "\t.", '\t');
+    once.push_back({.left = side(words, 0), .right = side(words, 5)});
+  }
+  for (int round = 0; round < rounds; ++round) matches.insert(matches.end(), once.begin(), once.end());
+  return PlayAll(matches);
+}
+
 // One battle in words.
 static int Watch(const std::vector<std::string>& words) {
   const auto word = [&](size_t i, const char* otherwise) { return i < words.size() ? words[i] : std::string(otherwise); };
@@ -527,6 +647,8 @@ static int Watch(const std::vector<std::string>& words) {
              .right = {word(3, "Trident"), MakePlan(word(4, "Balanced"), word(5, "Mixed")), level}};
     next = 7;
   }
+  std::vector<Knob> knobs = ReadKnobs();
+  Turn(knobs, ~0ull);
   const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
   std::printf("%s after %.0f s\n", result.winner == Result::Left ? "Left wins" : result.winner == Result::Right ? "Right wins" : "Nobody wins", result.seconds);
   return 0;
@@ -536,11 +658,13 @@ int main(int count, char** arguments) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   const std::string what = count > 1 ? arguments[1] : "all";
   if (what == "watch") return Watch({arguments + 2, arguments + count});
-  const int rounds = count > 2 ? std::atoi(arguments[2]) : 1;
-  if (count > 3) s_seed = std::strtoull(arguments[3], nullptr, 10);
+  const bool isListed = what == "list" && count > 2;
+  const int rounds = isListed ? (count > 3 ? std::atoi(arguments[3]) : 1) : count > 2 ? std::atoi(arguments[2]) : 1;
+  if (count > 3 + isListed) s_seed = std::strtoull(arguments[3 + isListed], nullptr, 10);
   if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
   const bool all = what == "all";
   std::vector<std::pair<const char*, std::vector<Result>>> played;
+  if (isListed) played.push_back({"Listed", Listed(arguments[2], rounds)});
   if (all || what == "hulls") played.push_back({"Hulls", Hulls(rounds)});
   if (all || what == "plans") played.push_back({"Plans", Plans(2 * rounds)});
   if (all || what == "buildables") played.push_back({"Buildables", Buildables(4 * rounds)});
