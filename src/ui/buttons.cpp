@@ -7,7 +7,6 @@
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/scene.h"
-#include "engine/ui/widgets.h"
 
 namespace warfleet::ui {
 

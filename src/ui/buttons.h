@@ -14,6 +14,7 @@
 #include "engine/action.h"
 #include "engine/event.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 
 namespace warfleet {
 class IBroadcastingFilter;
@@ -23,8 +24,6 @@ class SoundKey;
 }  // namespace warfleet
 
 namespace warfleet::ui {
-
-class ButtonLook;
 
 class ITogglable {
  public:
@@ -77,10 +76,11 @@ class Togglable : public Component, public virtual ITogglable, public virtual IH
 };
 
 // Hears the pointer, and shows that it does.
-class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IPointerUpDownEmitter {
+class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IPointerUpDownEmitter, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
   bool OnPointer(const PointerEvent& event) override;
+  bool CanFocus() const override { return Enabled(); }
   const Event<>& Clicked() const override { return _clicked; }
   const Event<>& PointerDown() const override { return _pointerDown; }
   const Event<>& PointerUp() const override { return _pointerUp; }

@@ -121,6 +121,7 @@ TEST_F(WidgetsTest, ArrowsReachTheNearestWhateverItsLength) {
     rect.top = top;
     rect.width = width;
     rect.height = 100;
+    object.Add<Image>();
     object.Add<ButtonLook>();
   };
   add("Shelf", 100, 100, 100);
@@ -141,10 +142,9 @@ TEST_F(WidgetsTest, KeysChooseFromAListAndGoOnWhereTheyWere) {
   Play("0 move 5 5\n0.1 key Tab");
   for (int i = 0; i < 40 && keys::Focused() != &language.GameObject(); ++i) Play("0 key Tab");
   ASSERT_EQ(&language.GameObject(), keys::Focused());
-  Play("0 key Return\n0.2 key Down\n0.4 key Down\n0.6 key Down\n0.8 key Return");
-  EXPECT_EQ(2, language.Selected());  // the first key goes to the one that is selected
+  Play("0 key Return\n0.4 key Down\n0.6 key Down\n0.8 key Return");  // they begin at the one that is selected
+  EXPECT_EQ(2, language.Selected());
   EXPECT_FALSE(language.IsOpen());
-  Play("0 key Up");
   EXPECT_EQ(&language.GameObject(), keys::Focused());
   Play("0 key Return\n0.2 key Escape");
   EXPECT_FALSE(language.IsOpen());

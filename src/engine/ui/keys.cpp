@@ -1,49 +1,75 @@
 #include "engine/ui/keys.h"
 
+#include "engine/component_type.h"
 #include "engine/input.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
+#include "engine/scenes.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/pointer.h"
+#include "engine/ui/text_input.h"
 
-namespace warfleet::ui::keys {
+namespace warfleet::ui {
 
-static Ref<SceneObject>& Reached() {
-  static Ref<SceneObject> reached;
-  return reached;
-}
+static const RegisterComponents<KeysBegin> registered;
 
-// Where the keys were before a list or dialog opened: they go on from there when it has closed.
-static Ref<SceneObject>& Left() {
-  static Ref<SceneObject> left;
-  return left;
+namespace keys {
+
+using namespace warfleet::keys;
+constexpr KeyCode NoKey = warfleet::keys::None;  // here the bare name is that of a side that is not held
+
+namespace {
+struct State {
+  Ref<SceneObject> reached;
+  std::vector<Ref<SceneObject>> visited;  // the latest last: after a list, a dialog or a screen the keys go on there
+  bool lead = false;
+  KeyCode held = NoKey;
+  float heldFor = 0;
+};
+}  // namespace
+static State& Now() {
+  static State state;
+  return state;
 }
 
 SceneObject* Focused() {
-  SceneObject* const object = Reached().Get();
+  SceneObject* const object = Now().reached.Get();
   return object && object->IsActiveInScene() ? object : nullptr;
 }
 
-static void Focus(SceneObject* object) {
-  if (SceneObject* const before = Reached().Get()) {
-    if (before == object) return;
-    if (object && before->FindAbove<Canvas>() != object->FindAbove<Canvas>()) Left() = before;
-    if (IFocusable* const focusable = before->Find<IFocusable>()) focusable->SetFocused(false);
+bool Lead() { return Now().lead; }
+
+void BeginAt(SceneObject& object) {
+  constexpr size_t most = 32;
+  std::vector<Ref<SceneObject>>& visited = Now().visited;
+  std::erase_if(visited, [&](const Ref<SceneObject>& other) { return !other || other.Get() == &object; });
+  if (visited.size() == most) visited.erase(visited.begin());
+  visited.emplace_back(object);
+}
+
+// ---------------------------------------------------------------- what can be reached
+
+// An element may have a look and a button that do not know of each other: all must agree.
+static std::vector<IFocusable*> FocusablesOf(const SceneObject& object) {
+  std::vector<IFocusable*> found;
+  for (Component* component : object.Components()) {
+    IFocusable* const focusable = component->IsRemoved() ? nullptr : dynamic_cast<IFocusable*>(component);
+    if (focusable) found.push_back(focusable);
   }
-  Reached() = object;
-  if (!object) return;
-  object->Get<IFocusable>().SetFocused(true);
-  if (ScrollView* const view = object->FindAbove<ScrollView>()) view->Show(object->Get<Rect>());
+  return found;
 }
 
-void Forget() { Focus(nullptr); }
-
-static void Collect(const Rect& rect, std::vector<SceneObject*>& found) {
-  if (rect.group && !rect.group->interactable) return;
-  const IFocusable* const focusable = rect.GameObject().Find<IFocusable>();
-  if (focusable && focusable->CanFocus()) found.push_back(&rect.GameObject());
-  for (const Rect* child : rect.Children()) Collect(*child, found);
+static bool CanFocus(const SceneObject& object) {
+  const std::vector<IFocusable*> focusables = FocusablesOf(object);
+  return !focusables.empty() && std::all_of(focusables.begin(), focusables.end(), [](const IFocusable* focusable) { return focusable->CanFocus(); });
 }
 
-// What a list shows of it: rows out of sight are reached only from within the list.
+static bool IsWithin(const SceneObject* object, const SceneObject& above) {
+  while (object && object != &above) object = object->Parent();
+  return object;
+}
+
+// What a list shows of it.
 static Bounds SeenOf(SceneObject& object, const ScrollView* list) {
   Bounds box = object.Get<Rect>().OnScreen();
   if (!list) return box;
@@ -52,8 +78,85 @@ static Bounds SeenOf(SceneObject& object, const ScrollView* list) {
   box.max = {std::min(box.max.x, view.max.x), std::min(box.max.y, view.max.y)};
   return box;
 }
+static bool IsEmpty(const Bounds& box) { return box.min.x >= box.max.x || box.min.y >= box.max.y; }
 
-// The nearest one in that direction, from edge to edge; what lies aside counts as farther.
+// Nothing else lies over it. Rows out of sight are as free as their list.
+static bool IsFree(SceneObject& object, const Canvas& canvas) {
+  ScrollView* const list = object.FindAbove<ScrollView>();
+  SceneObject* shown = &object;
+  Bounds box = SeenOf(object, list);
+  if (list && IsEmpty(box)) {
+    shown = &list->GameObject();
+    box = Rect::Of(*shown).OnScreen();
+  }
+  const Vector2 quarter = box.Size() / 4;
+  for (const Vector2 aside : {Vector2{0, 0}, {0, quarter.y}, {0, -quarter.y}, {quarter.x, 0}, {-quarter.x, 0}}) {
+    if (IsWithin(HitOn(canvas, box.Centre() + aside), *shown)) return true;
+  }
+  return false;
+}
+
+// In the order of the file. A card's own tick is no stop of its own, and a list is one only when nothing in it is.
+static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObject*>& found) {
+  if (rect.group && !rect.group->interactable) return;
+  SceneObject& object = rect.GameObject();
+  const bool isList = object.Find<ScrollView>();
+  if (!isList && !FocusablesOf(object).empty()) {
+    if (CanFocus(object) && IsFree(object, canvas)) found.push_back(&object);
+    return;
+  }
+  const size_t before = found.size();
+  for (const Rect* child : rect.Children()) Collect(*child, canvas, found);
+  if (isList && found.size() == before && CanFocus(object) && IsFree(object, canvas)) found.push_back(&object);
+}
+
+static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) { return std::find(all.begin(), all.end(), object) != all.end(); }
+
+static bool IsSelected(const SceneObject& object) {
+  const ButtonLook* const look = object.Find<ButtonLook>();
+  return look && look->IsSelected();
+}
+
+// Where they were, or where the screen wants them to begin; in a list that has opened at what is selected.
+static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& canvas) {
+  const std::vector<Ref<SceneObject>>& visited = Now().visited;
+  for (auto at = visited.rbegin(); at != visited.rend(); ++at) {
+    if (Holds(all, at->Get())) return at->Get();
+  }
+  SceneObject* first = nullptr;
+  for (SceneObject* object : all) {
+    if (!canvas.IsNested() && !object->Find<KeysBegin>()) continue;
+    if (IsSelected(*object)) return object;
+    if (!first && object->Find<KeysBegin>()) first = object;
+  }
+  if (first) return first;
+  const auto selected = std::find_if(all.begin(), all.end(), [](const SceneObject* object) { return IsSelected(*object); });
+  return selected == all.end() ? all.front() : *selected;
+}
+
+// ---------------------------------------------------------------- the focus
+
+static void Focus(SceneObject* object) {
+  if (SceneObject* const before = Now().reached.Get()) {
+    if (before == object) return;
+    for (IFocusable* focusable : FocusablesOf(*before)) focusable->SetFocused(false);
+    if (Tooltip* const tip = before->FindAbove<Tooltip>()) tip->SetFocused(nullptr);
+  }
+  Now().reached = object;
+  if (!object) return;
+  BeginAt(*object);
+  for (IFocusable* focusable : FocusablesOf(*object)) focusable->SetFocused(true);
+  if (ScrollView* const view = object->FindAbove<ScrollView>(); view && &view->GameObject() != object) view->Show(object->Get<Rect>());
+  if (Tooltip* const tip = object->FindAbove<Tooltip>()) tip->SetFocused(object);
+}
+
+void Forget() {
+  Now().lead = false;
+  Focus(nullptr);
+}
+
+// The nearest one in that direction, from edge to edge; what lies aside counts as farther. Rows out of sight are reached
+// only from within their list.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Bounds start = from.Get<Rect>().OnScreen();
   const ScrollView* const startList = from.FindAbove<ScrollView>();
@@ -72,7 +175,7 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
   for (SceneObject* object : all) {
     const ScrollView* const list = object->FindAbove<ScrollView>();
     const Bounds box = SeenOf(*object, list == startList ? nullptr : list);
-    if (object == &from || box.min.x >= box.max.x || box.min.y >= box.max.y) continue;
+    if (object == &from || IsEmpty(box)) continue;
     if (along(box).low < along(start).Middle()) continue;
     const float ahead = std::max(0.0f, along(box).low - along(start).high);
     const float aside = std::max({0.0f, across(box).low - across(start).high, across(start).low - across(box).high});
@@ -85,53 +188,122 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
   return best;
 }
 
-void Run() {
-  using namespace warfleet::keys;
+// As far as the list shows at once, or to its end.
+static SceneObject* Leap(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
+  const ScrollView* const list = from.FindAbove<ScrollView>();
+  std::vector<SceneObject*> rows;
+  std::copy_if(all.begin(), all.end(), std::back_inserter(rows), [&](const SceneObject* object) { return object->FindAbove<ScrollView>() == list; });
+  if (!list || rows.empty()) return nullptr;
+  if (key == Home) return rows.front();
+  if (key == End) return rows.back();
+  const Vector2 start = from.Get<Rect>().OnScreen().Centre();
+  const float page = Rect::Of(list->GameObject()).OnScreen().Size().y;
+  SceneObject* at = &from;
+  while (SceneObject* const next = Towards(rows, *at, {0, key == PageUp ? 1.0f : -1.0f})) {
+    if (at != &from && std::abs(next->Get<Rect>().OnScreen().Centre().y - start.y) > page) break;
+    at = next;
+  }
+  return at;
+}
+
+// ---------------------------------------------------------------- keys
+
+// Held arrows go on, like those of a text.
+static KeyCode Pressed() {
+  constexpr float patience = 0.4f, pace = 0.09f;
+  State& state = Now();
   const Input& input = Input::Current();
-  const auto pressed = [&](int key) { return input.WentDown(key); };
-  const bool anyKey = pressed(Tab) || pressed(Return) || pressed(KeypadEnter) || pressed(Space) || pressed(UpArrow) || pressed(DownArrow) || pressed(LeftArrow) ||
-                      pressed(RightArrow) || input.WasReleased(Escape);
-  if (!anyKey) return;
+  for (const KeyCode key : {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
+    if (!input.WentDown(key)) continue;
+    state.held = key == Return || key == KeypadEnter || key == Space ? NoKey : key;
+    state.heldFor = pace - patience;
+    return key;
+  }
+  if (!input.IsHeld(state.held)) state.held = NoKey;
+  if (state.held == NoKey) return NoKey;
+  state.heldFor += Scenes::Current().GetClock().UnscaledDeltaTime();
+  if (state.heldFor < pace) return NoKey;
+  state.heldFor = 0;
+  return state.held;
+}
+
+void Run() {
+  Input& input = Input::Current();
+  State& state = Now();
+  const KeyCode key = Pressed();
+  const bool escapes = input.WasReleased(Escape);
+  if (key == NoKey && !escapes && !state.lead) return;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
-  if (front == canvases.rend()) return;
+  if (front == canvases.rend()) {
+    if (state.lead) Forget();  // they belong to the battle
+    return;
+  }
   Canvas& canvas = **front;
-  if (input.WasReleased(Escape) && canvas.escape && !input.isTextFieldActive) {
-    Input::Current().UseUp(Escape);
+  TextInput* writing = TextInput::Writing();
+  if (writing && !IsWithin(&writing->GameObject(), canvas.GameObject())) {
+    writing->End();  // something has come over it
+    writing = nullptr;
+  }
+  if (escapes && canvas.escape && (!input.isTextFieldActive || writing)) {
+    input.UseUp(Escape);
     return canvas.escape.Run();
   }
-  if (!canvas.takesKeys || (input.isTextFieldActive && !pressed(Tab))) return;
+  const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
+  if (!canvas.takesKeys || (input.isTextFieldActive && !leavesText)) return;
 
-  std::vector<SceneObject*> all;
+  SceneObject* focused = Focused();
+  if (focused && !IsWithin(focused, canvas.GameObject())) focused = nullptr;
+  if (key == NoKey && (focused || !state.lead)) return;
   canvas.Layout();
-  Collect(canvas.GetRect(), all);
+  std::vector<SceneObject*> all;
+  Collect(canvas.GetRect(), canvas, all);
   if (all.empty()) return;
-  SceneObject* const focused = Focused();
-  const auto at = std::find(all.begin(), all.end(), focused);
-  if (at == all.end()) {
-    // From where they were, or else from what is selected, or from the first.
-    auto start = std::find(all.begin(), all.end(), Left().Get());
-    if (start == all.end() && canvas.IsNested()) {
-      start = std::find_if(all.begin(), all.end(), [](const SceneObject* object) {
-        const ButtonLook* const look = object->Find<ButtonLook>();
-        return look && look->IsSelected();
-      });
-    }
-    return Focus(start == all.end() ? all.front() : *start);
-  }
-  if (pressed(Tab)) {
+  if (leavesText) state.reached = focused = &writing->GameObject();  // whoever began it
+  if (key != NoKey) state.lead = true;
+  if (!focused) return Focus(StartOf(all, canvas));  // the first key only shows where they are
+
+  if (key == Tab) {
+    const auto at = std::find(all.begin(), all.end(), focused);
+    if (at == all.end()) return Focus(StartOf(all, canvas));
     const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
     const size_t place = static_cast<size_t>(at - all.begin());
     return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
   }
-  if (pressed(Return) || pressed(KeypadEnter) || pressed(Space)) {
-    Input::Current().ForgetHeldKeys();  // its release means nothing to whatever is opened
+  for (IFocusable* focusable : FocusablesOf(*focused)) {
+    if (focusable->OnKey(key)) return;
+  }
+  if (key == Return || key == KeypadEnter || key == Space) {
+    if (!Holds(all, focused)) return;  // it can't be pressed any more
+    input.ForgetHeldKeys();            // its release means nothing to whatever is opened
     return Click(*focused);
   }
-  for (const auto& [key, direction] : {std::pair{UpArrow, Vector2{0, 1}}, {DownArrow, {0, -1}}, {RightArrow, {1, 0}}, {LeftArrow, {-1, 0}}}) {
-    if (!pressed(key) || focused->Get<IFocusable>().OnKey(key)) continue;
-    if (SceneObject* const next = Towards(all, *focused, direction)) Focus(next);
+  SceneObject* next = nullptr;
+  switch (key) {
+    case UpArrow: next = Towards(all, *focused, {0, 1}); break;
+    case DownArrow: next = Towards(all, *focused, {0, -1}); break;
+    case RightArrow: next = Towards(all, *focused, {1, 0}); break;
+    case LeftArrow: next = Towards(all, *focused, {-1, 0}); break;
+    default: next = Leap(all, *focused, key);
   }
+  if (next) Focus(next);
 }
 
-}  // namespace warfleet::ui::keys
+// ---------------------------------------------------------------- what is seen of it
+
+void DrawFrame(Painter& painter) {
+  SceneObject* const object = Now().lead ? Focused() : nullptr;
+  if (!object) return;
+  const ScrollView* const list = object->FindAbove<ScrollView>();
+  const Bounds box = SeenOf(*object, list && &list->GameObject() != object ? list : nullptr);
+  if (IsEmpty(box)) return;
+  const float scale = std::max(0.01f, object->Get<Rect>().PixelsPerUnit());
+  const float air = 5 + 2 * std::sin(static_cast<float>(std::fmod(Scenes::Current().GetClock().UnscaledTime(), 1.6) / 1.6 * 2 * Pi));
+  const Painter::State before = painter.state;
+  painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
+  painter.Plate(*pictures::Find("focus"), {box.min / scale - Vector2{air, air}, box.max / scale + Vector2{air, air}});
+  painter.state = before;
+}
+
+}  // namespace keys
+}  // namespace warfleet::ui

@@ -1,13 +1,31 @@
-// Arrow keys, Tab, Return and Escape in dialogs: canvases that say `takesKeys` or name an `escape`. Only the one in front
-// hears them. The element that the keys have reached looks as if the pointer were on it, until the pointer moves.
+// Arrow keys, Tab, Return, Space and Escape in menus and dialogs: canvases that say `takesKeys` or name an `escape`. Only the
+// one in front hears them. They reach whatever the pointer would: a frame shows where they are, until the pointer moves.
+//
+//   "+Battle": { extends: "Ui/GoButton", ... }        // on most screens they begin at the one button that matters
+//   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // or here; of several at the selected one
+//
+// They go on where the player was before a dialog or another screen came.
 #pragma once
 
 #include "engine/scene_object.h"
 
-namespace warfleet::ui::keys {
+namespace warfleet {
+class Painter;
+}
+
+namespace warfleet::ui {
+
+// On a new screen or dialog the keys are here first.
+class KeysBegin final : public Component {};
+
+namespace keys {
 
 void Run();       // once a frame, by the pointer router
 void Forget();    // the pointer has moved
+void BeginAt(SceneObject& object);  // the next time they are needed, if the object can be reached by then
+bool Lead();      // they were used last, not the pointer
 SceneObject* Focused();
+void DrawFrame(Painter& painter);
 
-}  // namespace warfleet::ui::keys
+}  // namespace keys
+}  // namespace warfleet::ui

@@ -72,6 +72,18 @@ void ScrollView::Show(Rect& element) {
   _isEasing = true;
 }
 
+bool ScrollView::OnKey(int key) {
+  using namespace warfleet::keys;
+  if (!_isEasing) _target = _at;
+  const float line = 130, page = 0.9f * Length(), before = _target;
+  const KeyCode back = _isSideways ? LeftArrow : UpArrow, on = _isSideways ? RightArrow : DownArrow;
+  _target += key == back ? -line : key == on ? line : key == PageUp ? -page : key == PageDown ? page : key == Home ? -Longest() : key == End ? Longest() : 0;
+  _target = Clamp(_target, 0, Longest());
+  _isEasing = true;
+  _speed = 0;
+  return _target != before;  // at its end they go on to what lies beyond
+}
+
 void ScrollView::Apply() {
   const float pixels = _rect->PixelsPerUnit();
   const float at = std::round(_at * pixels) / pixels;  // letters stay sharp
@@ -120,10 +132,11 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       if (_isBarHeld) return true;
       const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y) : std::abs(event.delta.y) > std::abs(event.delta.x);
       if (!isAlong || event.button != 0) return false;  // a card that is pulled out of the list
-      _isDragged = true;
+      if (!std::exchange(_isDragged, true)) _finger = event.pointer;
       return true;
     }
     case Kind::Drag: {
+      if (_isDragged && event.pointer != _finger) return true;  // the first one leads
       const float longest = Longest();
       if (_isBarHeld) {
         const Bounds bar = Bar(), handle = Handle();
@@ -138,7 +151,9 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       _speed = Lerp(_speed, Clamp(step / elapsed, -9000, 9000), 0.4f);
       return true;
     }
-    case Kind::EndDrag: _isDragged = false; return true;
+    case Kind::EndDrag:
+      if (event.pointer == _finger) _isDragged = false;
+      return true;
     case Kind::Up: {
       const bool wasHeld = std::exchange(_isBarHeld, false);
       return wasHeld;

@@ -15,7 +15,7 @@ namespace warfleet::ui {
 
 // Shows a part of its child Content, which is moved by dragging, by the wheel and by the bar at its side, and runs on
 // for a moment when it is let go. Rows out of sight cost next to nothing.
-class ScrollView final : public Graphic, public virtual IClipping {
+class ScrollView final : public Graphic, public virtual IClipping, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
@@ -25,6 +25,9 @@ class ScrollView final : public Graphic, public virtual IClipping {
   void Draw(Painter& painter) const override;
   bool OnPointer(const PointerEvent& event) override;
   bool LetsThrough(Vector2 point) const override { return _rect->Box().Contains(point); }
+  // Only for what has nothing in it that keys could reach.
+  bool CanFocus() const override { return Longest() > 0; }
+  bool OnKey(int key) override;
 
   // 0 at the start of the list, 1 at its end.
   float Position() const;
@@ -44,6 +47,7 @@ class ScrollView final : public Graphic, public virtual IClipping {
   const Picture *_bar = nullptr, *_barHandle = nullptr, *_barHandleDown = nullptr;
   float _at = 0, _target = 0, _speed = 0;
   bool _isDragged = false, _isBarHeld = false, _isEasing = false;
+  int _finger = 0;  // that drags it
 };
 
 // One of several options, in a list that opens below it, or above it when there is no room.

@@ -8,6 +8,7 @@
 #include "engine/screen.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/keys.h"
+#include "engine/ui/lists.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {
@@ -158,15 +159,18 @@ static SceneObject* HitWorld(Vector2 position) {
   return nullptr;
 }
 
+SceneObject* HitOn(const Canvas& canvas, Vector2 position) {
+  if (!canvas.IsActiveAndEnabled()) return nullptr;
+  // Its frame's parent is the window, or for one within another whatever lies between.
+  const Vector2 own = canvas.ToWindow().Inverse().Point(position);
+  return HitElement(canvas.GetRect(), canvas.GameObject().ToParent().Point(own));
+}
+
 static SceneObject* HitInterface(Vector2 position) {
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
     (*canvas)->Layout();
-    if (!(*canvas)->IsActiveAndEnabled()) continue;
-    // Its frame's parent is the window, or for one within another whatever lies between.
-    const Affine toParent = (*canvas)->GameObject().ToParent();
-    const Vector2 own = (*canvas)->ToWindow().Inverse().Point(position);
-    if (SceneObject* const hit = HitElement((*canvas)->GetRect(), toParent.Point(own))) return hit;
+    if (SceneObject* const hit = HitOn(**canvas, position)) return hit;
   }
   return nullptr;
 }
@@ -200,6 +204,43 @@ static bool IsModal(const SceneObject* object) {
          });
 }
 
+// ---------------------------------------------------------------- fingers
+
+static bool IsPressable(const SceneObject& object) { return object.Find<IFocusable>() && !object.Find<ScrollView>(); }
+
+static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optional<Vector2>& aim) {
+  constexpr float least = 0.104f;  // of the window's height: seven millimetres of a phone's
+  if (rect.group && !rect.group->blocksPointer) return;
+  if (!IsPressable(rect.GameObject())) {
+    for (Rect* child : rect.Children()) AimAt(*child, canvas, position, aim);
+    return;
+  }
+  const Bounds box = rect.OnScreen();
+  const float wished = least * static_cast<float>(Screen::Current().height);
+  const Vector2 inside{Clamp(position.x, box.min.x + 1, box.max.x - 1), Clamp(position.y, box.min.y + 1, box.max.y - 1)};
+  const Vector2 way = inside - position;
+  if (2 * std::abs(way.x) > wished - box.Size().x && way.x != 0) return;
+  if (2 * std::abs(way.y) > wished - box.Size().y && way.y != 0) return;
+  if (aim && aim->Length() <= way.Length()) return;
+  if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = way;
+}
+
+// From where a finger touches to the button that it means: they are large enough for it even where they don't look so.
+static Vector2 AimOf(Vector2 position) {
+  SceneObject* const hit = HitInterface(position);
+  for (const SceneObject* at = hit; at; at = at->Parent()) {
+    if (IsPressable(*at)) return {};
+  }
+  if (!hit && HitWorld(position)) return {};
+  std::optional<Vector2> aim;
+  const std::vector<Canvas*> canvases = Canvas::Overlays();
+  for (auto canvas = canvases.rbegin(); canvas != canvases.rend() && !aim; ++canvas) {
+    AimAt((*canvas)->GetRect(), **canvas, position, aim);
+    if (hit && IsWithin(hit, &(*canvas)->GameObject())) break;  // nothing behind it is meant
+  }
+  return aim.value_or(Vector2{});
+}
+
 // ---------------------------------------------------------------- routing
 
 PointerRouter& PointerRouter::Instance() {
@@ -215,9 +256,11 @@ static const bool isRouterSet = [] {
 void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   if (!changes.empty()) keys::Forget();
   keys::Run();
-  for (const PointerChange& change : changes) {
+  for (PointerChange change : changes) {
     Pointer& pointer = _pointers[change.pointer];
     pointer.isSeen = true;
+    if (change.pointer != 0 && change.kind == PointerChange::Kind::Down) pointer.aim = AimOf(change.position);
+    change.position += pointer.aim;
     switch (change.kind) {
       case PointerChange::Kind::Move: Move(change.pointer, pointer, change.position); break;
       case PointerChange::Kind::Down: Down(change.pointer, pointer, change); break;
@@ -241,7 +284,7 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
       _pointers.erase(change.pointer);
     }
   }
-  for (auto& [id, pointer] : _pointers) Hover(id, pointer);
+  for (auto& [id, pointer] : _pointers) keys::Lead() ? Leave(id, pointer, nullptr) : Hover(id, pointer);
 }
 
 void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
@@ -285,6 +328,7 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   SceneObject* holder = TellUpwards(hit, event, &told);
   if (!holder && !onInterface) holder = TellBackground(event, &told);
   if (!holder) return;
+  if (holder->Find<IFocusable>()) keys::BeginAt(*holder);
   pointer.press.holder = holder;
   pointer.press.held = std::move(told);
   pointer.press.sceneLives = holder->GetScene().TasksLive();

@@ -10,6 +10,7 @@
 //   it, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a canvas that
 //   takes keys or has a curtain before all that lies behind it.
 // - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
+// - A finger that misses a small button by a little means that button.
 #pragma once
 
 #include <map>
@@ -21,6 +22,7 @@
 
 namespace warfleet::ui {
 
+class Canvas;
 class Rect;
 
 // Hears whatever nothing else took: clicks beside everything, drags, the wheel. Several are asked in turn, the last first.
@@ -32,6 +34,9 @@ class PointerBackground final : public Component {
 
 // A press and click as if the player had done it, also of what is hidden or out of reach.
 void Click(SceneObject& object);
+
+// The foremost element of a canvas at that point, whatever lies over it elsewhere.
+SceneObject* HitOn(const Canvas& canvas, Vector2 position);
 
 class PointerRouter final : public IPointerRouter {
  public:
@@ -59,6 +64,7 @@ class PointerRouter final : public IPointerRouter {
     std::vector<Ref<SceneObject>> entered;  // the innermost first
     Press press;
     Ref<SceneObject> dragged;
+    Vector2 aim;  // from where a finger touches to what it means
     bool isSeen = false;
   };
 

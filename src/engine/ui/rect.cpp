@@ -6,6 +6,7 @@
 #include "engine/renderer.h"
 #include "engine/screen.h"
 #include "engine/texts.h"
+#include "engine/ui/keys.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {
@@ -27,6 +28,7 @@ void Rect::AddFields(Fields& fields) {
   fields.Add("grow", grow).Within(0, 1000);
   fields.Add("apart", apart);
   fields.Add("mirrored", mirrored);
+  fields.Add("keepsSides", keepsSides);
   fields.Add("bleeds", bleeds);
   fields.Add("pivot", pivot);
 }
@@ -177,7 +179,7 @@ float Rect::NaturalHeight(float forWidth) const {
 }
 
 void Rect::Enter(Canvas* canvas, Rect* parent) {
-  const bool isRightToLeft = parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft();
+  const bool isRightToLeft = !keepsSides && (parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft());
   const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
   const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas->inWorld ? 1 : canvas->ToWindow().a;
   if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit) return;
@@ -275,7 +277,7 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   const float pixels = _pixelsPerUnit;
   if (!_canvas || !_canvas->inWorld) corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
-  GameObject().at = start + corner + Vector2{pivot.x * size.x, pivot.y * size.y} + _offset;
+  GameObject().at = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
   if (size == _size) return;
   _size = size;
   _isChanged = true;
@@ -391,6 +393,7 @@ static const bool isOverlaySet = [] {
       painter.overlay = nullptr;
       painter.state = before;
     }
+    keys::DrawFrame(painter);
     Tooltip::DrawShown(painter);
   };
   return true;

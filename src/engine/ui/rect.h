@@ -62,6 +62,7 @@ class Rect final : public Component {
   float grow = 0;        // in a row or column: its part of the room that is left over
   bool apart = false;    // in a row or column: placed by its own sides, not with the others
   bool mirrored = false; // it and all below it, left to right; texts stay readable
+  bool keepsSides = false;  // it and all below it stand alike in all languages: charts, and fleets that face each other
   bool bleeds = false;   // on a canvas: reaches to the window's edge, under notches and round corners
   Vector2 pivot{0.5f, 0.5f};  // what it turns and grows about, in shares from its lower left
 
@@ -75,7 +76,10 @@ class Rect final : public Component {
 
   // As last laid out, in the object's own frame.
   Vector2 Size() const { return _size; }
-  Bounds Box() const { return {{-pivot.x * _size.x, -pivot.y * _size.y}, {(1 - pivot.x) * _size.x, (1 - pivot.y) * _size.y}}; }
+  Bounds Box() const {
+    const Vector2 own = Pivot();
+    return {{-own.x * _size.x, -own.y * _size.y}, {(1 - own.x) * _size.x, (1 - own.y) * _size.y}};
+  }
   // In pixels from the window's lower left, as it stands now.
   Bounds OnScreen();
   Vector2 FromScreen(Vector2 pixels) const;  // a point of the window in its own frame
@@ -122,6 +126,7 @@ class Rect final : public Component {
   static int refreshed;  // how many elements had their children placed again, ever: for tests
 
  private:
+  Vector2 Pivot() const { return {_isMirrored != _isRightToLeft ? 1 - pivot.x : pivot.x, pivot.y}; }
   void FindChildren();
   void Invalidate();
   void MarkBelow();

@@ -54,6 +54,7 @@ void TextInput::OnCreated() {
 void TextInput::OnSwitchedOff() { End(); }
 
 bool TextInput::IsActive() const { return Active().Get() == this; }
+TextInput* TextInput::Writing() { return Active().Get(); }
 
 void TextInput::Begin() {
   if (IsActive() || !_isInteractable) return;

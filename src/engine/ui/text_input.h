@@ -26,6 +26,7 @@ class TextInput final : public Component, public virtual IFocusable {
   const Event<>& Submitted() const { return _submitted; }  // with Return
   void Begin();
   void End();
+  static TextInput* Writing();  // the one that is written into
   bool IsActive() const;
   void SetInteractable(bool interactable);
 

@@ -230,6 +230,8 @@ bool Slider::OnPointer(const PointerEvent& event) {
 }
 
 bool Slider::OnKey(int key) {
+  using namespace warfleet::keys;
+  if (key == Return || key == KeypadEnter || key == Space) return true;  // no press into its middle
   const int step = (key == warfleet::keys::RightArrow) - (key == warfleet::keys::LeftArrow);
   if (step == 0) return false;
   SetValue(_value + static_cast<float>(_rect->IsRightToLeft() ? -step : step) * (_isWhole ? 1 : (_most - _least) / 20));
@@ -353,11 +355,20 @@ void Tooltip::OnSwitchedOff() { _rested = -1; }
 bool Tooltip::OnPointer(const PointerEvent& event) {
   if (event.kind == Kind::Enter && !event.dragged) {
     _rested = 0;
+    _isPointed = true;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || (event.kind == Kind::Down && event.pointer == 0)) {
     _rested = -1;
   }
   return false;
+}
+
+void Tooltip::SetFocused(SceneObject* element) {
+  _rested = element ? 0 : -1;
+  _isPointed = false;
+  if (!element) return;
+  const Bounds box = element->Get<Rect>().OnScreen();
+  _at = {box.Centre().x, box.max.y};
 }
 
 void Tooltip::ShowLate(float) {
@@ -366,7 +377,7 @@ void Tooltip::ShowLate(float) {
   _rested += GetScene().GetClock().UnscaledDeltaTime();
   if (_rested > patience) {
     ShownTip() = *this;
-  } else {
+  } else if (_isPointed) {
     _at = Input::Current().pointerPosition;
   }
 }

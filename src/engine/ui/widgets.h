@@ -21,12 +21,12 @@
 
 namespace warfleet::ui {
 
-// What the arrow keys reach in a dialog.
+// What the arrow keys reach; see keys.h.
 class IFocusable {
  public:
   virtual ~IFocusable() = default;
   virtual bool CanFocus() const = 0;
-  virtual void SetFocused(bool focused) = 0;
+  virtual void SetFocused(bool focused) {}
   virtual bool OnKey(int key) { return false; }  // true when it used the key
 };
 
@@ -76,7 +76,7 @@ class ButtonLook final : public Component, public virtual IFocusable {
 std::function<void()>& ClickSound();
 
 // Does something when it is clicked: calls an operation that the file names, and tells whoever listens.
-class Button final : public Component {
+class Button final : public Component, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
   void OnCreated() override;
@@ -86,6 +86,7 @@ class Button final : public Component {
   void Click();  // as the player does it
   void SetInteractable(bool interactable);
   bool IsInteractable() const { return _isInteractable; }
+  bool CanFocus() const override { return _isInteractable; }
 
  private:
   Action _action;
@@ -180,7 +181,8 @@ class Openable final : public Component {
   void AddFields(Fields& fields) override;
 };
 
-// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there.
+// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there, or
+// above what the keys have reached.
 class Tooltip final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -188,6 +190,7 @@ class Tooltip final : public Component {
   bool OnPointer(const PointerEvent& event) override;
   void ShowLate(float deltaTime) override;
   void SetText(std::string text) { _text = std::move(text); }
+  void SetFocused(SceneObject* element);  // it, or one in it; nothing: no more
 
   static void DrawShown(Painter& painter);
   static inline bool areWanted = true;  // the player's setting
@@ -196,6 +199,7 @@ class Tooltip final : public Component {
   std::string _key;
   std::string _text;
   float _rested = -1;
+  bool _isPointed = true;  // not by the keys
   Vector2 _at;
 };
 

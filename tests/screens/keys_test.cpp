@@ -1,0 +1,159 @@
+// Every screen of the menus with the keys alone.
+#include <gmock/gmock.h>
+
+#include "data/content/static_data.h"
+#include "engine/preferences.h"
+#include "engine/screen.h"
+#include "engine/services.h"
+#include "engine/ui/keys.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rect.h"
+#include "player.h"
+#include "screens/card_draw.h"
+#include "screens/edition.h"
+#include "screens/hub_screen.h"
+#include "screens/shop_screen.h"
+#include "scenes/screens_scene.h"
+#include "ui/message_box.h"
+
+namespace warfleet::screens {
+namespace {
+
+namespace keys = ui::keys;
+
+class KeysTest : public testing::Test {
+ protected:
+  KeysTest() {
+    Screen::Current() = {};
+    data::DataProvider& data = BeginAnew().GetDataProvider();
+    data::GameModel& game = data.GetGameModel();
+    for (int won = 1; won < 20; ++won) {
+      game.AddCompletedLevel({won, Difficulty::Normal});
+      for (const auto& item : data.GetStaticData().GetLevelLoot(won).Items()) item->UnlockItem(game);
+    }
+    for (const int captain : {3, 7, 9, 12, 14, 20, 21, 22, 23, 24, 25, 26}) game.Captains[captain]->isOwned = true;
+    game.HasAttemptedTutorial = true;
+    Preferences::Current().Set("LumoShowActivityPanel", "");
+    Scenes::Current().Load("ScreensScene");
+    PlayFor(0.3);
+  }
+  ~KeysTest() override {
+    keys::Forget();
+    Scenes::Current().RemoveAll();
+    BeginAnew();
+  }
+  scenes::ScreensSceneGod& God() { return *Scenes::Current().FindFirst<scenes::ScreensSceneGod>(); }
+
+  // No time passes.
+  static SceneObject* Press(const char* key) {
+    Input& input = Input::Current();
+    input.Press(KeyNamed(key));
+    input.Release(KeyNamed(key));
+    input.router->Route({});
+    input.EndFrame();
+    return keys::Focused();
+  }
+  static SceneObject* PutAt(SceneObject& object) {
+    keys::Forget();
+    keys::BeginAt(object);
+    return Press("Down");
+  }
+
+  // What a click would do something to, as far as one can tell from outside: whoever hears the pointer there.
+  static std::set<SceneObject*> Pressable() {
+    static const std::set<std::string> otherwise{"Tooltip", "ScrollView", "Tabs", "PointerBackground", "CaptainItem"};
+    std::set<SceneObject*> found;
+    const Screen& screen = Screen::Current();
+    for (float x = 10; x < static_cast<float>(screen.width); x += 20) {
+      for (float y = 10; y < static_cast<float>(screen.height); y += 20) {
+        for (SceneObject* at = ui::PointerRouter::Instance().Hit({x, y}); at; at = at->Parent()) {
+          const std::vector<Component*>& components = at->Components();
+          const bool hears = std::any_of(components.begin(), components.end(), [](const Component* component) {
+            return component->IsActiveAndEnabled() && (component->Type().callbacks & CallsOnPointer) && !otherwise.contains(component->Type().name);
+          });
+          if (!hears) continue;
+          found.insert(at);
+          break;
+        }
+      }
+    }
+    return found;
+  }
+
+  // Tab reaches whatever the pointer could press, and the arrows get everywhere from wherever the keys begin.
+  static void ExpectAllInReach(const std::string& screen) {
+    SCOPED_TRACE(screen);
+    keys::Forget();
+    SceneObject* const first = Press("Tab");
+    ASSERT_NE(nullptr, first);
+    std::vector<SceneObject*> all{first};
+    for (SceneObject* next = Press("Tab"); next != first && all.size() < 400; next = Press("Tab")) all.push_back(next);
+    for (SceneObject* const pressable : Pressable()) {
+      bool isReached = false;
+      for (const SceneObject* at = pressable; at && !isReached; at = at->Parent()) isReached = std::find(all.begin(), all.end(), at) != all.end();
+      const auto* const look = pressable->Find<ui::ButtonLook>();
+      if (look && !look->IsInteractable()) continue;
+      EXPECT_TRUE(isReached) << pressable->Parent()->name << "/" << pressable->name << " can be pressed with the pointer only";
+    }
+    std::set<SceneObject*> walked{first};
+    for (std::vector<SceneObject*> left{first}; !left.empty();) {
+      SceneObject& from = *left.back();
+      left.pop_back();
+      for (const char* arrow : {"Down", "Up", "Right", "Left"}) {
+        if (from.Find<ui::Slider>() && (arrow[0] == 'R' || arrow[0] == 'L')) continue;  // changes its value
+        SceneObject* const at = PutAt(from);
+        ASSERT_EQ(&from, at) << from.name << " is not " << (at ? at->name : "nothing");
+        SceneObject* const next = Press(arrow);
+        if (walked.insert(next).second) left.push_back(next);
+      }
+    }
+    for (const SceneObject* object : all) EXPECT_TRUE(walked.contains(const_cast<SceneObject*>(object))) << "no arrow leads to " << object->Parent()->name << "/" << object->name;
+    keys::Forget();
+  }
+};
+
+TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
+  const auto visit = [](const char* name) {
+    PlayFor(0.4);
+    ExpectAllInReach(name);
+  };
+  visit("home");
+  God().GoToLevelsScreen();
+  visit("levels");
+  God().GoToSkirmishScreen();
+  visit("skirmish");
+  God().GoToSettingsScreen();
+  visit("settings");
+  God().GoToLoadoutScreen();
+  visit("shipyard");
+  God().GoToChooseDifficultyScreen();
+  visit("difficulty");
+  God().GoStraightToTrashScreen(3);
+  visit("trash talk");
+  God().GotoHubScreen();
+  visit("harbour");
+  auto& hub = Scenes::Current().FindFirst<BattleHubScreensController>()->GameObject().Get<BattleHubScreensController>();
+  hub.OpenLeaderboard();
+  visit("leaderboard");
+  hub.OpenProfile();
+  visit("profile");
+  for (const char* popup : {"EditCaptain", "EditName"}) {
+    ui::Click(hub.GameObject().Child(std::string("Profile/Plate/") + popup));
+    visit(popup);
+    Press("Escape");
+  }
+  hub.ShowNews();
+  visit("news");
+  Press("Escape");
+  LumoGachaStoreManager::OpenLumoShop();
+  visit("lucky cards");
+  Press("Escape");
+  God().GotoShopScreen();
+  for (const auto tab : {ShopPanelScreenController::Tab::Captains, ShopPanelScreenController::Tab::Heckles, ShopPanelScreenController::Tab::Bodykits}) {
+    Scenes::Current().FindFirst<ShopPanelScreenController>()->Open(tab);
+    visit("market");
+  }
+}
+
+}  // namespace
+}  // namespace warfleet::screens
