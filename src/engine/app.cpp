@@ -41,7 +41,7 @@ Application::Application(const Options& options) {
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
-  SDL_StartTextInput();
+  SDL_StopTextInput();  // until there is a field to write into: no keyboard covers a phone's screen, and keys are only keys
   if (!options.isHidden) Audio::Device().Open();
   Measure();
 }
@@ -169,6 +169,22 @@ static KeyCode CodeOf(SDL_Keycode key) {
 }
 
 void Application::Handle(const SDL_Event& event) {
+  if (event.type == SDL_QUIT) AskToQuit();
+  if (event.type != SDL_WINDOWEVENT) return TakeInput(event);
+  Input& input = Input::Current();
+  switch (event.window.event) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED: Measure(); break;
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_HIDDEN: Pause(true); break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_SHOWN: Pause(false); break;
+    case SDL_WINDOWEVENT_LEAVE: input.Change({PointerChange::Kind::Move, {-1, -1}, 0, 0, {}}); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: input.hasFocus = true; break;
+    case SDL_WINDOWEVENT_FOCUS_LOST: input.hasFocus = false; break;
+  }
+}
+
+void Application::TakeInput(const SDL_Event& event) {
   using Kind = PointerChange::Kind;
   Input& input = Input::Current();
   const Screen& screen = Screen::Current();
@@ -185,19 +201,6 @@ void Application::Handle(const SDL_Event& event) {
     input.Change({kind, at(event.button.x, event.button.y), 0, number, {}});
   };
   switch (event.type) {
-    case SDL_QUIT: AskToQuit(); break;
-    case SDL_WINDOWEVENT:
-      switch (event.window.event) {
-        case SDL_WINDOWEVENT_SIZE_CHANGED: Measure(); break;
-        case SDL_WINDOWEVENT_MINIMIZED:
-        case SDL_WINDOWEVENT_HIDDEN: Pause(true); break;
-        case SDL_WINDOWEVENT_RESTORED:
-        case SDL_WINDOWEVENT_SHOWN: Pause(false); break;
-        case SDL_WINDOWEVENT_LEAVE: input.Change({Kind::Move, {-1, -1}, 0, 0, {}}); break;
-        case SDL_WINDOWEVENT_FOCUS_GAINED: input.hasFocus = true; break;
-        case SDL_WINDOWEVENT_FOCUS_LOST: input.hasFocus = false; break;
-      }
-      break;
     case SDL_MOUSEMOTION: input.Change({Kind::Move, at(event.motion.x, event.motion.y), 0, 0, {}}); break;
     case SDL_MOUSEBUTTONDOWN: button(Kind::Down); break;
     case SDL_MOUSEBUTTONUP: button(Kind::Up); break;

@@ -38,6 +38,8 @@ class Application {
 
   // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program ends.
   static std::function<void(const std::exception&)>& Failed();
+  // Mouse, fingers and keys.
+  static void TakeInput(const SDL_Event& event);
   // Ends the program after this frame: `Run` throws with the reason.
   static void Fail(std::string reason);
 

@@ -39,6 +39,7 @@ bool Device::OpenAddress(const std::string& address) {
   return SDL_OpenURL(address.c_str()) == 0;
 }
 
+void Device::TakeText(bool takes) { takes ? SDL_StartTextInput() : SDL_StopTextInput(); }
 void Device::CopyText(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
 bool Device::IsCursorVisible() { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; }
 void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_ENABLE : SDL_DISABLE); }

@@ -22,6 +22,7 @@ struct Device {
 
   // In the browser: only what begins with https:// or http://. False when that fails.
   static bool OpenAddress(const std::string& address);
+  static void TakeText(bool takes);  // letters as they are written, with a keyboard on the screen where there is no other
   static void CopyText(const std::string& text);  // to the clipboard
   static bool IsCursorVisible();
   static void SetCursorVisible(bool isVisible);

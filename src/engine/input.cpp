@@ -44,7 +44,7 @@ void Input::Change(const PointerChange& change) {
   }
   // The first finger takes the place of the mouse.
   isPointerDown = !touches.empty();
-  if (!touches.empty()) pointerPosition = touches.front().position;
+  pointerPosition = touches.empty() ? Vector2{-1, -1} : touches.front().position;  // no finger rests at the window's edge
 }
 
 void Input::EndFrame() {

@@ -19,6 +19,9 @@ void PopupPanel::AddFields(Fields& fields) {
   fields.Add("mainText", mainText).Child("Window/Message");
   fields.Add("confirmButton", confirmButton).Child("Window/Buttons/Confirm");
   fields.Add("loadingSpinner", loadingSpinner).Child("Window/Spinner");
+  fields.Operation("Close", [this] {
+    if (confirmButton->GameObject().IsActive()) confirmButton->Click();
+  });
 }
 
 void PopupPanel::OnCreated() {

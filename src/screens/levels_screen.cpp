@@ -11,6 +11,7 @@
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/keys.h"
 #include "engine/ui/rect.h"
 #include "ui/buttons.h"
 
@@ -205,6 +206,7 @@ void LevelsScreenController::OnPresenting() {
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
   const auto found = std::find_if(_sets.begin(), _sets.end(), [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
   ShowSet(found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin()));
+  if (SceneObject* const place = sets->FindChild(_sets.empty() ? "" : _sets[_visibleSetIndex].object->name + "/Level" + std::to_string(next))) ui::keys::BeginAt(*place);
 }
 
 bool LevelsScreenController::CanShowNext() const {

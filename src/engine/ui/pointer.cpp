@@ -217,10 +217,11 @@ static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optio
   }
   const Bounds box = rect.OnScreen();
   const float wished = least * static_cast<float>(Screen::Current().height);
-  const Vector2 inside{Clamp(position.x, box.min.x + 1, box.max.x - 1), Clamp(position.y, box.min.y + 1, box.max.y - 1)};
+  const Vector2 room{std::max(box.Size().x, wished), std::max(box.Size().y, wished)};
+  if (!Bounds::Around(box.Centre(), room).Contains(position)) return;
+  const Vector2 edge = box.Size() / 4;  // others may lie over it there
+  const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x), Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
   const Vector2 way = inside - position;
-  if (2 * std::abs(way.x) > wished - box.Size().x && way.x != 0) return;
-  if (2 * std::abs(way.y) > wished - box.Size().y && way.y != 0) return;
   if (aim && aim->Length() <= way.Length()) return;
   if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = way;
 }

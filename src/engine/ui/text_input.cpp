@@ -1,5 +1,6 @@
 #include "engine/ui/text_input.h"
 
+#include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/painter.h"
@@ -61,6 +62,7 @@ void TextInput::Begin() {
   if (TextInput* const other = Active().Get()) other->End();
   Active() = *this;
   Input::Current().isTextFieldActive = true;
+  Device::TakeText(true);
   _caret = _text.size();
   _blink = 0;
   Show();
@@ -70,6 +72,7 @@ void TextInput::End() {
   if (!IsActive()) return;
   Active() = nullptr;
   Input::Current().isTextFieldActive = false;
+  Device::TakeText(false);
   Show();
 }
 

@@ -1,0 +1,214 @@
+// The game with fingers alone, on a phone of 6.5 inches: what they do comes from the window's own events.
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+#include "battle/hulls/i_cruiser.h"
+#include "engine/app.h"
+#include "engine/camera.h"
+#include "engine/device.h"
+#include "engine/preferences.h"
+#include "engine/screen.h"
+#include "engine/ui/keys.h"
+#include "engine/ui/lists.h"
+#include "engine/ui/pointer.h"
+#include "player.h"
+#include "screens/hub_screen.h"
+#include "screens/shop_screen.h"
+#include "scenes/screens_scene.h"
+
+namespace warfleet::screens {
+namespace {
+
+class TouchTest : public testing::Test {
+ protected:
+  static constexpr int width = 2400, height = 1080;
+  static constexpr float millimetre = height / 67.7f;
+
+  TouchTest() {
+    Screen::Current() = {};
+    Screen::Current().width = width;
+    Screen::Current().height = height;
+    Device::Current().isHandheld = true;
+    data::DataProvider& data = BeginAnew().GetDataProvider();
+    data.GetGameModel().AddCompletedLevel({1, Difficulty::Normal});
+    data.GetGameModel().HasAttemptedTutorial = true;
+    data.GetWallet().Add(data::Currency::Credits, 1000 - data.GetWallet().Balance(data::Currency::Credits));
+    Preferences::Current().Set("LumoShowActivityPanel", "");
+  }
+  ~TouchTest() override {
+    Scenes::Current().RemoveAll();
+    Screen::Current() = {};
+    Device::Current().isHandheld = false;
+    BeginAnew();
+  }
+  void Load(const char* scene) {
+    Scenes::Current().Load(scene);
+    Run(0.3);
+  }
+  static void Run(double seconds) { PlayFor(seconds); }
+
+  static void Send(SDL_EventType type, int finger, Vector2 at) {
+    SDL_Event event{};
+    event.type = type;
+    event.tfinger.type = type;
+    event.tfinger.touchId = 1;
+    event.tfinger.fingerId = finger;
+    event.tfinger.x = at.x / width;
+    event.tfinger.y = 1 - at.y / height;
+    Application::TakeInput(event);
+  }
+  void Tap(Vector2 at) {
+    Send(SDL_FINGERDOWN, 7, at);
+    Run(0.08);
+    Send(SDL_FINGERUP, 7, at);
+    Run(0.2);
+    ExpectNothingLit();
+  }
+  static SceneObject& Find(const std::string& path) {
+    const size_t slash = path.find('/');
+    SceneObject* const object = Scenes::Current().FindObject(path.substr(0, slash));
+    if (!object) throw std::runtime_error("there is no " + path);
+    return slash == std::string::npos ? *object : object->Child(path.substr(slash + 1));
+  }
+  static Vector2 MiddleOf(SceneObject& object) { return object.Get<ui::Rect>().OnScreen().Centre(); }
+  void Tap(const std::string& path) { Tap(MiddleOf(Find(path))); }
+  // Fingers that go their ways at the same time.
+  void Swipe(const std::vector<std::pair<Vector2, Vector2>>& ways, double seconds = 0.3, bool areLifted = true) {
+    const int steps = static_cast<int>(seconds * 60);
+    for (size_t i = 0; i < ways.size(); ++i) Send(SDL_FINGERDOWN, static_cast<int>(i) + 1, ways[i].first);
+    for (int step = 1; step <= steps; ++step) {
+      Run(0.01);
+      for (size_t i = 0; i < ways.size(); ++i) {
+        Send(SDL_FINGERMOTION, static_cast<int>(i) + 1, Lerp(ways[i].first, ways[i].second, static_cast<float>(step) / static_cast<float>(steps)));
+      }
+    }
+    Run(0.05);
+    if (!areLifted) return;
+    for (size_t i = 0; i < ways.size(); ++i) Send(SDL_FINGERUP, static_cast<int>(i) + 1, ways[i].second);
+    Run(0.2);
+    ExpectNothingLit();
+  }
+  // Fingers leave no highlight behind.
+  static void ExpectNothingLit() {
+    for (ui::Canvas* canvas : ui::Canvas::All()) {
+      for (const ui::ButtonLook* look : canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
+        EXPECT_FALSE(look->IsHovered() || look->IsPressed()) << look->GameObject().name;
+      }
+    }
+  }
+};
+
+TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
+  Load("ScreensScene");
+  data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  Tap("DefaultLayout/Hub");
+  Tap("HubScreen/Tabs/Shop");
+  const auto& list = Find("ShopPanelScreen/List").Get<ui::ScrollView>();
+  const auto items = [] { return Find("ShopPanelScreen/List/Content").FindAllBelow<ShopItem>(); };
+  const auto isSelected = [&](size_t item) { return items().at(item)->GameObject().Get<ui::ButtonLook>().IsSelected(); };
+
+  Tap(MiddleOf(items().at(2)->GameObject()));
+  EXPECT_TRUE(isSelected(2));
+  // Whoever changes his mind leaves the button before he lifts the finger.
+  const Vector2 buy = MiddleOf(Find("ShopPanelScreen/Side/Buy"));
+  Swipe({{buy, buy + Vector2{0, 200}}});
+  EXPECT_EQ(1u, game.GetExos().size());
+  Tap(buy);
+  EXPECT_EQ(2u, game.GetExos().size());
+
+  Tap("ShopPanelScreen/Tabs/Bodykits");
+  const Vector2 row = MiddleOf(items().at(7)->GameObject());
+  Swipe({{row, row + Vector2{0, 300}}}, 0.15);
+  EXPECT_GT(list.Position(), 0);
+  EXPECT_TRUE(isSelected(0)) << "a swipe is no press";
+  Swipe({{row, row + Vector2{0, 100}}, {row + Vector2{200, 0}, row + Vector2{200, 100}}});  // two at once
+  Tap("ShopPanelScreen/Back");
+  EXPECT_TRUE(Find("HubScreen").IsActive());
+  Tap("HubScreen/Tabs/Home");
+  Tap("DefaultLayout/Last/Settings");
+  const auto& zoom = Find("SettingsScreen/Pages/Game/Left/ZoomSpeed/Slider").Get<ui::Slider>();
+  const Vector2 middle = MiddleOf(Find("SettingsScreen/Pages/Game/Left/ZoomSpeed/Slider"));
+  Swipe({{middle, middle - Vector2{600, 0}}});
+  EXPECT_EQ(2, zoom.Value());
+}
+
+// Seven millimetres for each, though some look smaller.
+TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
+  Load("ScreensScene");
+  auto& god = *Scenes::Current().FindFirst<scenes::ScreensSceneGod>();
+  const auto check = [&](const char* screen) {
+    SCOPED_TRACE(screen);
+    Run(0.3);
+    ui::keys::Forget();
+    std::vector<SceneObject*> all;
+    const auto press = [](const char* key) {
+      Input& input = Input::Current();
+      input.Press(KeyNamed(key));
+      input.Release(KeyNamed(key));
+      input.router->Route({});
+      input.EndFrame();
+      return ui::keys::Focused();
+    };
+    for (SceneObject* next = press("Tab"); all.empty() || next != all.front(); next = press("Tab")) all.push_back(next);
+    ui::keys::Forget();
+    for (SceneObject* object : all) {
+      const Bounds box = object->Get<ui::Rect>().OnScreen();
+      for (const Vector2 way : {Vector2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+        const Vector2 at = box.Centre() + way * (3.3f * millimetre);
+        if (at.x < 0 || at.y < 0 || at.x > width || at.y > height) continue;
+        // Of two that stand side by side each has its own half of what is between them.
+        const SceneObject* const other = ui::PointerRouter::Instance().Hit(at);
+        if (other && std::min(box.Size().x, box.Size().y) > 5 * millimetre && other->FindAbove<ui::IFocusable>()) continue;
+        // A finger that rests there makes it light up.
+        Send(SDL_FINGERDOWN, 1, at);
+        Run(0.01);
+        const auto* const look = object->Find<ui::ButtonLook>();
+        if (look) EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is " << box.Size().x / millimetre << " x " << box.Size().y / millimetre << " mm";
+        Swipe({{at, {width / 2, height - 2}}}, 0.03);
+      }
+    }
+  };
+  check("home");
+  god.GotoHubScreen();
+  check("harbour");
+  god.GoToLoadoutScreen();
+  check("shipyard");
+  god.GoToSettingsScreen();
+  check("settings");
+  god.GotoShopScreen();
+  check("market");
+  god.GoToLevelsScreen();
+  check("levels");
+}
+
+TEST_F(TouchTest, ABattleIsFoughtWithFingers) {
+  Load("BattleScene");
+  Run(3);
+  const Camera& camera = *Camera::Main(Find("Hud").GetScene());
+  const auto place = [&] { return camera.GameObject().WorldPosition().x; };
+
+  Tap("Categories/Factory");
+  Vector2 card = MiddleOf(Find("AirFactoryButton"));
+  const SceneObject& slot = Find("slot-Deck-5-AntiAir");
+  Swipe({{card, camera.WorldToScreen(slot.WorldPosition() + Vector2{0, 1})}});
+  EXPECT_NE(nullptr, Scenes::Current().FindObject("AirFactory(Clone)"));
+
+  const Vector2 sky{width / 2, height * 0.7f};
+  Run(1);
+  const float before = place();
+  Swipe({{sky, sky - Vector2{500, 0}}});
+  Run(1);
+  EXPECT_GT(place(), before + 1) << "the view follows a swipe";
+
+  const float size = camera.orthographicSize;
+  Swipe({{sky - Vector2{400, 0}, sky - Vector2{100, 0}}, {sky + Vector2{400, 0}, sky + Vector2{100, 0}}});
+  Run(1);
+  EXPECT_GT(camera.orthographicSize, size * 1.05f) << "fingers that close show more";
+  const float wide = camera.orthographicSize;
+  Swipe({{sky - Vector2{100, 0}, sky - Vector2{400, 0}}, {sky + Vector2{100, 0}, sky + Vector2{400, 0}}});
+  Run(1);
+  EXPECT_LT(camera.orthographicSize, wide * 0.95f);
+}
+
+}  // namespace
+}  // namespace warfleet::screens
