@@ -165,6 +165,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
     });
     _items.push_back({key, &made});
     const bool isHeckle = std::holds_alternative<Heckle>(key);
+    if (isHeckle) made.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
     made.picture->shows = PictureOf(key);
     made.picture->GameObject().Parent()->SetActive(!isHeckle);
     made.words->GameObject().SetActive(isHeckle);

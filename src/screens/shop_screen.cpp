@@ -247,6 +247,7 @@ void ShopPanelScreenController::AddItem(int index) {
   const size_t place = _items.size();
   button.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
   const bool isHeckle = _tab == Tab::Heckles, isCaptain = _tab == Tab::Captains;
+  button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
   button.window->SetActive(!isHeckle);
   button.words->GameObject().SetActive(isHeckle);
   button.portrait->GameObject().SetActive(isCaptain);
