@@ -65,8 +65,25 @@ static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
     image.Add<ui::Image>().SetSprite(&picture);
   };
   const Picture& sea = *pictures::Find(chart.name + ".sea");
-  add(sea, {2 * chart.box.Size().x, sea.box.Size().y});
-  add(chart, chart.box.Size());
+  const Vector2 size = chart.box.Size();
+  add(sea, {2 * size.x, sea.box.Size().y});
+  // Its meridians go on where a window of another shape shows more.
+  constexpr float first = 120, step = 240;
+  const auto line = [&](float x, float top, float height) {
+    SceneObject& meridian = object.AddChild("Meridian");
+    auto& rect = ui::Rect::Of(meridian);
+    rect.left = x - 1;
+    rect.top = top;
+    rect.SetSize({2, height});
+    meridian.Add<ui::Image>().SetColour(ui::Cream.WithAlpha(0.13f));
+  };
+  const float beyond = (sea.box.Size().y - size.y) / 2;
+  for (float x = first - 4 * step; x < size.x + 4 * step; x += step) {
+    const bool isOnChart = x > 0 && x < size.x;
+    line(x, -beyond, isOnChart ? beyond : sea.box.Size().y);
+    if (isOnChart) line(x, size.y, beyond);
+  }
+  add(chart, size);
   return object;
 }
 

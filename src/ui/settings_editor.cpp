@@ -153,7 +153,8 @@ bool SettingsEditor::HasChanges() const {
   Fields ours, theirs;
   edited.AddFields(ours);
   saved.AddFields(theirs);
-  bool differs = edited.Language != saved.Language;
+  const auto spoken = [](const std::string& language) { return language.empty() ? Locales::Selected().name : language; };
+  bool differs = spoken(edited.Language) != spoken(saved.Language);
   for (size_t i = 0; i < ours.All().size(); ++i) {
     if (ours.All()[i].kind->type != Kind::Type::Text) differs |= NumberOf(ours.All()[i]) != NumberOf(theirs.All()[i]);
   }
