@@ -29,6 +29,7 @@ class TouchTest : public testing::Test {
     Screen::Current().width = width;
     Screen::Current().height = height;
     Device::Current().isHandheld = true;
+    Input::Current().Change({PointerChange::Kind::Move, {-1, -1}, 0, 0, {}});  // no mouse
     data::DataProvider& data = BeginAnew().GetDataProvider();
     data.GetGameModel().AddCompletedLevel({1, Difficulty::Normal});
     data.GetGameModel().HasAttemptedTutorial = true;
