@@ -18,7 +18,7 @@ static volatile std::sig_atomic_t s_ends = 0;
 
 int main() {
   using namespace warfleet;
-  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { ++s_ends; });
+  for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_ends = s_ends + 1; });
   std::signal(SIGPIPE, SIG_IGN);
   Random::Shared().Seed(std::random_device()());
   network::MatchplayNetworkServer::Place place;

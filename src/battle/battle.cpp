@@ -77,11 +77,12 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
   Scene& scene = _context->scene;
   const BattleRules& rules = _context->rules;
-  if (rules.mode != GameMode::Tutorial) {
-    return scene.Make<LinearCalculator>(rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier);
-  }
-  constexpr float normal = 3, fast = 50;
-  auto& speeds = scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), scene.Make<LinearCalculator>(normal), scene.Make<LinearCalculator>(fast));
+  const auto linear = [&](float multiplier) -> const IBuildProgressCalculator& { return scene.Make<LinearCalculator>(multiplier); };
+  const bool isTutorial = rules.mode == GameMode::Tutorial;  // which ignores turbo
+  const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
+  auto& speeds = isTutorial ? scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(3), linear(50))
+                            : scene.Make<CompositeCalculator>(linear(usual), linear(50), linear(500));
+  speeds.SetBuildSpeed(isTutorial ? BuildSpeed::Normal : BuildSpeed::InfinitelySlow);
   _buildSpeeds[static_cast<int>(side)] = &speeds;
   return speeds;
 }

@@ -46,7 +46,7 @@ class Battle final {
   // For all that a side's player orders: taps, the display, and what another device asks for.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
   IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }  // of this device's player
-  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }  // only in the tutorial
+  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }  // for tutorial and cheats
 
  private:
   const IBuildProgressCalculator& MakeBuildSpeed(Faction faction);

@@ -49,6 +49,7 @@ std::string Find(std::string_view name) {
 }
 
 std::string Language() { return Tables().language ? Tables().language() : "en"; }
+Look LookOfLanguage() { return Tables().look ? Tables().look() : Look{}; }
 
 bool IsRightToLeft() {
   const std::string language = Language();

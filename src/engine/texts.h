@@ -11,14 +11,21 @@
 namespace warfleet::texts {
 
 // What the interface shows in the player's language: "BattleScene/Paused" is the text Paused of the table BattleScene.
-// The keeper of the tables sets both functions.
+// The keeper of the tables sets all functions.
+struct Look {
+  std::string font;  // in place of every other; none: the usual ones
+  float size = 1;    // times that of other languages, where there is room
+  bool isBold = false;
+};
 struct Source {
   std::function<std::string(std::string_view table, std::string_view key)> find;
   std::function<std::string()> language;  // "en", "ar"
+  std::function<Look()> look;             // that the language wants
 };
 Source& Tables();
 std::string Find(std::string_view name);
 std::string Language();
+Look LookOfLanguage();
 bool IsRightToLeft();  // of the player's language
 
 // In capitals, by the rules of a language ("tr" turns i into İ).

@@ -76,7 +76,7 @@ class CloudSaveLoadTestGod final : public Component {
     fields.Add("idTextBox", idTextBox);
     fields.Add("coinsTextBox", coinsTextBox);
     fields.Add("creditsTextBox", creditsTextBox);
-    fields.Operation("Save", [this] { Data().CloudSave(); });
+    fields.Operation("Save", [] { Data().CloudSave(); });
     fields.Operation("Load", [this] { Load(); });
   }
   void OnStart() override {

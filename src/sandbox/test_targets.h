@@ -31,7 +31,6 @@ class NonMonoBehaviourTarget final : public virtual battle::ITarget {
   void SetColor(Colour) override {}
   bool IsInScene() const override { return false; }
   Vector2 Size() const override { return size; }
-  Vector2 MaskHighlightableSize() const override { return size; }
   Vector2 Position() const override { return position; }
   void SetPosition(Vector2 newPosition) override { position = newPosition; }
   bool IsShield() const override { return false; }

@@ -381,7 +381,8 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   const bool isHeckle = std::holds_alternative<Heckle>(key), isHull = std::holds_alternative<HullKey>(key);
   const battle::Variant* const variant = isHull ? nullptr : battle::FindVariant(option);
   const battle::Bodykit* const bodykit = isHull ? battle::FindBodykit(option) : nullptr;
-  heckleDetails->SetActive(isHeckle);
+  heckleDetails->SetActive(false);
+  heckleDetails->SetActive(isHeckle);  // a captain says each anew
   if (isHeckle) {
     heckleText->SetText(NameOfItem(key));
     heckleDetails->Child("Captain").Get<ui::Image>().SetSprite(PlayersCaptain());

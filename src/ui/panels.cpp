@@ -1,12 +1,13 @@
 #include "ui/panels.h"
 
+#include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {
 
-static const RegisterComponents<Panel, SlidingPanel> registered;
+static const RegisterComponents<Panel, DisableGameObjectOnMobile, SlidingPanel> registered;
 
 void Panel::AddFields(Fields& fields) {
   fields.Operation("Show", [this] { Show(); });
@@ -15,6 +16,10 @@ void Panel::AddFields(Fields& fields) {
 
 void Panel::Show() { GameObject().SetActive(true); }
 void Panel::Hide() { GameObject().SetActive(false); }
+
+void DisableGameObjectOnMobile::OnStart() {
+  if (Device::Current().isHandheld) GameObject().SetActive(false);
+}
 
 void SlidingPanel::AddFields(Fields& fields) {
   Panel::AddFields(fields);

@@ -22,6 +22,12 @@ class Panel : public Component, public virtual IPanel {
   void Hide() override;
 };
 
+// On what a phone or tablet has no use for, such as the settings of keys and windows: there its object is switched off.
+class DisableGameObjectOnMobile final : public Component {
+ public:
+  void OnStart() override;
+};
+
 enum class PanelState { Shown, Hidden, Sliding };
 
 class ISlidingPanel : public virtual IPanel {

@@ -2,7 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "battle/combat/detectors.h"
+#include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
+#include "engine/camera.h"
+#include "engine/component_type.h"
 #include "engine/physics.h"
 #include "test_battle.h"
 
@@ -53,6 +56,23 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
     });
     battle.Run(40);
     EXPECT_LT(battle.opponent->Health(), health) << distance;
+  }
+}
+
+TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {
+  Scene scene("Test");
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.Add<Camera>();
+  SceneObject& blast = scene.AddObject("Blast");
+  blast.Add<ScreenShake>();
+  for (int explosion = 0; explosion < 2; ++explosion) {
+    scene.Frame(0.02);
+    EXPECT_NE(0, eye.turn);
+    EXPECT_LE(std::abs(eye.turn), 0.7f);
+    scene.Run(0.6);
+    EXPECT_EQ(0, eye.turn);
+    blast.SetActive(false);  // back to its pool
+    blast.SetActive(true);
   }
 }
 

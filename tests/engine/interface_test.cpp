@@ -7,6 +7,7 @@
 #include "engine/physics.h"
 #include "engine/scenes.h"
 #include "engine/screen.h"
+#include "engine/texts.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/tween.h"
 #include "engine/ui/widgets.h"
@@ -306,6 +307,20 @@ TEST_F(InterfaceTest, TextsFitOrAreCutShort) {
   EXPECT_GT(rect.OnScreen().Size().x, 2 * width);
   rect.SetWidth(80);
   EXPECT_FLOAT_EQ(80, rect.OnScreen().Size().x);
+}
+
+TEST_F(InterfaceTest, ALanguageMayWantLargerLettersInTheSameLines) {
+  SceneObject& object = canvas->AddChild("Label");
+  Text& text = object.Add<Text>();
+  text.SetText("Battle of the Seven Seas");
+  const Vector2 usual = Rect::Of(object).OnScreen().Size();
+  const texts::Source before = texts::Tables();
+  texts::Tables().look = [] { return texts::Look{.size = 1.5f}; };
+  text.SetText("Battle of the seven Seas");
+  const Vector2 large = Rect::Of(object).OnScreen().Size();
+  texts::Tables() = before;
+  EXPECT_NEAR(1.5f * usual.x, large.x, 0.03f * large.x);
+  EXPECT_FLOAT_EQ(usual.y, large.y);
 }
 
 TEST_F(InterfaceTest, ANewTweenTakesOverFromTheOneUnderWay) {

@@ -73,8 +73,6 @@ class ITarget : public virtual IRepairable {
   virtual void SetColor(Colour colour) = 0;  // of its outline
   virtual bool IsInScene() const = 0;
   virtual Vector2 Size() const = 0;
-  // What the tutorial's highlight surrounds.
-  virtual Vector2 MaskHighlightableSize() const = 0;
   virtual Vector2 Position() const = 0;
   virtual void SetPosition(Vector2 position) = 0;
   virtual bool IsShield() const = 0;

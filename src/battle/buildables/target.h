@@ -82,7 +82,6 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   Vector2 Velocity() const override { return {}; }
   const std::vector<TargetType>& AttackCapabilities() const override { return _attackCapabilities; }
   void SetColor(Colour) override {}
-  Vector2 MaskHighlightableSize() const override { return Size(); }
   Vector2 Position() const override { return GameObject().WorldPosition(); }
   void SetPosition(Vector2 position) override;
   bool IsShield() const override { return false; }

@@ -1,15 +1,17 @@
 #include "battle/combat/effects.h"
 
 #include "battle/assembly.h"
+#include "core/random_generator.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/animation.h"
+#include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController, ProjectileTrail,
+static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController, ScreenShake, ProjectileTrail,
                                 SmokeInitialiser, BarrelAnimation, BroadcastingAnimationController, MovementEffect>
     registered;
 
@@ -58,6 +60,20 @@ void ExplosionController::Activate(const Vector2& position) {
   GameObject().SetActive(true);
   _systemsCompletedCount = 0;
   Play();
+}
+
+void ScreenShake::AddFields(Fields& fields) {
+  fields.Add("shakeDuration", shakeDuration).Main().Within(0, 10);
+  fields.Add("shakeAmount", shakeAmount).Within(0, 10);
+  fields.Add("decreaseFactor", decreaseFactor).Within(0.1, 10);
+}
+
+void ScreenShake::ShowFrame(float deltaTime) {
+  if (_left <= 0 || deltaTime <= 0) return;
+  _left -= deltaTime * decreaseFactor;
+  if (Camera* const camera = Camera::Main(GetScene())) {
+    camera->GameObject().turn = _left > 0 ? shakeAmount * RandomGenerator::Instance().Range(-1.0f, 1.0f) : 0;
+  }
 }
 
 Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {

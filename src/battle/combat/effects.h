@@ -53,6 +53,20 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   Event<> _deactivated;
 };
 
+// Beside an explosion: the view trembles for a moment, wherever the player is looking.
+class ScreenShake final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { _left = shakeDuration; }
+  void ShowFrame(float deltaTime) override;
+
+ private:
+  float shakeDuration = 0.5f;  // seconds
+  float shakeAmount = 0.7f;    // degrees at most
+  float decreaseFactor = 1;    // above 1 it ends earlier
+  float _left = 0;
+};
+
 class ExplosionPoolProvider final {
  public:
   explicit ExplosionPoolProvider(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}

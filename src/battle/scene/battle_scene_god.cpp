@@ -1,6 +1,7 @@
 #include "battle/scene/battle_scene_god.h"
 
 #include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/cheats.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/game_end.h"
 #include "core/fetchers.h"
@@ -69,17 +70,10 @@ Task<> BattleSceneGod::SetUp() {
   _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
   Cruiser& enemy = _battle->Theirs();
   if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
+  if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
   application.CoinBattleLevelNum = -1;  // it is being fought: the menus need not lead to it again
   navigator.SceneLoaded("BattleScene");
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
-}
-
-void BattleSceneGod::ToggleEnemyGodMode(bool isGodMode) {
-  if (isGodMode) {
-    _battle->Theirs().MakeInvincible();
-  } else {
-    _battle->Theirs().MakeDamagable();
-  }
 }
 
 void BattleSceneGod::OnQuit() {

@@ -13,7 +13,6 @@ class BattleSceneGod final : public Component {
   void OnQuit() override;
 
   // For the developers' cheat panel.
-  void ToggleEnemyGodMode(bool isGodMode);
 
   Battle& GetBattle() const { return *_battle; }
   const Event<TutorialParts>& TutorialBegins() const { return _tutorialBegins; }

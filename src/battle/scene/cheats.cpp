@@ -1,5 +1,6 @@
 #include "battle/scene/cheats.h"
 
+#include "battle/battle.h"
 #include "battle/buildables/build_speed.h"
 #include "battle/combat/damage.h"
 #include "battle/combat/effects.h"
@@ -21,6 +22,13 @@ namespace warfleet::battle {
 static const RegisterComponents<AdminPanel, Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper, CheaterButtonsPanelToggler,
                                 EditorOnlyGameObject>
     registered;
+
+void CheaterBase::OnCreated() {
+#ifndef NDEBUG
+  if (Device::Argument("-Cheats")) return;
+#endif
+  GameObject().Remove();
+}
 
 static Vector2 PointerInWorld(const Scene& scene) {
   const Camera* const camera = Camera::Main(scene);
@@ -132,31 +140,27 @@ void Cheater::AddFields(Fields& fields) {
   fields.Operation("ToggleEnemyGodMode", [this] { ToggleEnemyGodMode(); });
 }
 
-void Cheater::Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& enemyCruiser) {
-  _factoryProvider = &factoryProvider;
-  _playerCruiser = &playerCruiser;
-  _enemyCruiser = &enemyCruiser;
+void Cheater::Initialise(Battle& battle) {
+  _battle = &battle;
   _lastGameSpeed = 0;
 }
 
 void Cheater::AddBuilders() {
-  if (!_playerCruiser) return;
-  IDroneManager& drones = _playerCruiser->DroneManager();
+  if (!_battle) return;
+  IDroneManager& drones = _battle->Mine().DroneManager();
   drones.SetNumOfDrones(drones.NumOfDrones() + droneBoostNumber);
 }
 
 void Cheater::Win() {
-  if (_enemyCruiser) _enemyCruiser->TakeDamage(_enemyCruiser->MaxHealth(), nullptr);
+  if (_battle) _battle->Theirs().TakeDamage(_battle->Theirs().MaxHealth(), nullptr);
 }
 
 void Cheater::Lose() {
-  if (_playerCruiser) _playerCruiser->TakeDamage(_playerCruiser->MaxHealth(), nullptr);
+  if (_battle) _battle->Mine().TakeDamage(_battle->Mine().MaxHealth(), nullptr);
 }
 
 void Cheater::ShowNuke() {
-  if (_factoryProvider) {
-    _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Huge).GetItem(PointerInWorld(GetScene()));
-  }
+  if (_battle) _battle->Factories().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Huge).GetItem(PointerInWorld(GetScene()));
 }
 
 void Cheater::TogglePause() {
@@ -173,14 +177,10 @@ void Cheater::ToggleUI() {
   if (hudCanvas) hudCanvas->SetActive(!hudCanvas->IsActive());
 }
 
-// Only a battle whose calculators can be switched, such as the tutorial's, builds faster; the opponent always decides faster.
 void Cheater::SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS) {
-  for (const Cruiser* cruiser : {_playerCruiser, _enemyCruiser}) {
-    if (!cruiser) continue;
-    auto& calculator = const_cast<IBuildProgressCalculator&>(cruiser->BuildProgressCalculator());
-    if (auto* const controller = dynamic_cast<IBuildSpeedController*>(&calculator)) controller->SetBuildSpeed(speed);
-  }
-  if (_factoryProvider) _factoryProvider->Context().rules.aiTaskDelayInS = aiTaskDelayInS;
+  if (!_battle) return;
+  for (const Faction side : {Faction::Blues, Faction::Reds}) _battle->BuildSpeedOf(side).SetBuildSpeed(speed);
+  _battle->Context().rules.aiTaskDelayInS = aiTaskDelayInS;
 }
 
 void Cheater::SetSpeedNormal() { SetBuildSpeed(BuildSpeed::InfinitelySlow, 1.5f); }
@@ -190,16 +190,12 @@ void Cheater::SetSpeedVeryFast() { SetBuildSpeed(BuildSpeed::VeryFast, 0.1f); }
 void Cheater::ToggleCursor() { Device::SetCursorVisible(!Device::IsCursorVisible()); }
 
 void Cheater::ToggleEnemyGodMode() {
-  if (!_enemyCruiser) return;
+  if (!_battle) return;
   _isEnemyGodMode = !_isEnemyGodMode;
-  if (_isEnemyGodMode) {
-    _enemyCruiser->MakeInvincible();
-  } else {
-    _enemyCruiser->MakeDamagable();
-  }
+  _isEnemyGodMode ? _battle->Theirs().MakeInvincible() : _battle->Theirs().MakeDamagable();
 }
 
-void KeyboardCheater::AddFields(Fields& fields) { fields.Add("cheater", cheater); }
+void KeyboardCheater::AddFields(Fields& fields) { fields.Add("cheater", cheater).Child("."); }
 void KeyboardCheater::ShowFrame(float) {
   if (!InputWF::Instance().GetKeyUp(keys::F4)) return;
   cheater->ToggleUI();
@@ -229,9 +225,8 @@ void CheaterButtonsPanelToggler::AddFields(Fields& fields) {
   fields.Add("numOfContactPoints", numOfContactPoints);
   fields.Add("cheaterButtonsPanel", cheaterButtonsPanel).Optional();
 }
-void CheaterButtonsPanelToggler::OnStart() {
-  if (cheaterButtonsPanel) cheaterButtonsPanel->Remove();
-  GameObject().Remove();
+void CheaterButtonsPanelToggler::OnCreated() {
+  CheaterBase::OnCreated();
   _debouncer = std::make_unique<Debouncer>(TimeWF::Instance().RealTimeSinceGameStartProvider(), debounceTimeInS);
 }
 void CheaterButtonsPanelToggler::ShowFrame(float) {

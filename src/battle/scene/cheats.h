@@ -1,5 +1,5 @@
-// Aids for developers: they win, hurry and look behind the scenery. None of them acts during play, since each removes its
-// own object as soon as it wakes; take that line out of CheaterBase to use them.
+// Aids for developers: they win, hurry and look behind the scenery. In the game that players get, each removes its own
+// object as soon as it wakes; so it does in any other, unless "-Cheats" was said on the command line.
 #pragma once
 
 #include "core/deferrers.h"
@@ -8,13 +8,12 @@
 
 namespace warfleet::battle {
 
-class Cruiser;
-class IFactoryProvider;
+class Battle;
 enum class BuildSpeed;
 
 class CheaterBase : public Component {
  public:
-  void OnCreated() override { GameObject().Remove(); }
+  void OnCreated() override;
 };
 
 // For the menus: progress, keys and money. A click on the panel shows or hides its buttons.
@@ -53,7 +52,7 @@ class ICheater {
 class Cheater final : public CheaterBase, public ICheater {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(IFactoryProvider& factoryProvider, Cruiser& playerCruiser, Cruiser& enemyCruiser);
+  void Initialise(Battle& battle);
 
   void AddBuilders() override;
   void Win() override;
@@ -73,9 +72,7 @@ class Cheater final : public CheaterBase, public ICheater {
  private:
   void SetBuildSpeed(BuildSpeed speed, float aiTaskDelayInS);
 
-  IFactoryProvider* _factoryProvider = nullptr;
-  Cruiser* _playerCruiser = nullptr;
-  Cruiser* _enemyCruiser = nullptr;
+  Battle* _battle = nullptr;
   float _lastGameSpeed = 0;  // while paused by this
   bool _isEnemyGodMode = false;
 };
@@ -104,11 +101,11 @@ class RaycastFromCameraHelper final : public CheaterBase {
   void ShowFrame(float deltaTime) override;
 };
 
-// Four fingers at once, or F3, open the cheat panel. It removes the panel and itself when it starts.
-class CheaterButtonsPanelToggler final : public Component {
+// Four fingers at once, or F3, open and close the cheat panel.
+class CheaterButtonsPanelToggler final : public CheaterBase {
  public:
   void AddFields(Fields& fields) override;
-  void OnStart() override;
+  void OnCreated() override;
   void ShowFrame(float deltaTime) override;
   void ToggleCheatersUI();
 

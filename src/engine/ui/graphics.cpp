@@ -173,11 +173,13 @@ Align Text::Turned() const {
 
 TextBlock Text::Set(std::string_view text, float size, float width, float pixelsPerUnit) const {
   const Align align = Turned();
-  const TextStyle style{.font = _font,
-                        .size = size,
+  const texts::Look look = texts::LookOfLanguage();
+  const std::string_view usual = look.isBold && _font == "Body" ? std::string_view("Strong") : _font;
+  const TextStyle style{.font = !look.font.empty() && fonts::Exists(look.font) ? look.font : usual,
+                        .size = size * look.size,
                         .width = width,
                         .align = align == Align::Start ? TextStyle::Align::Left : align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right,
-                        .lineHeight = _lineHeight};
+                        .lineHeight = _lineHeight / look.size};  // lines keep their places
   return TextBlock(text, style, pixelsPerUnit);
 }
 

@@ -25,7 +25,6 @@ class BomberController final : public AircraftController, public ITargetConsumer
   void Activate(const BuildableActivationArgs& args) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;
-  Vector2 MaskHighlightableSize() const override { return {2 * Size().x, 8 * Size().y}; }
 
  protected:
   std::vector<PatrolPoint> GetPatrolPoints() override;
