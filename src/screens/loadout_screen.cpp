@@ -34,6 +34,7 @@ void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
   fields.Add("picture", picture).Child("Window/Picture");
   fields.Add("words", words).Child("Words");
+  fields.Add("sizeOfWords", sizeOfWords);
   fields.Add("itemName", itemName).Child("Name");
   fields.Add("variantIcon", variantIcon).Child("Variant");
   fields.Add("chosen", chosen).Child("Chosen");
@@ -165,6 +166,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
     });
     _items.push_back({key, &made});
     const bool isHeckle = std::holds_alternative<Heckle>(key);
+    if (isHeckle) ui::Rect::Of(made.GameObject()).SetSize(made.sizeOfWords);
     if (isHeckle) made.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
     made.picture->shows = PictureOf(key);
     made.picture->GameObject().Parent()->SetActive(!isHeckle);

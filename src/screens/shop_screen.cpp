@@ -43,6 +43,7 @@ void ShopItem::AddFields(Fields& fields) {
   fields.Add("portrait", portrait).Child("Window/Portrait");
   fields.Add("variantIcon", variantIcon).Child("Variant");
   fields.Add("words", words).Child("Words");
+  fields.Add("sizeOfWords", sizeOfWords);
   fields.Add("price", price).Child("Price/Number");
   fields.Add("currency", currency).Child("Price/Icon");
   fields.Add("itemName", itemName).Child("Name");
@@ -249,6 +250,7 @@ void ShopPanelScreenController::AddItem(int index) {
   const bool isHeckle = _tab == Tab::Heckles, isCaptain = _tab == Tab::Captains;
   button.GameObject().name = WithGoods([&](const auto& goods) { return fmt::format("{}{:03}", goods.noun, index); });
   button.window->SetActive(!isHeckle);
+  if (isHeckle) ui::Rect::Of(button.GameObject()).SetSize(button.sizeOfWords);
   button.words->GameObject().SetActive(isHeckle);
   button.portrait->GameObject().SetActive(isCaptain);
   button.object->GameObject().SetActive(!isCaptain);

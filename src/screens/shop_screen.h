@@ -33,6 +33,7 @@ class ShopItem final : public ui::CanvasGroupButton {
   ui::ObjectView* object = nullptr;
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
   ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
+  Vector2 sizeOfWords;  // of a card that has nothing but words
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
