@@ -58,7 +58,7 @@ void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Operation("GotoCoinBattle", [this] { GotoCoinBattle(); });
   fields.Operation("GotoPvPMode", [this] { GotoPvPMode(); });
   fields.Operation("ShowNews", [this] { ShowNews(); });
-  fields.Operation("GoHome", [this] { God().GoToHomeScreen(); });
+  fields.Operation("GoHome", [this] { _currentScreen == arenaSelectPanel ? OpenBattleHub() : God().GoToHomeScreen(); });
 }
 
 void BattleHubScreensController::OnInitialise() {

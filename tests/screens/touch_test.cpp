@@ -89,6 +89,18 @@ class TouchTest : public testing::Test {
     Run(0.2);
     ExpectNothingLit();
   }
+  // Of all buttons that can be pressed at the moment.
+  static std::vector<const ui::ButtonLook*> Looks() {
+    std::vector<const ui::ButtonLook*> looks;
+    for (const ui::Canvas* canvas : ui::Canvas::Overlays()) {
+      for (const ui::ButtonLook* look : canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
+        const SceneObject* at = ui::PointerRouter::Instance().Hit(MiddleOf(look->GameObject()));
+        while (at && at != &look->GameObject()) at = at->Parent();
+        if (at && look->IsInteractable()) looks.push_back(look);
+      }
+    }
+    return looks;
+  }
   // Fingers leave no highlight behind.
   static void ExpectNothingLit() {
     for (ui::Canvas* canvas : ui::Canvas::All()) {
@@ -140,19 +152,8 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
   const auto check = [&](const char* screen) {
     SCOPED_TRACE(screen);
     Run(0.3);
-    ui::keys::Forget();
-    std::vector<SceneObject*> all;
-    const auto press = [](const char* key) {
-      Input& input = Input::Current();
-      input.Press(KeyNamed(key));
-      input.Release(KeyNamed(key));
-      input.router->Route({});
-      input.EndFrame();
-      return ui::keys::Focused();
-    };
-    for (SceneObject* next = press("Tab"); all.empty() || next != all.front(); next = press("Tab")) all.push_back(next);
-    ui::keys::Forget();
-    for (SceneObject* object : all) {
+    for (const ui::ButtonLook* const look : Looks()) {
+      SceneObject* const object = &look->GameObject();
       const Bounds box = object->Get<ui::Rect>().OnScreen();
       for (const Vector2 way : {Vector2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
         const Vector2 at = box.Centre() + way * (3.3f * millimetre);
@@ -163,8 +164,7 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
         // A finger that rests there makes it light up.
         Send(SDL_FINGERDOWN, 1, at);
         Run(0.01);
-        const auto* const look = object->Find<ui::ButtonLook>();
-        if (look) EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is " << box.Size().x / millimetre << " x " << box.Size().y / millimetre << " mm";
+        EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is " << box.Size().x / millimetre << " x " << box.Size().y / millimetre << " mm";
         Swipe({{at, {width / 2, height - 2}}}, 0.03);
       }
     }
@@ -180,6 +180,10 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
   check("market");
   god.GoToLevelsScreen();
   check("levels");
+  Load("BattleScene");
+  Run(3);
+  Tap("Categories/Factory");
+  check("battle");
 }
 
 TEST_F(TouchTest, ABattleIsFoughtWithFingers) {

@@ -23,6 +23,7 @@ struct State {
   Ref<SceneObject> reached;
   std::vector<Ref<SceneObject>> visited;  // the latest last: after a list, a dialog or a screen the keys go on there
   bool lead = false;
+  double cameAt = -1;  // when they were put on a new screen; a second press that was meant for the old one does nothing
   KeyCode held = NoKey;
   float heldFor = 0;
 };
@@ -261,7 +262,11 @@ void Run() {
   if (all.empty()) return;
   if (leavesText) state.reached = focused = &writing->GameObject();  // whoever began it
   if (key != NoKey) state.lead = true;
-  if (!focused) return Focus(StartOf(all, canvas));  // the first key only shows where they are
+  const double now = Scenes::Current().GetClock().UnscaledTime();
+  if (!focused) {
+    if (key == NoKey) state.cameAt = now;
+    return Focus(StartOf(all, canvas));  // the first key only shows where they are
+  }
 
   if (key == Tab) {
     const auto at = std::find(all.begin(), all.end(), focused);
@@ -274,7 +279,8 @@ void Run() {
     if (focusable->OnKey(key)) return;
   }
   if (key == Return || key == KeypadEnter || key == Space) {
-    if (!Holds(all, focused)) return;  // it can't be pressed any more
+    constexpr double settles = 0.3;
+    if (!Holds(all, focused) || now - state.cameAt < settles) return;
     input.ForgetHeldKeys();            // its release means nothing to whatever is opened
     return Click(*focused);
   }
