@@ -9,17 +9,19 @@
 #include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/particles.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
 #include "scenes/landing_scene.h"
+#include "ui/buttons.h"
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::scenes {
 
-static const RegisterComponents<DestructionCard, DestructionSceneGod> registered;
+static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopParticlesOnStage, DestructionSceneGod> registered;
 
 // ---------------------------------------------------------------- rewards
 
@@ -68,6 +70,28 @@ std::string FormatTime(float seconds) {
 
 std::string FormatRankNumber(int rank) { return (rank < 10 ? "0" : "") + std::to_string(rank); }
 
+// ---------------------------------------------------------------- fireworks
+
+void RandomParticleMaterial::AddFields(Fields& fields) { fields.Add("materials", materials).Main(); }
+
+void RandomParticleMaterial::OnStart() {
+  auto& particles = GameObject().Get<ParticleSystem>();
+  Listen(particles.Stopped(), [this, &particles] {
+    if (!Enabled() || materials.empty()) return;
+    particles.startColour = Random::Shared().Item(materials);
+    particles.Play();
+  });
+}
+
+void StopParticlesOnStage::OnStart() {
+  Listen(GameObject().Get<ui::ClickableTogglable>().Clicked(), [this] {
+    const SceneObject* const stage = GetScene().FindObject("Stage");
+    if (!stage) return;
+    for (RandomParticleMaterial* const repeated : stage->FindAllBelow<RandomParticleMaterial>()) repeated->SetEnabled(false);
+    for (ParticleSystem* const particles : stage->FindAllBelow<ParticleSystem>()) particles->Stop();
+  });
+}
+
 // ---------------------------------------------------------------- the scene
 
 void DestructionCard::AddFields(Fields& fields) {
@@ -86,6 +110,7 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rankNumber", rankNumber);
   fields.Add("rankBadge", rankBadge);
   fields.Add("rankBar", rankBar);
+  fields.Add("xpNumbers", xpNumbers);
   fields.Add("rankUpPanel", rankUpPanel);
   fields.Add("oldRank", oldRank);
   fields.Add("newRank", newRank);
@@ -266,6 +291,7 @@ void DestructionSceneGod::ShowXP(int64_t xp) {
   const int64_t from = _rank == 0 ? 0 : DestructionRanker::CalculateLevelXP(_rank - 1), to = DestructionRanker::CalculateLevelXP(_rank);
   const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
   rankBar->SetValue(isHighest ? 1 : static_cast<float>(xp - from) / static_cast<float>(to - from));
+  xpNumbers->SetText(isHighest ? texts::Grouped(xp) : texts::Grouped(xp - from) + " / " + texts::Grouped(to - from));
 }
 
 void DestructionSceneGod::ShowFrame(float) {

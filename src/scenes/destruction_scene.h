@@ -51,6 +51,22 @@ class DestructionCard final : public Component {
   ui::ObjectView* image = nullptr;
 };
 
+// Fireworks: when the particles beside it have gone, they come again in another of these colours.
+class RandomParticleMaterial final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+
+ private:
+  std::vector<Colour> materials;
+};
+
+// On a button: its press lets all particles at the scene object "Stage" burn out.
+class StopParticlesOnStage final : public Component {
+ public:
+  void OnStart() override;
+};
+
 class DestructionSceneGod final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -85,7 +101,7 @@ class DestructionSceneGod final : public Component {
 
   std::vector<DestructionCard*> cards;
   ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr, *allTimeDamage = nullptr;
-  ui::Text *rankNumber = nullptr, *rankUpMessage = nullptr;
+  ui::Text *rankNumber = nullptr, *xpNumbers = nullptr, *rankUpMessage = nullptr;
   ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;

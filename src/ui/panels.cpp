@@ -2,12 +2,13 @@
 
 #include "engine/device.h"
 #include "engine/fields.h"
+#include "engine/input.h"
 #include "engine/scene.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {
 
-static const RegisterComponents<Panel, DisableGameObjectOnMobile, SlidingPanel> registered;
+static const RegisterComponents<Panel, DisableGameObjectOnMobile, ShowOnHover, SlidingPanel> registered;
 
 void Panel::AddFields(Fields& fields) {
   fields.Operation("Show", [this] { Show(); });
@@ -19,6 +20,15 @@ void Panel::Hide() { GameObject().SetActive(false); }
 
 void DisableGameObjectOnMobile::OnStart() {
   if (Device::Current().isHandheld) GameObject().SetActive(false);
+}
+
+void ShowOnHover::AddFields(Fields& fields) { fields.Add("hoverRect", hoverRect).Main(); }
+void ShowOnHover::OnStart() { hoverRect->SetActive(false); }
+
+bool ShowOnHover::OnPointer(const PointerEvent& event) {
+  if (event.kind == PointerEvent::Kind::Enter) hoverRect->SetActive(true);
+  if (event.kind == PointerEvent::Kind::Exit) hoverRect->SetActive(false);
+  return false;
 }
 
 void SlidingPanel::AddFields(Fields& fields) {

@@ -28,6 +28,17 @@ class DisableGameObjectOnMobile final : public Component {
   void OnStart() override;
 };
 
+// Beside something that takes the pointer: shows more about it while the pointer is there.
+class ShowOnHover final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override;
+  bool OnPointer(const PointerEvent& event) override;
+
+ private:
+  SceneObject* hoverRect = nullptr;
+};
+
 enum class PanelState { Shown, Hidden, Sliding };
 
 class ISlidingPanel : public virtual IPanel {

@@ -2,7 +2,12 @@
 
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/component_type.h"
+#include "engine/particles.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
 #include "scenes/destruction_scene.h"
+#include "ui/buttons.h"
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::scenes {
@@ -53,6 +58,19 @@ TEST(DestructionRankerTest, RanksEndWhereTheNextBegin) {
   for (const auto& [score, rank] : cases) EXPECT_EQ(rank, DestructionRanker::CalculateRank(score)) << score;
   EXPECT_EQ(2500, DestructionRanker::CalculateXpToNextLevel(0));
   EXPECT_EQ(0, DestructionRanker::CalculateXpToNextLevel(3000000));
+}
+
+TEST(FireworksTest, BurnOnUntilThePlayerGoesOn) {
+  Scene scene("Test");
+  SceneObject& stage = scene.AddObject("Stage");
+  const auto& particles = Templates::Clone(Templates::Load("_Firework"), stage).Get<ParticleSystem>();
+  auto& next = scene.AddObject("Next").Add<ui::CanvasGroupButton>();
+  next.GameObject().Add<StopParticlesOnStage>();
+  scene.Run(20);
+  EXPECT_TRUE(particles.IsAlive());
+  next.TriggerClick();
+  scene.Run(5);
+  EXPECT_FALSE(particles.IsAlive());
 }
 
 }  // namespace warfleet::scenes

@@ -15,12 +15,12 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/physics.h"
-#include "engine/scene.h"
+#include "engine/scenes.h"
 
 namespace warfleet::battle {
 
 static const RegisterComponents<AdminPanel, Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper, CheaterButtonsPanelToggler,
-                                EditorOnlyGameObject>
+                                RestartScene, EditorOnlyGameObject>
     registered;
 
 void CheaterBase::OnCreated() {
@@ -236,5 +236,10 @@ void CheaterButtonsPanelToggler::ShowFrame(float) {
 void CheaterButtonsPanelToggler::ToggleCheatersUI() {
   if (cheaterButtonsPanel) cheaterButtonsPanel->SetActive(!cheaterButtonsPanel->IsActive());
 }
+
+void RestartScene::AddFields(Fields& fields) {
+  fields.Operation("Restart", [this] { Restart(); });
+}
+void RestartScene::Restart() { Scenes::Current().Load(GetScene().name); }
 
 }  // namespace warfleet::battle

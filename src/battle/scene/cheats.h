@@ -117,6 +117,13 @@ class CheaterButtonsPanelToggler final : public CheaterBase {
   std::unique_ptr<IDebouncer> _debouncer;
 };
 
+// Begins the scene anew.
+class RestartScene final : public CheaterBase {
+ public:
+  void AddFields(Fields& fields) override;
+  void Restart();
+};
+
 // Marks what only stands in a scene for those who build it.
 class EditorOnlyGameObject final : public Component {};
 
