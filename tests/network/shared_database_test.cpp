@@ -9,7 +9,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
   const std::string folder = "/tmp/warfleet-postgres-" + std::to_string(::getpid());
   const auto start = [&] {
     auto database = std::make_unique<Process>(std::vector{files::Assets() + "/../tools/postgres", folder});
-    EXPECT_NE("", database->Hear("database system is ready")) << database->heard;
+    EXPECT_NE("", database->Hear("database system is ready", 120000)) << database->heard;  // busy machines take their time
     return database;
   };
   std::unique_ptr<Process> database = start();
