@@ -40,6 +40,7 @@ struct SideSetup {
   std::map<std::string, int> variants;       // which variant each building and unit gets, by template name
   int bodykit = -1;                          // -1: as drawn
   float buildSpeedMultiplier = 2;            // of the calculator that its cruiser builds with
+  float healthMultiplier = 1;                // of its cruiser
 };
 
 // What two players settle otherwise than one against the computer.

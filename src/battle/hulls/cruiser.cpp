@@ -96,6 +96,11 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   _args.emplace(args);
   SetFaction(args.Faction);
   const BattleRules& rules = args.FactoryProvider.Context().rules;
+  if (const float by = rules.Of(args.Faction).healthMultiplier; by != 1) {
+    maxHealth *= by;
+    Tracker().SetMaxHealth(maxHealth);
+    SetHealthToMax();
+  }
   const bool isUltra = !rules.Of(args.Faction).isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
   constexpr float ultraHealthFactor = 1.25f;
   if (isUltra) Tracker().SetMaxHealth(ultraHealthFactor * maxHealth);

@@ -76,6 +76,8 @@ BattleRules BattleSceneHelper::Rules() const {
   player.hull = PlayerCruiser();
   const int bodykit = rules.mode == GameMode::CoinBattle ? data.GetGameModel().ID_Bodykit_AIbot : -1;
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
+  constexpr float healthInTutorial = 0.4f;  // one gun sinks it there, and the player only watches
+  if (rules.mode == GameMode::Tutorial) rules.Of(Faction::Reds).healthMultiplier = healthInTutorial;
   return rules;
 }
 

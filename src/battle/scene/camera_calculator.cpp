@@ -23,12 +23,12 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float highestBuilding = 3.8f, bar = 124, leastWidth = 1920, leastHeight = 900;  // the latter three in units of the display
+  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bar = 124, leastWidth = 1920, leastHeight = 900;  // the latter three in units of the display
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
   float top = 0;
   for (const auto& [name, at] : drawing->points) {
-    if (name.starts_with("slot-")) top = std::max(top, at.y + highestBuilding);
+    if (name.starts_with("slot-")) top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
   }
   // The water line always lies at the same height, see below.
   const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());

@@ -97,7 +97,8 @@ void WaitingMarks::ShowLate(float) {
   }
 }
 
-// Above the building's bar, and smaller the more of the sea is seen.
+// Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before the sky, not
+// behind the buttons.
 void WaitingMarks::Place(WaitingMark& shown) const {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
@@ -106,7 +107,11 @@ void WaitingMarks::Place(WaitingMark& shown) const {
   const float unitsPerMetre = (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
   const float size = Clamp(unitsPerMetre / 40, 0.55f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
-  rect.SetOffset(display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, size * rect.Size().y / 2});
+  constexpr float upperBar = 124;
+  const float halfHeight = size * rect.Size().y / 2;
+  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, halfHeight};
+  middle.y = std::min(middle.y, display.Box().max.y - upperBar - halfHeight);
+  rect.SetOffset(middle);
   shown.GameObject().scale = {size, size};
 
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
