@@ -5,6 +5,7 @@
 #include "engine/painter.h"
 #include "engine/picture.h"
 #include "engine/scenes.h"
+#include "engine/screen.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/text_input.h"
@@ -156,8 +157,8 @@ void Forget() {
   Focus(nullptr);
 }
 
-// The nearest one in that direction, from edge to edge; what lies aside counts as farther. Rows out of sight are reached
-// only from within their list.
+// The nearest one in that direction, from edge to edge, in the same row or column if there is any near. Rows out of sight are
+// reached only from within their list.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Bounds start = from.Get<Rect>().OnScreen();
   const ScrollView* const startList = from.FindAbove<ScrollView>();
@@ -171,6 +172,7 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     return isBackwards ? Span{-span.high, -span.low} : span;
   };
   const auto across = [&](const Bounds& box) { return isUpright ? Span{box.min.x, box.max.x} : Span{box.min.y, box.max.y}; };
+  const float detour = 0.25f * static_cast<float>(Screen::Current().height);
   SceneObject* best = nullptr;
   float least = 0;
   for (SceneObject* object : all) {
@@ -180,7 +182,7 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     if (along(box).low < along(start).Middle()) continue;
     const float ahead = std::max(0.0f, along(box).low - along(start).high);
     const float aside = std::max({0.0f, across(box).low - across(start).high, across(start).low - across(box).high});
-    const float distance = ahead + 2.5f * aside + 0.2f * std::abs(across(box).Middle() - across(start).Middle());
+    const float distance = ahead + 2.5f * aside + (aside > 0 ? detour : 0) + 0.2f * std::abs(across(box).Middle() - across(start).Middle());
     if (!best || distance < least) {
       best = object;
       least = distance;
