@@ -241,6 +241,8 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
       set(0.9f * _size, true);
     }
   }
+  // Letters stand on whole pixels, so a smaller text may be a little wider than its share.
+  while (!_isBroken && _fittedSize > smallest && isTooWide()) set(std::max(smallest, _fittedSize - 1), false);
   while (_isBroken && _fittedSize > smallest && (isTooWide() || isTooHigh())) set(std::max(smallest, _fittedSize * 0.94f), true);
   if (!_isBroken && isTooWide()) {
     std::string shorter = text;
