@@ -90,6 +90,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   const bool hasFled = downfall == Flight;
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
     game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
     if (Preferences::Current().Int("SETNAME") != 0) Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", game.BattleWinScore());
@@ -122,6 +123,8 @@ void MatchCompletionHandler::Settle() {
   } else if (_hasPaidArena) {
     reward = {*_wasVictory, arena.costcoins, arena.costcredits};
   }
+  reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
+  reward.notorietyGained = reward.notoriety - _notorietyBefore;
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
 }

@@ -66,6 +66,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
   bool _hasStatistics = false;
   bool _isSettled = false;
   bool _isCompleted = false;
+  int64_t _notorietyBefore = 0;
   Event<> _battleCompleted;
 };
 

@@ -118,6 +118,8 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rewards", rewards);
   fields.Add("coins", coins);
   fields.Add("credits", credits);
+  fields.Add("notoriety", notoriety);
+  fields.Add("notorietyGained", notorietyGained);
   fields.Add("skipButton", skipButton);
   fields.Add("timeStep", timeStep).Within(0.01, 10);
   fields.Add("modalPeriod", modalPeriod).Within(0.01, 10);
@@ -187,11 +189,13 @@ void DestructionSceneGod::PopulateScreen() {
 
   if (!_isBattleKnown) {
     screenTitle->SetText("Debug Mode");
+    ShowNotoriety(1215, 15);
     return CalculateRewards();
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
     screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : "Defeat")));
+    ShowNotoriety(paid->notoriety, paid->notorietyGained);
     return ShowRewards(paid->coins, paid->credits);
   }
   if (!std::exchange(application.EarnsRewards, false)) return;
@@ -214,6 +218,13 @@ void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
   };
   show(*coins, _coinsToAward);
   show(*credits, _creditsToAward);
+}
+
+void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
+  notoriety->GameObject().Parent()->SetActive(true);
+  notoriety->SetText(texts::Grouped(value));
+  notorietyGained->SetText(gained == 0 ? "" : (gained > 0 ? "+" : "\u2212") + texts::Grouped(std::abs(gained)));
+  notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : Colour::Bytes(0xe8, 0x49, 0x2f));
 }
 
 void DestructionSceneGod::PayRewards() {

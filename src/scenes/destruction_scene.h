@@ -91,6 +91,7 @@ class DestructionSceneGod final : public Component {
   std::string Worth(int64_t value) const;
   void CalculateRewards();
   void ShowRewards(int coins, int credits);
+  void ShowNotoriety(int64_t value, int64_t gained);
   void PayRewards();
   Task<> AnimateScreen();
   Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1
@@ -106,6 +107,7 @@ class DestructionSceneGod final : public Component {
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
+  ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
   float timeStep = 0.9f;     // for counting up one card
   float modalPeriod = 2.2f;  // a new rank stays on view
 

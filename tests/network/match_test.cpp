@@ -287,6 +287,9 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     completion.PayArena();
     EXPECT_EQ(1000 + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
+    if (!match.hasFled) {
+      EXPECT_EQ(static_cast<int64_t>(match.rating), application.LastMatchReward->notorietyGained);
+    }
   }
   BeginAnew();
 }

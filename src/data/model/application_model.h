@@ -42,6 +42,7 @@ class ApplicationModel {
   struct MatchReward {
     bool wasVictory = false;
     int coins = 0, credits = 0;
+    int64_t notoriety = 0, notorietyGained = 0;
   };
   std::optional<MatchReward> LastMatchReward;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }

@@ -160,10 +160,12 @@ Task<> Shop::Settle() {
 
 // Prices.
 
+// Goods without a price in the lists keep theirs.
 void Shop::SetPrices(const EcoConfig& prices) {
   GameModel& game = _data.GetGameModel();
-  const auto set = [&](int category, const auto& records, std::string PriceConfig::*text, auto price) {
-    const std::vector<PriceConfig>& items = prices.categories.at(category).items;
+  const auto set = [&](size_t category, const auto& records, std::string PriceConfig::*text, auto price) {
+    if (category >= prices.categories.size()) return;
+    const std::vector<PriceConfig>& items = prices.categories[category].items;
     for (size_t i = 0; i < std::min(items.size(), records.size()); ++i) (*records[i]).*price = ParsePrice(items[i].*text);
   };
   set(EcoConfig::Captains, game.Captains, &PriceConfig::coins, &CaptainData::captainCost);
