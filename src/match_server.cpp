@@ -1,16 +1,15 @@
 // A server for matches, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach it. With WARFLEET_SERVICE and
 // the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue; without, whoever starts his game with
 // "-Join ADDRESS:NUMBER".
-#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <random>
 #include <thread>
 
-#include "engine/device.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
+#include "network/application_data.h"
 #include "network/matchplay_server.h"
 #include "network/online_service.h"
 
@@ -22,12 +21,9 @@ int main() {
   std::signal(SIGPIPE, SIG_IGN);
   Random::Shared().Seed(std::random_device()());
   network::MatchplayNetworkServer::Place place;
-  place.ip = Device::Argument("-ip").value_or(place.ip);
-  if (const std::string port = Device::Argument("-port").value_or("7777");
-      std::from_chars(port.data(), port.data() + port.size(), place.port).ptr != port.data() + port.size() || place.port == 0) {
-    std::fprintf(stderr, "%s does not contain a parseable port!\n", port.c_str());
-    return 2;
-  }
+  const network::ApplicationData started;
+  place.ip = started.IP();
+  place.port = started.Port();
   if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
   try {
     network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");

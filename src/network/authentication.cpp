@@ -4,8 +4,10 @@
 #include <sstream>
 
 #include "engine/device.h"
+#include "engine/enums.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
+#include "engine/scenes.h"
 #include "engine/services.h"
 #include "network/records.h"
 
@@ -112,6 +114,44 @@ Task<> AuthenticationServiceFacade::InitializeAndSignInAsync() {
     Publish(failure);
     throw;
   }
+}
+
+Task<AuthState> AuthenticationWrapper::DoAuth(int tries) {
+  if (_state == AuthState::Authenticated && _authentication.IsSignedIn()) co_return _state;
+  if (_state == AuthState::Authenticating) {
+    log::Warning("Cant Authenticate if we are authenticating or authenticated");
+    while (_state == AuthState::Authenticating) co_await Scenes::Current().NextFrame();
+    co_return _state;
+  }
+  co_await SignInAnonymouslyAsync(tries);
+  log::Message("Auth attempts Finished : " + NameOf(_state));
+  co_return _state;
+}
+
+Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
+  constexpr double pauseInS = 1;
+  const Clock& clock = Scenes::Current().GetClock();
+  _state = AuthState::Authenticating;
+  int tries = 0;
+  while (tries < maxRetries) {
+    try {
+      if (!_authentication.IsSignedIn()) co_await _authentication.SignInAnonymously();
+      _state = AuthState::Authenticated;
+      co_return;
+    } catch (const std::exception& failure) {
+      log::Message(std::string("Signing in: ") + failure.what());
+      ++tries;
+      if (IsRefusal(failure)) break;
+    }
+    for (const double due = clock.UnscaledTime() + pauseInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+  }
+  log::Warning("Player was not signed in successfully after " + std::to_string(tries) + " attempts");
+  _state = AuthState::Timedout;
+}
+
+void AuthenticationWrapper::SignOut() {
+  _authentication.SignOut();
+  _state = AuthState::NotAuthenticated;
 }
 
 void GoogleAuthentication::LoginGoogle() { log::Message("Unsuccessful login"); }

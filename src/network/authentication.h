@@ -62,6 +62,23 @@ class AuthenticationServiceFacade : public TaskOwner {
   const std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> _onlineServiceErrorMessagePublisher;
 };
 
+enum class AuthState { NotAuthenticated, Authenticating, Authenticated, Error, Timedout };
+inline const char* NamesOf(AuthState) { return "NotAuthenticated Authenticating Authenticated Error Timedout"; }
+
+// Signs in with patience: a service that does not answer is asked again, one that refuses is not.
+class AuthenticationWrapper final : public TaskOwner {
+ public:
+  explicit AuthenticationWrapper(IAuthentication& authentication) : _authentication(authentication) {}
+  AuthState AuthorizationState() const { return _state; }
+  Task<AuthState> DoAuth(int tries = 5);
+  void SignOut();
+
+ private:
+  Task<> SignInAnonymouslyAsync(int maxRetries);
+  IAuthentication& _authentication;
+  AuthState _state = AuthState::NotAuthenticated;
+};
+
 // Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and nothing
 // else suffers from.
 class GoogleAuthentication {

@@ -1,5 +1,7 @@
 #include "network/callers.h"
 
+#include "engine/enums.h"
+#include "network/connection_status.h"
 #include "network/match_record.h"
 
 namespace warfleet::network {
@@ -14,7 +16,7 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
-    link->Close("These two games can't play against each other.");
+    link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
   }
   return std::nullopt;
 }

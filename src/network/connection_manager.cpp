@@ -4,6 +4,7 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/component_type.h"
+#include "engine/enums.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "network/application_controller.h"
@@ -85,7 +86,7 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
   log::Error("Error ---> connecting client, see following exception");
   log::Error(reason);
   GoOffline();
-  _failed.Raise(reason);
+  _failed.Raise(failure);
 }
 
 // ---------------------------------------------------------------- the host
@@ -114,7 +115,7 @@ void ConnectionManager::ShowFrame(float) {
 
 void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  if (_record || !host || !Accept(*host)) return caller.link->Close("The match is full.");
+  if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
   caller.payload.playerNetworkId = 1;
   _record = MatchRecord{*std::move(host), std::move(caller.payload), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
   _link = std::move(caller.link);
@@ -144,22 +145,11 @@ Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> meth
 Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   co_await method.SetupClientConnectionAsync();
   if (_state != State::ClientConnecting) co_return;
-  double lastHeard = GetScene().GetClock().UnscaledTime();
-  _link = JoinMatch(Services().service, Services().connection.route);
-  _link->Send(Services().connection.connectionData);
-  std::string answer;
-  while (answer.empty()) {
-    if (_link->Receive(answer)) {
-      lastHeard = GetScene().GetClock().UnscaledTime();  // an empty answer: a server waits for our opponent
-      continue;
-    }
-    if (_link->GetState() != Link::State::Open) throw std::runtime_error("The host did not take us: " + _link->Reason());
-    if (GetScene().GetClock().UnscaledTime() - lastHeard > Callers::PatienceInS) throw std::runtime_error("The host does not answer.");
-    co_await GetScene().NextFrame(*this);
-    if (_state != State::ClientConnecting) co_return;
-  }
-  _record = MatchRecord::Decode(answer);
-  if (!_record) throw std::runtime_error("The host said something strange.");
+  _client = std::make_unique<MatchplayNetworkClient>();
+  std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
+  const MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
+  _record = record;
+  _link = _client->TakeLink();
 }
 
 // ---------------------------------------------------------------- lobby and end
@@ -173,6 +163,7 @@ void ConnectionManager::LeaveLobby() {
 }
 
 void ConnectionManager::GoOffline() {
+  _client.reset();
   if (_link) _link->Close("the match was called off");
   _link.reset();
   _callers.SendAway();

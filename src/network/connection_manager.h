@@ -14,6 +14,8 @@
 
 namespace warfleet::network {
 
+class MatchplayNetworkClient;
+
 class ConnectionManager final : public Component, public INetworkObject {
  public:
   static constexpr int MaxConnectedPlayers = 2;
@@ -39,7 +41,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   // Both players, once they are connected; raised then.
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
-  const Event<std::string>& Failed() const { return _failed; }  // with the reason, for the log
+  const Event<std::exception_ptr>& Failed() const { return _failed; }
   std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
 
   void LockLobby();
@@ -62,11 +64,12 @@ class ConnectionManager final : public Component, public INetworkObject {
   State _state = State::Offline;
   std::unique_ptr<Host> _host;  // its guests are gone without it
   Callers _callers;
+  std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in
   std::unique_ptr<Link> _link;
   std::optional<MatchRecord> _record;
   Event<State> _stateChanged;
   Event<> _opponentFound;
-  Event<std::string> _failed;
+  Event<std::exception_ptr> _failed;
 };
 
 // Back to how it was before the first match: all that networked play has made goes.

@@ -80,10 +80,9 @@ ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   return payload;
 }
 
-void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName, std::string ticket) {
+void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName) {
   ConnectionPayload payload = ConnectionPayload::OfThisDevice(std::move(playerName));
   payload.playerId = std::move(playerId);
-  payload.ticket = std::move(ticket);
   _setup.connectionData = payload.Encode();
 }
 

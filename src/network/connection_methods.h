@@ -72,7 +72,7 @@ class ConnectionMethodBase : public TaskOwner {
   virtual Task<> SetupClientConnectionAsync() = 0;
 
  protected:
-  void SetConnectionPayload(std::string playerId, std::string playerName, std::string ticket = {});
+  void SetConnectionPayload(std::string playerId, std::string playerName);
   std::string GetPlayerId() const;
 
   ConnectionSetup& _setup;

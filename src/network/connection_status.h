@@ -1,5 +1,12 @@
-// How the connection of a match stands, as told to whoever shows it.
+// How the connection of a match stands, and why it is over.
 #pragma once
+
+#include <stdexcept>
+#include <string>
+
+namespace warfleet {
+class Link;
+}
 
 namespace warfleet::network {
 
@@ -15,6 +22,30 @@ enum class ConnectStatus {
   HostEndedSession,
   StartHostFailed,
   StartClientFailed,
+  Timeout,
+};
+inline const char* NamesOf(ConnectStatus) {
+  return "Undefined Success ServerFull LoggedInAgain UserRequestedDisconnect GenericDisconnect Reconnecting IncompatibleBuildType HostEndedSession"
+         " StartHostFailed StartClientFailed Timeout";
+}
+using MatchplayConnectStatus = ConnectStatus;  // what a server says is what a player's device says
+
+// Whoever closes a link gives the name of a status as the reason.
+struct DisconnectReason {
+  static DisconnectReason Of(const Link& link);
+  void SetDisconnectReason(MatchplayConnectStatus reason) { Reason = reason; }
+  void Clear() { Reason = MatchplayConnectStatus::Undefined; }
+  bool HasTransitionReason() const { return Reason != MatchplayConnectStatus::Undefined; }
+  // For the player, in his language.
+  std::string Words() const;
+  MatchplayConnectStatus Reason = MatchplayConnectStatus::Undefined;
+};
+
+// A connection that did not come about.
+class Disconnected : public std::runtime_error {
+ public:
+  Disconnected(DisconnectReason reason, const std::string& details);
+  const DisconnectReason reason;
 };
 
 struct ReconnectMessage {

@@ -8,7 +8,9 @@
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
 #include "data/model/settings.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/ui/widgets.h"
 #include "network/match_scene.h"
@@ -105,7 +107,8 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
         battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
         _listeners.hasStatistics();
       }),
-      _left(*this, [this] { _listeners.opponentHasLeft(); }) {
+      _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
+  _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   if (!IsHost()) return;
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
     Listen(cruiser->Destroyed(), [this](const auto&) {
@@ -114,6 +117,11 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       _listeners.hasStatistics();
     });
   }
+}
+
+void MatchTunnel::OnConnectionEvent(const ConnectionEventMessage& message) {
+  log::Message(message.PlayerName + ": " + NameOf(message.ConnectStatus));
+  _listeners.opponentHasLeft();
 }
 
 void MatchTunnel::SendHeckle(int heckle) {

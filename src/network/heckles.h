@@ -7,7 +7,7 @@
 #include "engine/scene_object.h"
 #include "engine/template.h"
 #include "engine/ui/graphics.h"
-#include "network/stream.h"
+#include "network/networked_message_channel.h"
 
 namespace warfleet::data {
 class DataProvider;
@@ -65,7 +65,7 @@ class MatchTunnel final : public NetworkBehaviour {
   };
   MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
   void SendHeckle(int heckle);
-  void SayOpponentLeft() { _left(); }
+  void SayOpponentLeft(const std::string& playerName) { _connections->Publish({ConnectStatus::GenericDisconnect, playerName}); }
   void Sample() override;
 
  private:
@@ -81,7 +81,8 @@ class MatchTunnel final : public NetworkBehaviour {
   Ledger _told[2] = {};  // of each side, as the guests know it
   ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
   ClientCall<float> _decided;                                         // after so many seconds
-  ClientCall<> _left;
+  void OnConnectionEvent(const ConnectionEventMessage& message);
+  const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
 };
 
 }  // namespace warfleet::network

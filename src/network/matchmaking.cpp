@@ -50,8 +50,8 @@ bool PvPBootManager::CheckMinCPUReq() {
 // Anything that goes wrong on the way ends in the menus, with a word about it.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
-  Listen(ConnectionManager::Instance()->Failed(), [this](const std::string& reason) {
-    if (!_isJoining) Screen().ConnectionFailed(std::make_exception_ptr(std::runtime_error(reason)));
+  Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
+    if (!_isJoining) Screen().ConnectionFailed(reason);
   });
   const std::string name = Data().GetGameModel().PlayerName;
   if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
@@ -90,17 +90,16 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
   const bool mayHost = CheckMinCPUReq();
   log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
   MatchServices& services = Services();
-  const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
-  if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
-  services.localUser->SetID(services.service.PlayerId());
-  services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
-  services.localLobby->AddUser(services.localUser);
-
   if (warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false)) {
     ConnectionManager::Instance()->StartMatch(Data().GetGameModel().PlayerName);
     Screen().SetMMStatus(MMStatus::LookingVictim);
     co_return;
   }
+  const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
+  if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
+  services.localUser->SetID(services.service.PlayerId());
+  services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
+  services.localLobby->AddUser(services.localUser);
 
   // The newest first, then those whose hosts play best, then the farthest.
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};

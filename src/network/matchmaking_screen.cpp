@@ -20,6 +20,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "network/application_controller.h"
+#include "network/connection_status.h"
 #include "scenes/loading_screen.h"
 #include "ui/destruction_ranker.h"
 
@@ -169,12 +170,16 @@ void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->Set
 
 void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& reason) {
   if (_isOver) return;
+  DisconnectReason cause;
   try {
     std::rethrow_exception(reason);
+  } catch (const Disconnected& disconnected) {
+    log::Exception(disconnected, "No match");
+    cause = disconnected.reason;
   } catch (const std::exception& exception) {
     log::Exception(exception, "No match");
   }
-  ISceneNavigator::Current().Tell(CommonText("NetworkError"));
+  ISceneNavigator::Current().Tell(cause.Words());
   FailedMatchmaking();
 }
 

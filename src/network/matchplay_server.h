@@ -2,14 +2,12 @@
 // match after the other.
 #pragma once
 
-#include <map>
-#include <set>
-
 #include "battle/scene/destruction_statistics.h"
 #include "network/callers.h"
 #include "network/match.h"
 #include "network/match_record.h"
 #include "network/match_scene.h"
+#include "network/matchplay_backfiller.h"
 
 namespace warfleet::network {
 
@@ -34,15 +32,12 @@ class MatchplayNetworkServer final : public TaskOwner {
   void KeepGuests();
   void BeginMatch();
   void EndMatch();
-  Task<> Backfill();
 
-  OnlineService& _service;
   const Place _place;
   std::unique_ptr<Host> _host;
   Callers _callers;
-  std::vector<Caller> _guests;            // who wait for an opponent
-  std::map<std::string, int> _tickets;    // of those who have found a place here: the arena
-  std::string _backfillId;
+  std::vector<Caller> _guests;  // who wait for an opponent
+  std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
   double _lastSign = 0;
 
   battle::DestructionStatistics _statistics;

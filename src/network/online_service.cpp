@@ -70,7 +70,8 @@ Allocation Read(const contract::Allocation& from) {
 }
 
 MatchTicket Read(const contract::Ticket& from) {
-  return {from.ticket_id(), from.map(), static_cast<MatchTicket::Assignment>(from.status()), from.ip(), static_cast<uint16_t>(from.port()), from.message()};
+  return {from.ticket_id(), from.map(), static_cast<MatchTicket::Assignment>(from.status()), from.ip(), static_cast<uint16_t>(from.port()), from.message(),
+          from.player_id()};
 }
 
 std::vector<MatchTicket> Read(const contract::Backfill& from) {
@@ -460,6 +461,7 @@ Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces p
   backfill.set_port(places.Port);
   backfill.set_room(places.Count);
   if (places.Map) backfill.set_map(*places.Map);
+  for (std::string& ticket : places.Arrived) backfill.add_arrived(std::move(ticket));
   return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
 }
 

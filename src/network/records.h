@@ -102,6 +102,7 @@ struct MatchTicket {
   std::string Ip;  // of the server that he has found
   uint16_t Port = 0;
   std::string Message;
+  std::string PlayerId;  // known to servers only
 };
 struct FreePlaces {
   std::string Key;  // of the operators' servers
@@ -111,6 +112,7 @@ struct FreePlaces {
   uint16_t Port = 0;
   int Count = 0;
   std::optional<int> Map;  // in which somebody waits there already
+  std::vector<std::string> Arrived;  // the tickets of whoever has come
 };
 
 struct LatencyResult {

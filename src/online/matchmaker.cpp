@@ -55,14 +55,15 @@ grpc::Status MatchmakerService::DeleteTicket(grpc::ServerContext* context, const
 // Who has found a place there and has not yet come.
 static void ListPlayers(soci::session& session, const std::string& id, int64_t now, Backfill& backfill) {
   backfill.clear_players();
-  std::string ticket;
+  std::string ticket, playerId;
   int map = 0;
-  soci::statement statement =
-      (session.prepare << "SELECT ticket_id, map FROM tickets WHERE backfill_id = :id AND expires > :now", use(id), use(now), into(ticket), into(map));
+  soci::statement statement = (session.prepare << "SELECT ticket_id, player_id, map FROM tickets WHERE backfill_id = :id AND expires > :now", use(id), use(now),
+                               into(ticket), into(playerId), into(map));
   statement.execute();
   while (statement.fetch()) {
     Ticket& player = *backfill.add_players();
     player.set_ticket_id(ticket);
+    player.set_player_id(playerId);
     player.set_map(map);
   }
 }
@@ -85,6 +86,9 @@ grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, co
     const int64_t now = Now();
     const int port = request->port();
     const Records::Session session(_desk.records);
+    for (const std::string& ticket : request->arrived()) {
+      *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket), use(request->backfill_id());
+    }
     ListPlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;

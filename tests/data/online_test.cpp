@@ -173,8 +173,7 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
   EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "no configuration leaves the rewards as they are";
 
   Configure(R"({"ECO_CONFIG": {"categories": [{"items": [{"coins": "13"}]}]}, "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}})");
-  RunUntilDone(provider->ApplyRemoteConfig());
-  for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.01);
+  RunUntilDone(provider->FetchConfigs());
   EXPECT_EQ(13, game.Captains[0]->captainCost);
   EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "without a list of theirs";
   EXPECT_EQ(90, game.MaxLatency) << "the rest counts all the same";

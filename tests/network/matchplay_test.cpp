@@ -1,0 +1,188 @@
+#include "network/matchplay.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/log.h"
+#include "network/application_data.h"
+#include "network/matchplay_server.h"
+#include "network/test_service.h"
+#include "player.h"
+#include "sandbox/local_link.h"
+
+namespace warfleet::network {
+
+namespace {
+
+// The way to the service is blocked for the first few times.
+class Account final : public IAuthentication {
+ public:
+  explicit Account(OnlineService& service, int failures = 0) : failures(failures), _service(service) {}
+  bool IsSignedIn() const override { return !_service.PlayerId().empty(); }
+  std::string PlayerId() const override { return _service.PlayerId(); }
+  Completion<> SignInAnonymously() override {
+    ++tries;
+    const Completion<> done;
+    if (tries > failures) {
+      Answer(_service.SignIn());
+      done.Set();
+    } else {
+      done.Fail(std::make_exception_ptr(ServiceError(kind, 0, "No.")));
+    }
+    return done;
+  }
+  Completion<> SetPlayerName(std::string_view) override { return {}; }
+  void SignOut() override { _service.SignOut(); }
+  void SwitchProfile(std::string_view) override {}
+  Completion<> DeleteAccount() override { return {}; }
+  const Event<>& SignedIn() const override { return _never; }
+  const Event<>& SignedOut() const override { return _never; }
+  const Event<>& Expired() const override { return _never; }
+  const Event<std::string>& SignInFailed() const override { return _neverFailed; }
+
+  ServiceError::Kind kind = ServiceError::Kind::Unreachable;
+  const int failures;
+  int tries = 0;
+
+ private:
+  OnlineService& _service;
+  Event<> _never;
+  Event<std::string> _neverFailed;
+};
+
+struct Player {
+  Player(const TestService& place, const std::string& name) : service(ServicePlace{place.address, ""}, name), user(name, "") {
+    user.GamePreferences.map = data::Map::UACArena;
+  }
+  Task<MatchmakingResult> LookForServer() { return manager.GetMatchAsync(user); }
+  Task<MatchRecord> Enter(const MatchmakingResult& match) {
+    user.Data.ticket = match.ticket;
+    return client.Connect(JoinMatch(service, {std::nullopt, match.ip, match.port}), user.Data.Encode());
+  }
+  OnlineService service;
+  Account account{service};
+  ClientGameManager manager{account, service};
+  MatchplayNetworkClient client;
+  MatchplayUser user;
+};
+
+ConnectStatus WhyNot(Task<MatchRecord>& task) {
+  try {
+    task.await_resume();
+  } catch (const Disconnected& disconnected) {
+    return disconnected.reason.Reason;
+  }
+  return ConnectStatus::Success;
+}
+
+}  // namespace
+
+TEST(MatchplayTest, TwoPlayersComeToAServer) {
+  log::Recorder log;
+  BeginAnew().GetDataProvider().GetGameModel().QueueName = MatchplayNetworkServer::Place().queue;
+  const TestService place(R"("serversKey": "swordfish", )");
+  OnlineService servers(ServicePlace{place.address, ""}, "server");
+  MatchplayNetworkServer server(servers, {.port = 7791, .key = "swordfish"});
+  const auto wait = [&](const auto&... tasks) { return RunUntil([&] { return server.Advance(), (tasks.IsDone() && ...); }); };
+
+  Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
+  Task<MatchmakingResult> anns = ann.LookForServer(), bobs = bob.LookForServer();
+  ASSERT_TRUE(wait(anns, bobs));
+  const MatchmakingResult found = anns.await_resume(), bobsPlace = bobs.await_resume();
+  EXPECT_EQ(MatchmakerPollingResult::Success, found.result) << found.resultMessage;
+  Task<MatchRecord> first = ann.Enter(found), stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
+  ASSERT_TRUE(wait(stranger));
+  EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(stranger));
+  EXPECT_EQ(1u, server.PlayerCount());
+
+  // Bob stays away, and Ann comes from another window. What Eve says of herself does not matter.
+  Answer(bob.service.DeleteTicket(bobsPlace.ticket));
+  Player again(place, "ann");
+  again.user.Data.playerId = "somebody";
+  Task<MatchmakingResult> second = again.LookForServer();
+  ASSERT_TRUE(wait(second));
+  Task<MatchRecord> annAgain = again.Enter(second.await_resume());
+  ASSERT_TRUE(wait(first));
+  EXPECT_EQ(ConnectStatus::LoggedInAgain, WhyNot(first));
+  EXPECT_EQ(1u, server.PlayerCount());
+
+  Task<MatchmakingResult> bobsSecond = bob.LookForServer();
+  ASSERT_TRUE(wait(bobsSecond));
+  Task<MatchRecord> bobsMatch = bob.Enter(bobsSecond.await_resume());
+  ASSERT_TRUE(wait(annAgain, bobsMatch));
+  const MatchRecord left = annAgain.await_resume(), right = bobsMatch.await_resume();
+  EXPECT_EQ(again.service.PlayerId(), right.host.playerId);
+  EXPECT_EQ(bob.service.PlayerId(), left.guest.playerId);
+  EXPECT_EQ("", right.host.ticket);
+  EXPECT_EQ(static_cast<int>(data::Map::UACArena), left.map);
+  EXPECT_NE(left.mine, right.mine);
+  EXPECT_TRUE(server.IsPlaying());
+
+  again.client.DisconnectClient();
+  bob.client.DisconnectClient();
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), !server.IsPlaying(); })) << "and waits for the next two";
+}
+
+TEST(MatchplayTest, WhoeverChangesHisMindWaitsNoLonger) {
+  log::Recorder log;
+  BeginAnew();
+  const TestService place;
+  Player ann(place, "ann");
+  Task<MatchmakingResult> search = ann.LookForServer();
+  RunUntil([&] { return ann.manager.IsMatchmaking(); });
+  RunUntil([] { return false; }, 300);
+  ann.manager.CancelMatchmaking();
+  ASSERT_TRUE(RunUntil([&] { return search.IsDone(); }));
+  EXPECT_EQ(MatchmakerPollingResult::TicketCancellationError, search.await_resume().result);
+}
+
+TEST(MatchplayTest, AServiceThatIsAwayIsAskedAgainAndOneThatRefusesIsNot) {
+  log::Recorder log;
+  const TestService place;
+  struct Case {
+    ServiceError::Kind kind;
+    int failures;
+    AuthState state;
+    int tries;
+  };
+  using enum ServiceError::Kind;
+  for (const Case& each : {Case{Unreachable, 2, AuthState::Authenticated, 3}, Case{Unreachable, 9, AuthState::Timedout, 5}, Case{Refused, 9, AuthState::Timedout, 1}}) {
+    OnlineService service(ServicePlace{place.address, ""}, "ann");
+    Account account(service, each.failures);
+    account.kind = each.kind;
+    AuthenticationWrapper authentication(account);
+    Task<AuthState> state = authentication.DoAuth();
+    if (!state.IsDone()) authentication.DoAuth();  // waits with the first
+    ASSERT_TRUE(RunUntil([&] { return state.IsDone(); }));
+    EXPECT_EQ(each.state, state.await_resume());
+    EXPECT_EQ(each.tries, account.tries);
+  }
+}
+
+TEST(MatchplayTest, WhoeverIsSentAwayHearsWhy) {
+  for (const auto& [said, heard] : {std::pair("ServerFull", ConnectStatus::ServerFull), std::pair("IncompatibleBuildType", ConnectStatus::IncompatibleBuildType),
+                                    std::pair("sunk", ConnectStatus::HostEndedSession)}) {
+    const auto way = std::make_shared<sandbox::LocalWay>();
+    auto [host, guest] = sandbox::LocalWay::Connect(way);
+    host->Close(said);
+    MatchplayNetworkClient client;
+    Task<MatchRecord> connected = client.Connect(std::move(guest), "hello");
+    ASSERT_TRUE(RunUntil([&] { return way->Advance(0.1), connected.IsDone(); }));
+    EXPECT_EQ(heard, WhyNot(connected));
+    EXPECT_NE("", DisconnectReason{heard}.Words());
+  }
+}
+
+TEST(MatchplayTest, ServersAndQueuesAreKnownByTheirSettings) {
+  log::Recorder log;
+  const ApplicationData started;
+  EXPECT_EQ("127.0.0.1", started.IP());
+  ApplicationData::SetPort("7800");
+  for (const char* wrong : {"abc", "", "0", "70000", "78 00"}) ApplicationData::SetPort(wrong);
+  EXPECT_EQ(7800, started.Port());
+  EXPECT_EQ(7787, started.QPort());
+
+  for (const GameQueue queue : {GameQueue::Casual, GameQueue::Competitive}) EXPECT_EQ(queue, GameInfo::ToGameQueue(GameInfo{.gameQueue = queue}.ToMultiplayQueue()));
+  EXPECT_EQ(GameQueue::Casual, GameInfo::ToGameQueue("a fishing trip"));
+}
+
+}  // namespace warfleet::network
