@@ -38,6 +38,8 @@ struct ConnectionPayload {
   std::vector<std::string> buildings, units;  // what he may order in battle
   std::map<std::string, int> variants;        // which of them are special
 
+  bool operator==(const ConnectionPayload&) const = default;
+
   static ConnectionPayload OfThisDevice(std::string playerName);  // from the player's loadout
   std::string Encode() const;
   // Nothing for what is no such record: it comes from a stranger.

@@ -14,6 +14,7 @@ namespace warfleet::battle {
 class BattleView;
 class Cruiser;
 class Hud;
+class UnitPoolProvider;
 }  // namespace warfleet::battle
 namespace warfleet::data {
 class ApplicationModel;
@@ -92,5 +93,7 @@ class PvPBattleSceneGod final : public Component {
 };
 
 using MultiplayBattleSceneGod = PvPBattleSceneGod;
+// A unit that has come back from its pool is the same one on both devices.
+using NetworkObjectPool = battle::UnitPoolProvider;
 
 }  // namespace warfleet::network

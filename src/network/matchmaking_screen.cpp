@@ -20,6 +20,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "network/application_controller.h"
+#include "network/client_loading_screen.h"
 #include "network/connection_status.h"
 #include "scenes/loading_screen.h"
 #include "ui/destruction_ranker.h"
@@ -67,7 +68,7 @@ void MatchmakingScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Title/Label");
   fields.Add("heading", heading).Child("Heading");
   fields.Add("statusText", statusText).Child("Status");
-  fields.Add("loadingBar", loadingBar).Child("LoadingBar");
+  fields.Add("loading", loading).Child("Loading");
   fields.Add("searching", searching).Child("Cards/Searching");
   fields.Add("buttons", buttons).Child("Buttons");
   fields.Add("versus", versus).Child("Versus");
@@ -131,7 +132,10 @@ void MatchmakingScreenController::FoundCompetitor() {
   rightCard->Show(record.guest, record.mine == battle::Faction::Reds);
   rightCard->GameObject().SetActive(true);
   versus->SetActive(true);
-  loadingBar->GameObject().SetActive(true);
+  PersistentPlayerRuntimeCollection players;
+  players.Add(record.host);
+  players.Add(record.guest);
+  loading->Begin(players, record.Of(record.mine).playerNetworkId);
   searching->SetActive(false);
   buttons->SetActive(false);
   connection.LeaveLobby();
@@ -147,7 +151,7 @@ bool MatchmakingScreenController::HasIntroducedOpponent() const {
 
 void MatchmakingScreenController::ShowFrame(float) {
   if (_foundAt < 0) return;
-  loadingBar->SetValue(static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
+  loading->SetProgress(static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
 }
 
 // ---------------------------------------------------------------- not found

@@ -17,6 +17,8 @@ class Text;
 
 namespace warfleet::network {
 
+class ClientWarfleetLoadingScreen;
+
 // A player with rank, cruiser and captain.
 class PlayerCard final : public Component {
  public:
@@ -65,7 +67,7 @@ class MatchmakingScreenController final : public Component {
 
   PlayerCard *leftCard = nullptr, *rightCard = nullptr;
   ui::Text *title = nullptr, *heading = nullptr, *statusText = nullptr;
-  ui::Slider* loadingBar = nullptr;
+  ClientWarfleetLoadingScreen* loading = nullptr;
   SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
   std::vector<SceneObject*> qualities;  // dead, low, middling, high
   double _foundAt = -1;

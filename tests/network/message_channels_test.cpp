@@ -2,9 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/log.h"
 #include "engine/scene.h"
 #include "network/local_lobby.h"
+#include "network/networked_message_channel.h"
+#include "network/session_players.h"
 #include "network/update_runner.h"
+#include "sandbox/local_link.h"
 
 namespace warfleet::network {
 
@@ -58,6 +62,64 @@ TEST(MessageChannelTest, ABufferedChannelTellsNewcomersTheLastMessage) {
   channel->Publish(6);
   EXPECT_THAT(early.heard, ElementsAre(5, 6));
   EXPECT_THAT(late.heard, ElementsAre(5, 6));
+}
+
+// What the host publishes is heard on both devices, once; a guest can't.
+TEST(NetworkedMessageChannelTest, ReachesTheOtherDevice) {
+  struct Device {
+    explicit Device(std::unique_ptr<Link> end, bool isHost)
+        : link(std::move(end)), stream(*link, isHost),
+          channel(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(stream.Register(scene.AddObject("Match")))) {
+      channel->Subscribe(Handler<const ConnectionEventMessage&>::Of<&Device::Hear>(*this));
+    }
+    void Hear(const ConnectionEventMessage& message) { heard.push_back(message.PlayerName + " " + NameOf(message.ConnectStatus)); }
+    Scene scene{"device"};
+    std::unique_ptr<Link> link;
+    Stream stream;
+    std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> channel;
+    std::vector<std::string> heard;
+  };
+  log::Recorder log;
+  const auto way = std::make_shared<sandbox::LocalWay>();
+  auto [toGuest, toHost] = sandbox::LocalWay::Connect(way);
+  Device host(std::move(toGuest), true), guest(std::move(toHost), false);
+  host.channel->Publish({ConnectStatus::GenericDisconnect, "Ann"});
+  guest.channel->Publish({ConnectStatus::Success, "Zed"});
+  for (Device* device : {&host, &guest}) device->stream.Flush();
+  way->Advance(1);
+  for (Device* device : {&host, &guest}) device->stream.Receive();
+  EXPECT_THAT(host.heard, ElementsAre("Ann GenericDisconnect"));
+  EXPECT_THAT(guest.heard, ElementsAre("Ann GenericDisconnect"));
+}
+
+TEST(SessionPlayersTest, AreFoundByTheirNumbers) {
+  PersistentPlayerRuntimeCollection players;
+  PersistentPlayer ann{.playerName = "Ann"}, zed{.playerName = "Zed", .playerNetworkId = 1};
+  int added = 0;
+  const Subscription changes = players.CollectionChanged().Subscribe([&](const auto&) { ++added; });
+  for (const PersistentPlayer& player : {ann, zed, ann}) players.Add(player);
+  EXPECT_EQ(2, added);
+  EXPECT_EQ("Zed", players.TryGetPlayer(1)->playerName);
+  EXPECT_FALSE(players.TryGetPlayer(7));
+}
+
+TEST(NetworkGuidTest, ComesBackAsItWas) {
+  const std::string text = "00112233-4455-6677-8899-aabbccddeeff";
+  const std::optional<NetworkGuid> guid = ToNetworkGuid(text);
+  ASSERT_TRUE(guid);
+  EXPECT_EQ(0x6677445500112233u, guid->FirstHalf);
+  EXPECT_EQ(0xffeeddccbbaa9988u, guid->SecondHalf);
+  EXPECT_EQ(text, ToGuid(*guid));
+  std::string bytes;
+  Writer writer(bytes);
+  Put(writer, *guid);
+  Reader reader(bytes);
+  NetworkGuid read;
+  Take(reader, read);
+  EXPECT_EQ(*guid, read);
+  for (const char* wrong : {"", "00112233-4455-6677-8899-aabbccddeef", "0011223344-55-6677-8899-aabbccddeeff", "0x112233-4455-6677-8899-aabbccddeeff"}) {
+    EXPECT_FALSE(ToNetworkGuid(wrong)) << wrong;
+  }
 }
 
 TEST(UpdateRunnerTest, CallsEachAtItsOwnPaceInGameTime) {
