@@ -8,11 +8,13 @@
 #include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <numeric>
 #include <random>
 #include <sstream>
 
 #include "battle/ai/ai_manager.h"
 #include "battle/battle.h"
+#include "battle/combat/i_targeting.h"
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
@@ -118,12 +120,110 @@ static void Show(const Cruiser& cruiser) {
   }
   for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) {
     const bool isDone = unit->GetBuildableState() == BuildableState::Completed;
-    ++standing["~" + unit->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
+    const std::string place = unit->GetTargetType() == TargetType::Ships ? " at " + std::to_string(std::lround(unit->Position().x)) : "";
+    ++standing["~" + unit->PrefabName() + place + (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
   }
   std::printf("  %s %.0f, %d drones:", cruiser.Name().c_str(), cruiser.Health(), cruiser.DroneManager().NumOfDrones());
   for (const auto& [name, count] : standing) std::printf(" %d %s", count, name.c_str());
   std::printf("\n");
 }
+
+// The computer plays the player's part, too. It follows the opponent's rules, which are no person's: one defence against ships
+// whatever comes, the dearest ship though it takes all builders for two minutes, and no target of its own choice. This does
+// what anybody does who looks at the screen.
+class PersonsEye final {
+ public:
+  PersonsEye(Battle& battle, const data::GameModel& unlocks) : _battle(battle), _own(battle.Mine()), _enemy(battle.Theirs()), _unlocks(unlocks) {
+    _shipStarted = _own.UnitMonitor().UnitStarted().Subscribe([this](const UnitStartedEventArgs& args) { Reconsider(args.StartedUnit); });
+  }
+
+  void Look() {
+    Defend(TargetType::Ships, 1);
+    Defend(TargetType::Aircraft, 2);
+    KeepBuildersBusy();
+    Aim();
+  }
+
+ private:
+  IPrefabFactory& Prefabs() const { return _battle.Factories().PrefabFactory(); }
+
+  static bool CanAttack(const ITarget& own, TargetType enemy) {
+    return std::find(own.AttackCapabilities().begin(), own.AttackCapabilities().end(), enemy) != own.AttackCapabilities().end();
+  }
+
+  void Defend(TargetType attackers, int attackersForEach) {
+    const auto& units = _enemy.UnitMonitor().AliveUnits();
+    const auto& buildings = _own.BuildingMonitor().AliveBuildings();
+    const auto numOfAttackers = std::count_if(units.begin(), units.end(), [&](const IUnit* unit) {
+      return unit->GetTargetType() == attackers && unit->GetBuildableState() == BuildableState::Completed;
+    });
+    int numOfDefences = 0;
+    for (const IBuilding* building : buildings) {
+      if (building->Category() != BuildingCategory::Defence || !CanAttack(*building, attackers)) continue;
+      if (building->GetBuildableState() != BuildableState::Completed) return;  // one after the other
+      ++numOfDefences;
+    }
+    if (numOfAttackers == 0 || numOfDefences * attackersForEach > numOfAttackers) return;
+    BuildBest(BuildingCategory::Defence, attackers);
+  }
+
+  // Whatever became of the plan, builders with nothing to do can begin a gun.
+  void KeepBuildersBusy() {
+    const auto& buildings = _own.BuildingMonitor().AliveBuildings();
+    const bool anybodyWorks = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
+      return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() > 0;
+    });
+    _idleLooks = anybodyWorks ? 0 : _idleLooks + 1;
+    if (_idleLooks >= 3) BuildBest(BuildingCategory::Offence, TargetType::Cruiser);
+  }
+
+  void BuildBest(BuildingCategory category, TargetType enemy) {
+    const IBuildableWrapper<IBuilding>* best = nullptr;
+    for (const data::BuildingKey& key : _unlocks.GetUnlockedBuildings(category)) {
+      const auto& wrapper = Prefabs().GetBuildingWrapperPrefab(key);
+      const IBuilding& prefab = wrapper.Buildable();
+      if (!CanAttack(prefab, enemy) || prefab.NumOfDronesRequired() > _own.DroneManager().NumOfDrones()) continue;
+      if (_own.SlotAccessor().IsSlotAvailable(prefab.GetSlotSpecification())) best = &wrapper;  // the newest
+    }
+    if (best) _own.ConstructBuilding(*best, *_own.SlotAccessor().GetFreeSlot(best->Buildable().GetSlotSpecification()));
+  }
+
+  // At the guns that shoot at oneself, then at the cruiser.
+  void Aim() {
+    ITarget* target = &_enemy;
+    for (IBuilding* building : _enemy.BuildingMonitor().AliveBuildings()) {
+      const bool isGun = building->Category() == BuildingCategory::Offence && building->GetBuildableState() == BuildableState::Completed;
+      if (isGun) target = building;
+    }
+    if (_battle.UserChosenTargetHelper().UserChosenTarget() != target) _battle.CommandsOf(_own.GetFaction()).ToggleChosenTarget(*target);
+  }
+
+  void Reconsider(const IUnit& started) {
+    if (started.GetTargetType() != TargetType::Ships) return;
+    const int most = std::max(2, 2 * _own.DroneManager().NumOfDrones() / 3);
+    if (started.NumOfDronesRequired() <= most) return;
+    const IBuildableWrapper<IUnit>* best = nullptr;
+    for (const data::UnitKey& key : _unlocks.GetUnlockedUnits(UnitCategory::Naval)) {
+      const auto& wrapper = Prefabs().GetUnitWrapperPrefab(key);
+      const int numOfDrones = wrapper.Buildable().NumOfDronesRequired();
+      if (numOfDrones <= most && (!best || numOfDrones > best->Buildable().NumOfDronesRequired())) best = &wrapper;
+    }
+    for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
+      IFactory* const factory = dynamic_cast<IFactory*>(building);
+      if (!best || !factory || factory->UnitUnderConstruction() != &started) continue;
+      _own.GetScene().Defer(_own, 0, [factory, best] {
+        if (!factory->IsDestroyed()) factory->StartBuildingUnit(*best);
+      });
+    }
+  }
+
+  Battle& _battle;
+  Cruiser& _own;
+  Cruiser& _enemy;
+  const data::GameModel& _unlocks;
+  Subscription _shipStarted;
+  int _idleLooks = 0;
+};
 
 static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
@@ -177,6 +277,8 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     }
   }
 
+  std::optional<PersonsEye> person;
+  if (!match.isEven && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
   constexpr float moment = 2;
   std::vector<float> leads;
   while (scene.GetClock().Time() < longest && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
@@ -188,6 +290,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
       Show(battle.Mine());
       Show(battle.Theirs());
     }
+    if (person) person->Look();
     scene.Run(moment, 0.1);
   }
   happens();
@@ -583,11 +686,17 @@ static std::vector<Plan> SensiblePlans() {
 
 // The player follows the plans in turn, with each of the three newest hulls.
 static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties, const std::vector<Plan>& plans) {
-  const int battles = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
+  const auto nameOf = [](int i) { return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels); };
+  std::vector<int> battles(s_levels + data::StaticData::NUM_OF_SIDEQUESTS);
+  std::iota(battles.begin(), battles.end(), 0);
+  if (const char* const only = std::getenv("ONLY")) {
+    const std::vector<std::string> names = Split(only, ',');
+    std::erase_if(battles, [&](int i) { return std::find(names.begin(), names.end(), nameOf(i)) == names.end(); });
+  }
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
-      for (int i = 0; i < battles; ++i) {
+      for (const int i : battles) {
         const bool isQuest = i >= s_levels;
         matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty], plans[round % plans.size()], round % 3));
         matches.back().group = static_cast<int>(difficulty) * 100 + i;
@@ -599,8 +708,9 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   std::printf("\n3. Campaign: the player's share of wins in %%, and minutes, on");
   for (const Difficulty difficulty : difficulties) std::printf(" %s", std::string(NameOf(difficulty)).c_str());
   std::printf("\n");
-  for (int i = 0; i < battles; ++i) {
-    std::printf("%s %2d %-13s", i < s_levels ? "level" : "quest", i < s_levels ? i + 1 : i - s_levels, matches[i].right.hull.c_str());
+  for (size_t row = 0; row < battles.size(); ++row) {
+    const int i = battles[row];
+    std::printf("%-8s %-13s", nameOf(i).c_str(), matches[row].right.hull.c_str());
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
       Tally tally;
       for (size_t match = 0; match < matches.size(); ++match) {
