@@ -21,10 +21,12 @@ void Schedule::Refresh() {
   if (_new.empty()) return;
   const auto older = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
   std::sort(_new.begin(), _new.end(), older);
-  const size_t before = _components.size();
-  _components.insert(_components.end(), _new.begin(), _new.end());
-  if (before > 0 && older(_new.front(), _components[before - 1])) {
-    std::sort(_components.begin(), _components.end(), older);
+  // What comes from a pool is older than most: the new ones look for their places from the end.
+  size_t old = _components.size(), fresh = _new.size();
+  _components.resize(old + fresh);
+  for (size_t place = _components.size(); fresh > 0;) {
+    const bool isOldNext = old > 0 && older(_new[fresh - 1], _components[old - 1]);
+    _components[--place] = isOldNext ? _components[--old] : _new[--fresh];
   }
   _new.clear();
 }
@@ -46,7 +48,8 @@ void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
 }
 
 void Agenda::RunDue(double now) {
-  std::vector<Entry> later;
+  static std::vector<Entry> memory;  // for those that are due already, but not in this frame
+  std::vector<Entry> later = std::move(memory);
   while (!_entries.empty() && _entries.front().due <= now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
@@ -71,6 +74,8 @@ void Agenda::RunDue(double now) {
     _entries.push_back(std::move(entry));
     std::push_heap(_entries.begin(), _entries.end());
   }
+  later.clear();
+  memory = std::move(later);
 }
 
 Scene::Scene(std::string name, Clock* clock, Use use)

@@ -214,8 +214,11 @@ void TrailRenderer::AddFields(Fields& fields) {
 
 void TrailRenderer::ShowLate(float deltaTime) {
   for (Point& point : points) point.age += deltaTime;
-  std::erase_if(points, [this](const Point& point) { return point.age >= duration; });
+  // The oldest come first.
+  points.erase(points.begin(), std::find_if(points.begin(), points.end(), [this](const Point& point) { return point.age < duration; }));
   if (!emitting) return;
+  constexpr size_t usualNumber = 64;
+  if (points.capacity() < usualNumber) points.reserve(usualNumber);
   const Vector2 at = GameObject().WorldPosition();
   constexpr float shortestPiece = 0.05f;
   if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, 0});

@@ -271,7 +271,8 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
-    case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // its builders gather where it stands
+    case Fact::DroneConsumer:                                      // its builders gather where it stands
+    case Fact::Destroyed: _place.Sample(_unit.Velocity()); break;  // its wreck falls from there, however short its life was
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
     case Fact::Unfolding: _unfolding(); break;
@@ -365,8 +366,18 @@ void WeaponsReplicator::Advance(float deltaTime) {
     if (std::abs(rest) > 1 / TurnSteps) object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
   }
   for (const Laser& laser : _lasers) {
-    if (laser.isFiring) laser.emitter->ShowLaser(laser.end);
+    if (!laser.isFiring) continue;
+    laser.Aim();
+    laser.emitter->ShowLaser(laser.end);
   }
+}
+
+void WeaponsReplicator::Laser::Aim() const {
+  const BarrelController* const barrel = emitter->GameObject().FindAbove<BarrelController>();
+  if (!barrel) return;
+  SceneObject& object = barrel->GameObject();
+  const float rest = std::remainder(AngleOf(end - emitter->GameObject().WorldPosition()) - AngleOf(emitter->GameObject().Right()), 360.0f);
+  object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
 }
 
 // --- Projectiles
@@ -420,15 +431,18 @@ void ProjectileReplicator::Advance(float deltaTime) {
 CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
     : TargetReplicator(object, cruiser),
       _cruiser(cruiser),
-      _numOfDrones(*this, [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(numOfDrones); }, cruiser.DroneManager().NumOfDrones()),
+      _numOfDrones(*this, [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(numOfDrones); }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
         if (_cruiser.IsAlive()) _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(numOfDrones);
-      }) {}
+      }) {
+  if (!IsHost()) return;
+  // At once, so that new drones are announced before the bay that they live in, on both devices.
+  Listen(cruiser.DroneManager().DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
+}
 
 void CruiserReplicator::Sample() {
   if (!_cruiser.IsAlive()) return;
   TargetReplicator::Sample();
-  _numOfDrones.Set(_cruiser.DroneManager().NumOfDrones());
   _numOfRepairDrones.Set(_cruiser.RepairManager().GetDroneConsumer(_cruiser).NumOfDrones());
 }
 

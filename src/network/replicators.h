@@ -173,6 +173,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
     battle::LaserEmitter* emitter;
     bool isFiring = false;
     Vector2 end;
+    void Aim() const;  // its barrel lies along the beam
   };
   std::vector<battle::ProjectileSpawner*> _spawners;
   std::vector<Barrel> _barrels;
@@ -206,7 +207,7 @@ class CruiserReplicator final : public TargetReplicator {
 
  private:
   battle::Cruiser& _cruiser;
-  NetVar<int> _numOfDrones;
+  ClientCall<int> _numOfDrones;
   NetVar<int> _numOfRepairDrones;
 };
 

@@ -21,11 +21,11 @@ class LocalWay::End final : public Link {
   }
 
   bool Receive(std::string& message) override {
-    std::deque<Message>& messages = _way->_messages[_side];
+    std::vector<Message>& messages = _way->_messages[_side];
     if (_way->isStalled || messages.empty() || messages.front().due > _way->_time) return false;
     std::swap(message, messages.front().text);
     _way->_spare.push_back(std::move(messages.front().text));
-    messages.pop_front();
+    messages.erase(messages.begin());
     return true;
   }
 

@@ -1,8 +1,8 @@
 // Two devices within one program: what one sends reaches the other after a while. For developers and tests.
 #pragma once
 
-#include <deque>
 #include <memory>
+#include <vector>
 
 #include "network/link.h"
 
@@ -25,8 +25,8 @@ class LocalWay {
     std::string text;
   };
   double _time = 0;
-  std::deque<Message> _messages[2];  // to the host, to the guest
-  std::deque<std::string> _spare;    // memory of messages that have arrived
+  std::vector<Message> _messages[2];  // to the host, to the guest
+  std::vector<std::string> _spare;   // memory of messages that have arrived
   bool _isClosed = false;
   std::string _reason;
 };

@@ -88,20 +88,37 @@ static long NumOfImmune(const Cruiser& cruiser) {
   return std::count_if(buildings.begin(), buildings.end(), [](const IBuilding* building) { return building->IsBuildingImmune(); });
 }
 
-TEST(ShieldTest, InAMatchTheBarrierCoversMore) {
+TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {
   long covered[2];
   for (const bool isMatch : {false, true}) {
     TestBattle battle(RulesOf(isMatch));
-    battle.Build(Buildings::GrapheneBarrier);
+    const IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier);
     const std::pair<SlotType, const IPrefabKey*> others[] = {{SlotType::Deck, &Buildings::AirFactory}, {SlotType::Platform, &Buildings::Artillery},
                                                              {SlotType::Mast, &Buildings::MissilePod}, {SlotType::Utility, &Buildings::RocketLauncher}};
     for (const auto& [type, key] : others) {
       for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(type)) battle.player->ConstructBuilding(battle.Prefab(*key), *slot);
     }
     battle.Run(3);
-    covered[isMatch] = NumOfImmune(*battle.player);
+    covered[isMatch] = NumOfImmune(*battle.player) - barrier.IsBuildingImmune();
   }
   EXPECT_LT(covered[false], covered[true]);
+}
+
+TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
+  for (const bool isMatch : {false, true}) {
+    TestBattle battle(RulesOf(isMatch));
+    for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast)) battle.player->ConstructBuilding(battle.Prefab(Buildings::MissilePod), *slot);
+    battle.Run(1);
+    battle.player->DroneManager().SetNumOfDrones(0);
+    const auto& prefab = battle.Prefab(Buildings::GrapheneBarrier);
+    IBuilding& barrier = battle.player->ConstructBuilding(prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
+    battle.Run(3);
+    ASSERT_NE(BuildableState::Completed, barrier.GetBuildableState());
+    EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
+    EXPECT_FALSE(barrier.IsBuildingImmune());
+    barrier.Destroy();
+    EXPECT_EQ(0, NumOfImmune(*battle.player));
+  }
 }
 
 TEST(ShieldTest, InAMatchTurtlesAreBoostedByTheirCruiserAndCoverOnlyWhatIsNear) {

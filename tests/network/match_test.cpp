@@ -11,6 +11,7 @@
 #include "network/heckles.h"
 #include "network/match_record.h"
 #include "network/match_scene.h"
+#include "network/same_look.h"
 #include "network/two_devices.h"
 #include "player.h"
 
@@ -75,6 +76,25 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     EXPECT_EQ("", devices.Differences()) << "after the end";
   }
   EXPECT_EQ(std::set<std::string>(), missing);
+}
+
+// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, on both devices alike.
+TEST(MatchTest, BothDevicesLookAlike) {
+  const battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Yeti);
+  TwoDevices devices(rules, rules, Match::Role::LeftGuest);
+  battle::Battle& battle = devices.host->GetBattle();
+  for (const Faction side : {Faction::Blues, Faction::Reds}) battle.Of(side).MakeInvincible();
+  MatchPlayer left(battle, Faction::Blues, 3), right(battle, Faction::Reds, 20);
+  constexpr double interval = 7 / 60.0, seconds = 40;
+  SameLook look;
+  for (int i = 0; i * interval < seconds; ++i) {
+    devices.Run(interval);
+    look.Compare(devices.host->GetStream(), devices.guest->GetStream(), i * interval);
+    if (i % 5 != 0) continue;
+    left.Play();
+    right.Play();
+  }
+  EXPECT_EQ("", look.Lasting());
 }
 
 TEST(MatchTest, PicturesCatchUpAfterAStall) {

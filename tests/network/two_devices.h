@@ -19,10 +19,11 @@ using sandbox::MatchPlayer;
 class TwoDevices {
  public:
   explicit TwoDevices(const battle::BattleRules& rules) : TwoDevices(rules, rules) {}
-  TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules) : way(std::make_shared<sandbox::LocalWay>()) {
+  // The left guest of a server sees what a host sees.
+  TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules, Match::Role guestsRole = Match::Role::Guest) : way(std::make_shared<sandbox::LocalWay>()) {
     auto [hosts, guests] = sandbox::LocalWay::Connect(way);
     host = Begin(hostScene, std::move(hosts), Match::Role::Host, rules);
-    guest = Begin(guestScene, std::move(guests), Match::Role::Guest, guestsRules);
+    guest = Begin(guestScene, std::move(guests), guestsRole, guestsRules);
   }
 
   void Run(double seconds) {

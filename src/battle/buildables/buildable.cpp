@@ -113,7 +113,8 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
   _localBoosterBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup = &boostFactory.CreateBoostableGroup();
   _buildRateBoostableGroup->AddBoostable(*_buildProgressBoostable);
-  std::vector<BoostProviders*> lists;
+  static std::vector<BoostProviders*> lists;  // its memory is kept
+  lists.clear();
   AddBuildRateBoostProviders(factories.GlobalBoostProviders(), lists);
   for (const Boost boost : buildRateBoosts) lists.push_back(&factories.GlobalBoostProviders().Of(boost));
   for (BoostProviders* list : lists) _buildRateBoostableGroup->AddBoostProvidersList(*list);

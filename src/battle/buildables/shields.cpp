@@ -87,7 +87,9 @@ void Shield::EnableShield() {
   CoverBuildings(true);
 }
 
-void Shield::OnTakeDamage() {
+void Shield::OnTakeDamage() { ShowHit(); }
+
+void Shield::ShowHit() {
   constexpr double debounceTimeInS = 0.5;
   _flashBrightness = 1;
   const double now = GetScene().GetClock().Time();
@@ -106,11 +108,14 @@ void Shield::ShowDestroyed() { _soundPlayer->PlaySound(ShieldSounds::FullyDeplet
 
 void Shield::TakeAway() {
   if (GameObject().IsActive()) Destroy();
+  CoverBuildings(false);
   GameObject().SetActive(false);
 }
 
 void Shield::MirrorHealth(float health) {
-  if (health > 0 && health != Health()) Tracker().SetHealth(health);
+  if (health <= 0 || health == Health()) return;
+  if (health < Health()) ShowHit();
+  Tracker().SetHealth(health);
 }
 
 // A turtle that sails on leaves behind what it covered.
@@ -183,7 +188,12 @@ void SectorShieldController::Initialise(Faction faction, IFactoryProvider& facto
 }
 
 void SectorShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
-  if (_reachInM > 0) return FindBuildingsWithin(_reachInM, covered);
+  if (_reachInM > 0) {
+    FindBuildingsWithin(_reachInM, covered);
+    const IBuilding* const owner = GameObject().FindAbove<IBuilding>();
+    std::erase_if(covered, [owner](const Collider* collider) { return owner && TargetOf(*collider) == owner; });
+    return;
+  }
   GetScene().GetPhysics().FindInBox(GetCollider().WorldBounds(), MaskOf(Layer::Buildings), covered);
 }
 
@@ -204,7 +214,7 @@ void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
   _shield->GameObject().SetActive(false);
   LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
-  if (IsBoostable()) {
+  if (dynamic_cast<ShieldController*>(_shield)) {
     LocalBoosterBoostableGroup().AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
   }
 }
@@ -238,6 +248,17 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
 }
 
+// Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be covered
+// in its turn, and shows what local boosters do for it.
+bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
+
+bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }
+
+void GrapheneBarrier::StartConstruction() {
+  ShieldGenerator::StartConstruction();
+  if (ReachesFar()) _shieldController->CoverBeforehand();
+}
+
 void GrapheneBarrier::ShowCompleted() {
   ShieldGenerator::ShowCompleted();
   animator->SetEnabled(true);
@@ -245,7 +266,7 @@ void GrapheneBarrier::ShowCompleted() {
 
 void GrapheneBarrier::OnShieldDamaged() {
   const float share = _shieldController->Health() / _shieldController->MaxHealth();
-  TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), true);
+  TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), !ReachesFar());
 }
 
 void GrapheneBarrier::OnHealthChanged() { _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth); }

@@ -48,6 +48,8 @@ class Shield : public Target {
   bool IsShield() const override { return true; }
   ShieldStats& Stats() const { return *_stats; }
 
+  // Before its owner is finished.
+  void CoverBeforehand() { CoverBuildings(true); }
   // Its owner is finished, and begins or ends its work.
   virtual void PutUp() { GameObject().SetActive(true); }
   void TakeAway();
@@ -71,6 +73,7 @@ class Shield : public Target {
 
  private:
   void EnableShield();
+  void ShowHit();
   void CoverBuildings(bool isUp);
 
   HealthBarController* healthBar = nullptr;
@@ -151,11 +154,14 @@ class GrapheneBarrier final : public ShieldGenerator {
   using ShieldGenerator::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+  void StartConstruction() override;
+  bool IsBoostable() const override;
 
  protected:
   void ShowCompleted() override;
 
  private:
+  bool ReachesFar() const;
   void OnShieldDamaged();
   void OnHealthChanged();
   Animator* animator = nullptr;

@@ -1,0 +1,94 @@
+// Compares what is seen of the same objects on two devices. Places, particles and moments differ a little all the time;
+// whatever else stays different for longer is told.
+#pragma once
+
+#include <map>
+
+#include "engine/particles.h"
+#include "engine/picture.h"
+#include "engine/sprites.h"
+#include "network/stream.h"
+
+namespace warfleet::network {
+
+class SameLook {
+ public:
+  // To be called often, and not in step with what repeats itself.
+  void Compare(const Stream& host, const Stream& guest, double now) {
+    ++_round;
+    _now = now;
+    const size_t number = std::min(host.Objects().size(), guest.Objects().size());
+    for (size_t i = 1; i < number; ++i) {
+      const SceneObject &a = host.Objects()[i]->GameObject(), &b = guest.Objects()[i]->GameObject();
+      if (!a.IsRemoved() && !b.IsRemoved()) Compare(a, b, std::to_string(i) + " " + a.name);
+    }
+    std::erase_if(_differences, [this](const auto& difference) { return difference.second.round != _round; });
+  }
+  // One line for each thing that did not come right within a while.
+  const std::string& Lasting() const { return _lasting; }
+
+ private:
+  struct Difference {
+    double since;
+    int round = 0;
+    bool isTold = false;
+  };
+
+  void Note(const std::string& where, const std::string& what) {
+    constexpr double shortestInS = 1;
+    Difference& difference = _differences.try_emplace(where, Difference{_now}).first->second;
+    difference.round = _round;
+    if (_now - difference.since < shortestInS || std::exchange(difference.isTold, true)) return;
+    _lasting += where + ": " + what + " since " + std::to_string(difference.since) + " s\n";
+  }
+  template <class T>
+  void Expect(const T& host, const T& guest, const std::string& where, const char* what) {
+    if (host != guest) Note(where + " " + what, "on one device only");
+  }
+  void ExpectNear(float host, float guest, float tolerance, const std::string& where, const char* what) {
+    if (std::abs(host - guest) > tolerance) Note(where + " " + what, std::to_string(host) + " and " + std::to_string(guest));
+  }
+
+  void Compare(const SceneObject& host, const SceneObject& guest, const std::string& where) {
+    if (host.IsActive() != guest.IsActive()) return Note(where, host.IsActive() ? "on the host's device only" : "on the guest's device only");
+    if (!host.IsActive()) return;
+    Expect(host.order, guest.order, where, "order");
+    const std::vector<Component*>&hosts = host.Components(), &guests = guest.Components();
+    for (size_t i = 0; i < std::min(hosts.size(), guests.size()); ++i) {
+      if (&hosts[i]->Type() != &guests[i]->Type()) break;
+      if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>()) Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
+      if (&hosts[i]->Type() == &TypeOf<LineRenderer>()) Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");
+      if (&hosts[i]->Type() == &TypeOf<ParticleSystem>()) {
+        Expect(static_cast<ParticleSystem&>(*hosts[i]).IsPlaying(), static_cast<ParticleSystem&>(*guests[i]).IsPlaying(), where, "particles");
+      }
+      if (&hosts[i]->Type() == &TypeOf<FillImage>()) {
+        ExpectNear(static_cast<FillImage&>(*hosts[i]).fillAmount, static_cast<FillImage&>(*guests[i]).fillAmount, 0.1f, where, "fill");
+      }
+    }
+    // What is taken out of the object or put into it meanwhile is compared by name.
+    for (const SceneObject* child : host.Children()) {
+      if (const SceneObject* const same = guest.FindChild(child->name)) {
+        Compare(*child, *same, where + "/" + child->name);
+      } else if (child->IsActive()) {
+        Note(where + "/" + child->name, "on the host's device only");
+      }
+    }
+  }
+
+  void Compare(const SpriteRenderer& host, const SpriteRenderer& guest, const std::string& where) {
+    const auto sheet = [](const Picture* picture) { return picture ? std::string_view(picture->name).substr(0, picture->name.find('#')) : std::string_view(); };
+    Expect(host.Enabled(), guest.Enabled(), where, "picture");
+    Expect(sheet(host.sprite), sheet(guest.sprite), where, "kind of picture");
+    Expect(host.paint.look, guest.paint.look, where, "look");
+    ExpectNear(host.paint.colour.a, guest.paint.colour.a, 0.3f, where, "strength");
+    ExpectNear(host.paint.outline.a, guest.paint.outline.a, 0.3f, where, "outline");
+    ExpectNear(host.built, guest.built, 0.1f, where, "built");
+  }
+
+  std::map<std::string, Difference> _differences;
+  std::string _lasting;
+  double _now = 0;
+  int _round = 0;
+};
+
+}  // namespace warfleet::network
