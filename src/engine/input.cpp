@@ -21,6 +21,11 @@ void Input::Release(KeyCode key) {
   if (std::erase(_held, key) > 0) _released.push_back(key);
 }
 
+void Input::UseUp(KeyCode key) {
+  std::erase(_down, key);
+  std::erase(_released, key);
+}
+
 void Input::Change(const PointerChange& change) {
   using Kind = PointerChange::Kind;
   changes.push_back(change);

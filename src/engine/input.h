@@ -80,7 +80,7 @@ class Input {
   // From the window, or from a script.
   void Press(KeyCode key);
   void Release(KeyCode key);
-  void UseUp(KeyCode key) { std::erase(_released, key); }  // nobody else hears this release
+  void UseUp(KeyCode key);  // nobody else hears of it in this frame
   void ForgetHeldKeys() { _held.clear(); }  // a new scene does not hear them released
   void Change(const PointerChange& change);
   void EndFrame();

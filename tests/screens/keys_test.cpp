@@ -155,5 +155,16 @@ TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
   }
 }
 
+TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {
+  God().GotoHubScreen();
+  auto& hub = Scenes::Current().FindFirst<BattleHubScreensController>()->GameObject().Get<BattleHubScreensController>();
+  hub.OpenProfile();
+  PlayFor(0.4);
+  PutAt(hub.GameObject().Child("Profile/Plate/EditName"));
+  PlayFor(1, InputScript("0.1 key Return\n0.3 key End\n0.5 type \" the Bold\"\n0.7 key Return"));
+  EXPECT_EQ("Charlie the Bold", data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
+  EXPECT_FALSE(hub.GameObject().Child("NamePopup").IsActive());
+}
+
 }  // namespace
 }  // namespace warfleet::screens

@@ -283,7 +283,8 @@ void Run() {
   if (key == Return || key == KeypadEnter || key == Space) {
     constexpr double settles = 0.3;
     if (!Holds(all, focused) || now - state.cameAt < settles) return;
-    input.ForgetHeldKeys();            // its release means nothing to whatever is opened
+    input.UseUp(key);        // neither the press nor its release means anything to whatever is opened
+    input.ForgetHeldKeys();
     return Click(*focused);
   }
   SceneObject* next = nullptr;
