@@ -302,7 +302,8 @@ void Run() {
 
 void DrawFrame(Painter& painter) {
   SceneObject* const object = Now().lead ? Focused() : nullptr;
-  if (!object) return;
+  const TextInput* const writing = TextInput::Writing();
+  if (!object || (writing && &writing->GameObject() != object)) return;  // a field shows by itself that it is written into
   const ScrollView* const list = object->FindAbove<ScrollView>();
   const Bounds box = SeenOf(*object, list && &list->GameObject() != object ? list : nullptr);
   if (IsEmpty(box)) return;
