@@ -305,8 +305,10 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
       _laser(*this, [this](uint8_t number, Vector2 end) {
-        _lasers.at(number).isFiring = true;
-        _lasers.at(number).end = end;
+        Laser& laser = _lasers.at(number);
+        laser.isFiring = true;
+        laser.end = end;
+        if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);  // it may stop at once
       }),
       _laserStopped(*this, [this](uint8_t number) {
         _lasers.at(number).isFiring = false;
@@ -319,6 +321,7 @@ WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
   for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
   _lightnings = root.FindAllBelow<LightningEmitter>();
   if (!IsHost()) return;
+  for (size_t i = 0; i < _lasers.size(); ++i) Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
   for (size_t i = 0; i < _lightnings.size(); ++i) {
     Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
   }
@@ -343,18 +346,20 @@ void WeaponsReplicator::Sample() {
     _barrels[i].turn = turn;
     _turned(static_cast<uint8_t>(i), turn);
   }
-  for (size_t i = 0; i < _lasers.size(); ++i) {
-    constexpr float toleranceInM = 0.15f;
-    Laser& laser = _lasers[i];
-    const bool isFiring = laser.emitter->IsLaserFiring().Value();
-    if (isFiring && (!laser.isFiring || Distance(laser.end, laser.emitter->End()) > toleranceInM)) {
-      laser.end = laser.emitter->End();
-      _laser(static_cast<uint8_t>(i), laser.end);
-    } else if (!isFiring && laser.isFiring) {
-      _laserStopped(static_cast<uint8_t>(i));
-    }
-    laser.isFiring = isFiring;
+  for (size_t i = 0; i < _lasers.size(); ++i) SampleLaser(i);
+}
+
+void WeaponsReplicator::SampleLaser(size_t number) {
+  constexpr float toleranceInM = 0.15f;
+  Laser& laser = _lasers[number];
+  const bool isFiring = laser.emitter->IsLaserFiring().Value();
+  if (isFiring && (!laser.isFiring || Distance(laser.end, laser.emitter->End()) > toleranceInM)) {
+    laser.end = laser.emitter->End();
+    _laser(static_cast<uint8_t>(number), laser.end);
+  } else if (!isFiring && laser.isFiring) {
+    _laserStopped(static_cast<uint8_t>(number));
   }
+  laser.isFiring = isFiring;
 }
 
 void WeaponsReplicator::Advance(float deltaTime) {

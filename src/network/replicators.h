@@ -175,6 +175,7 @@ class WeaponsReplicator final : public NetworkBehaviour {
     Vector2 end;
     void Aim() const;  // its barrel lies along the beam
   };
+  void SampleLaser(size_t number);
   std::vector<battle::ProjectileSpawner*> _spawners;
   std::vector<Barrel> _barrels;
   std::vector<Laser> _lasers;
