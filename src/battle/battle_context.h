@@ -51,7 +51,20 @@ struct CombatRules {
   float slotIsFreeAfterInS = 1;       // from its building's end
   float sectorShieldReachInM = 0;     // how far off buildings are covered by a barrier; 0: only where its light is
   bool areTurtlesBoosted = false;     // their shields fill faster by what speeds up those of their cruiser
-  static CombatRules OfMatch() { return {0.2f, true, 15, 0, 5, true}; }
+  bool isEndOfWorkHeard = false;      // of a cruiser's drones, as their start is
+  bool haveSatellitesVariants = false;      // that of the building that launched them
+  bool doVariantsChangeFactories = true;    // in how many drones they ask for; otherwise all units of a kind take as many
+  static CombatRules OfMatch() {
+    return {.shipRangeLeewayInM = 0.2f,
+            .explosionsAddUp = true,
+            .rocketTargetLifeInS = 15,
+            .slotIsFreeAfterInS = 0,
+            .sectorShieldReachInM = 5,
+            .areTurtlesBoosted = true,
+            .isEndOfWorkHeard = true,
+            .haveSatellitesVariants = true,
+            .doVariantsChangeFactories = false};
+  }
 };
 
 struct BattleRules {

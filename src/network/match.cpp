@@ -28,7 +28,10 @@ class GuestCommands final : public battle::PlayerCommands {
     using Kind = battle::Order::Kind;
     _send(order);
     if (order.kind == Kind::ChooseTarget) act();  // its mark is seen here
-    if (order.kind == Kind::Construct) order.slot->ControlBuildingPlacementFeedback(true);
+    if (order.kind == Kind::Construct) {
+      order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
+      order.slot->ControlBuildingPlacementFeedback(true);
+    }
     if (order.kind == Kind::DroneFocus) AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
     if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));
   }

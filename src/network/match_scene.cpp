@@ -176,7 +176,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   const Faction mine = _record->mine;
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   data::DataProvider& data = application.GetDataProvider();
-  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds());
+  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds(), true);
   application.Mode = GameMode::PvP_1VS1;
   application.LastMatchReward.reset();
 

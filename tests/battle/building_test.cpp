@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/aircraft/satellites.h"
+#include "battle/buildables/variants.h"
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/slots.h"
 #include "engine/log.h"
@@ -53,6 +55,28 @@ TEST(BuildingTest, DiesInTheFrameInWhichItIsFinished) {
   EXPECT_TRUE(second.IsDestroyed());
   EXPECT_NE(BuildableState::Completed, second.GetBuildableState());
   EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
+}
+
+TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) {
+  for (const bool isMatch : {false, true}) {
+    BattleRules rules;
+    rules.isRich = rules.isTurbo = true;
+    if (isMatch) rules.combat = CombatRules::OfMatch();
+    const int variant = rules.sides[0].variants["SpySatelliteLauncher"] = FindVariantsOf("SpySatelliteLauncher").back();
+    TestBattle battle(rules);
+    IBuilding& launcher = battle.Build(Buildings::SpySatelliteLauncher);
+    EXPECT_EQ(variant, launcher.VariantIndex());
+    EXPECT_EQ(isMatch ? variant : -1, battle.scene->FindFirst<SatelliteController>()->VariantIndex());
+
+    ISlot& slot = *battle.player->SlotAccessor().GetSlot(launcher);
+    battle.player->SlotHighlighter().HighlightAvailableSlots(launcher.GetSlotSpecification());
+    EXPECT_FALSE(slot.IsVisible());
+    launcher.Destroy();
+    EXPECT_EQ(isMatch, slot.IsFree());
+    EXPECT_EQ(isMatch, slot.IsVisible()) << "a place for the next";
+    battle.Run(1.1);
+    EXPECT_TRUE(slot.IsFree());
+  }
 }
 
 TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {

@@ -141,6 +141,22 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());
 }
 
+TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  battle::Battle& seen = devices.guest->GetBattle();
+  const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+  for (const bool isHostThere : {true, false}) {
+    devices.way->isStalled = !isHostThere;
+    battle::ISlot& slot = *seen.Of(Faction::Reds).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+    EXPECT_TRUE(seen.CommandsOf(Faction::Reds).Construct(slot, prefab));
+    EXPECT_TRUE(slot.HasOutline());
+    devices.Run(isHostThere ? 0.5 : 2.1);
+    EXPECT_FALSE(slot.HasOutline());
+    EXPECT_NE(isHostThere, slot.IsFree());
+  }
+}
+
 TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   struct Case {
     const char* name;

@@ -47,6 +47,7 @@ void BoostProvider::RemoveBoostConsumer(IBoostConsumer& consumer) {
 }
 
 void BoostConsumer::AddBoostProvider(IBoostProvider& provider) {
+  if (std::find(_boostProviders.begin(), _boostProviders.end(), &provider) != _boostProviders.end()) return;  // from two lists
   _boostProviders.push_back(&provider);
   Update();
 }

@@ -70,7 +70,7 @@ void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, 
 
 void Building::ShowConstruction() {
   Buildable::ShowConstruction();
-  if (placementSound && FactoryProvider().Context().localSide.IsMine(*this)) {
+  if (placementSound && FactoryProvider().Context().localSide.IsMine(*this) && !_parentSlot->HasOutline()) {
     FactoryProvider().Sound().UISoundPlayer().PlaySound(*placementSound);
   }
 }
@@ -99,7 +99,8 @@ void SatelliteLauncherController::OnBuildableCompleted() {
   const auto& wrapper = _satellitePrefab.root->Get<IBuildableWrapper<IUnit>>();
   _satellite = &FactoryProvider().PrefabFactory().CreateUnit(wrapper, UIManager(), FactoryProvider());
   _satellite->SetPosition(_launchPoint->WorldPosition());
-  _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories()});
+  const int variant = FactoryProvider().Context().rules.combat.haveSatellitesVariants ? VariantIndex() : -1;
+  _satellite->Activate({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
   _satellite->StartConstruction();
 }
 

@@ -25,6 +25,7 @@ class Building : public Buildable, public virtual IBuilding {
   BuildingCategory Category() const override { return category; }
   const SlotSpecification& GetSlotSpecification() const override { return _slotSpecification; }
   Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
+  const AudioClip* PlacementSound() const override { return placementSound; }
   bool IsBoostable() const override { return isBoostable; }
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   void SetBuildingImmunity(bool isImmune) override;

@@ -6,6 +6,7 @@
 #include "core/game_kinds.h"
 
 namespace warfleet {
+class AudioClip;
 struct StatVariant;
 }
 
@@ -27,6 +28,7 @@ class IBuilding : public virtual IBuildable {
   virtual BuildingCategory Category() const = 0;
   virtual const SlotSpecification& GetSlotSpecification() const = 0;
   virtual Vector2 PuzzleRootPoint() const = 0;  // laid on the slot's placement point
+  virtual const AudioClip* PlacementSound() const = 0;
   virtual bool IsBoostable() const = 0;         // shows what local boosters do for it
   virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual void Activate(const BuildingActivationArgs& args) = 0;

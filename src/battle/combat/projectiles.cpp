@@ -43,11 +43,6 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
     const float time = _factoryProvider->Context().random.Uniform(autoDetonationTimer, 1.5f * autoDetonationTimer);
     GetScene().Defer(*this, time, [this] { EndFlight(FlightEnd::Detonated); });
   }
-  constexpr float longestFlightInS = 60;
-  const float targetLifeInS = _factoryProvider->Context().rules.combat.rocketTargetLifeInS;
-  if (_rocketTarget && targetLifeInS < longestFlightInS) {
-    GetScene().Defer(*this, targetLifeInS, [this] { _rocketTarget->GameObject().SetActive(false); });
-  }
   OnActivated(args);
 }
 
@@ -152,6 +147,11 @@ void RocketController::Initialise(IFactoryProvider& factoryProvider) {
 }
 
 void RocketController::OnActivated(const ProjectileActivationArgs& args) {
+  constexpr float longestFlightInS = 60;
+  const float targetLifeInS = FactoryProvider().Context().rules.combat.rocketTargetLifeInS;
+  if (GetRocketTarget() && targetLifeInS < longestFlightInS) {
+    GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
+  }
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
   IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
   FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider() : factory.InaccurateRocketFlightPointsProvider());

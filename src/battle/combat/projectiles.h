@@ -61,6 +61,7 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
   // None: it keeps its velocity.
   void SetMovementController(IMovementController* controller) { _movementController = controller; }
   Rigidbody& Body() const { return *_rigidBody; }
+  RocketTarget* GetRocketTarget() const { return _rocketTarget; }
   IFactoryProvider& FactoryProvider() const { return *_factoryProvider; }
 
  private:

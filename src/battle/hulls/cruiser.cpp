@@ -112,7 +112,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   _blockedShipsTracker = &GameObject().GetBelow<EnemyShipBlockerInitialiser>().Initialise(
       args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
-  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones);
+  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.isEndOfWorkHeard);
   ApplyBodykit(rules.Of(args.Faction).bodykit);
   ApplyPerks(isUltra);
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
@@ -146,7 +146,7 @@ void Cruiser::OnSingleClick() {
   static const SoundKey enemy{SoundType::UI, "EnemyCruiserSelected"};
   _args->UiManager.ShowCruiserDetails(*this);
   _args->Helper.FocusCameraOnCruiser();
-  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(_args->FactoryProvider.Context().localSide.IsMine(*this) ? friendly : enemy);
+  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(GetFaction() == Faction::Blues ? friendly : enemy);
   _clicked.Raise();
 }
 
@@ -178,6 +178,7 @@ void Cruiser::ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantI
 void Cruiser::ApplyBuildingStarted(IBuilding& building, ISlot& slot) {
   _args->Helper.OnBuildingConstructionStarted(building, *_slotWrapper, *_slotHighlighter);
   _buildingStarted.Raise({building});
+  slot.HideOutline();
   slot.ControlBuildingPlacementFeedback(true);
 }
 

@@ -15,6 +15,7 @@ namespace warfleet::battle {
 
 class IBuilding;
 class ICruiser;
+class PlacementOutline;
 
 enum class SlotType { Utility = 1, Mast, Bow, Platform, Deck };
 inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"; }
@@ -53,6 +54,9 @@ class Slot final : public Component, public virtual IClickableEmitter {
   void ControlBuildingPlacementFeedback(bool isActive);
   void StopBuildingPlacementFeedback();
   void ShowPlacementBeacon(bool isShown);  // while a building is held over it
+  void ShowOutline(const IBuildableWrapper<IBuilding>& ordered);  // and sound as if it were there
+  bool HasOutline() const;
+  void HideOutline();
   const Event<>& Clicked() const override { return _clicked; }
 
   // "Deck-2-AntiAir": type, place from the bow, what suits it best. Throws for what does not exist.
@@ -67,6 +71,7 @@ class Slot final : public Component, public virtual IClickableEmitter {
   SceneObject* _placementPoint = nullptr;
   ParticleSystem* _placementFeedback = nullptr;
   SceneObject* _placementBeacon = nullptr;
+  PlacementOutline* _outline = nullptr;
 
   ICruiser* _parentCruiser = nullptr;
   std::vector<Slot*> _neighbouringSlots;

@@ -123,7 +123,7 @@ HealthStateMonitor::HealthStateMonitor(IDamagable& damagable) {
 HealthState HealthStateMonitor::FindHealthState(float proportion) {
   constexpr float damagedThreshold = 0.67f;
   constexpr float severelyDamagedThreshold = 0.33f;
-  if (proportion == 1) return battle::HealthState::FullHealth;
+  if (proportion >= 1) return battle::HealthState::FullHealth;
   if (proportion >= damagedThreshold) return battle::HealthState::SlightlyDamaged;
   return proportion >= severelyDamagedThreshold ? battle::HealthState::Damaged : battle::HealthState::SeverelyDamaged;
 }

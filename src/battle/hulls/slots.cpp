@@ -4,8 +4,10 @@
 #include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "core/i_sound_players.h"
 #include "engine/fields.h"
 #include "engine/input.h"
+#include "engine/painter.h"
 #include "engine/particles.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
@@ -13,7 +15,7 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<Slot, SlotWrapperController, SlotBoostFeedbackMonitor> registered;
+static const RegisterComponents<Slot, SlotWrapperController, SlotBoostFeedbackMonitor, PlacementOutline> registered;
 
 void BuildingPlacer::PlaceBuilding(IBuilding& building, const ISlot& slot) const {
   building.GameObject().SetWorldRotation(slot.GameObject().IsMirrored(), slot.GameObject().WorldTurn());
@@ -40,6 +42,7 @@ void Slot::AddFields(Fields& fields) {
   fields.Add("placementPoint", _placementPoint).Child("BuildingPlacementPoint");
   fields.Add("placementFeedback", _placementFeedback).Child("SlotImage/BuildingPlacedFeedback").Optional();
   fields.Add("placementBeacon", _placementBeacon).Child("SlotImage/BuildingPlacementBeacon").Optional();
+  fields.Add("outline", _outline).Child("Outline");
 }
 
 template <class T>
@@ -87,6 +90,7 @@ void Slot::SetBuilding(IBuilding* building) {
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
       _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Large).GetItem(Position());
       const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
+      if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
         if (_building.Value() == building) SetBuilding(nullptr);
       });
@@ -118,6 +122,37 @@ void Slot::ControlBuildingPlacementFeedback(bool isActive) {
 void Slot::StopBuildingPlacementFeedback() {
   if (_placementFeedback) _placementFeedback->GameObject().SetActive(false);
   _slotImage->SetActive(false);
+}
+
+void Slot::ShowOutline(const IBuildableWrapper<IBuilding>& ordered) {
+  const IBuilding& building = ordered.Buildable();
+  _outline->Show(ordered.GameObject(), _placementPoint->at - building.PuzzleRootPoint());
+  if (const AudioClip* const sound = building.PlacementSound()) {
+    _parentCruiser->FactoryProvider().Sound().UISoundPlayer().PlaySound(*sound);
+  }
+}
+
+bool Slot::HasOutline() const { return _outline && _outline->GameObject().IsActive(); }
+void Slot::HideOutline() { _outline->GameObject().SetActive(false); }
+
+void PlacementOutline::Show(const SceneObject& ordered, Vector2 at) {
+  constexpr float longestTimeInS = 2;  // the order may have come too late
+  _ordered = &ordered;
+  _remainingTimeInS = longestTimeInS;
+  GameObject().at = at;
+  GameObject().SetActive(true);
+}
+
+void PlacementOutline::ShowFrame(float deltaTime) {
+  _remainingTimeInS -= deltaTime;
+  if (_remainingTimeInS <= 0) GameObject().SetActive(false);
+}
+
+void PlacementOutline::Draw(Painter& painter) const {
+  if (!_ordered) return;
+  painter.state.isPicture = true;
+  painter.state.sky = {};
+  painter.BranchAtOrigin(*_ordered);
 }
 
 void SlotBoostFeedbackMonitor::AddFields(Fields& fields) {

@@ -35,6 +35,18 @@ class SlotBoostFeedbackMonitor final : public Component {
   SceneObject* _doubleBoostEffect = nullptr;
 };
 
+// The blueprint of a building that was ordered on this device, until the one that holds the battle has begun it.
+class PlacementOutline final : public Component {
+ public:
+  void Show(const SceneObject& ordered, Vector2 at);
+  void ShowFrame(float deltaTime) override;
+  void Draw(Painter& painter) const override;
+
+ private:
+  const SceneObject* _ordered = nullptr;
+  float _remainingTimeInS = 0;
+};
+
 // All slots of a hull, from the bow. They stand where the hull's drawing says.
 class SlotWrapperController final : public Component, public virtual ISlotAccessor {
  public:

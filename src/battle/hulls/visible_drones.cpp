@@ -121,9 +121,9 @@ IDroneFeedback& DroneFeedbackFactory::CreateDummyFeedback() {
 
 void DroneSoundFeedbackInitialiser::AddFields(Fields& fields) { fields.Add("audioSource", _audioSource).Child("."); }
 
-void DroneSoundFeedbackInitialiser::Initialise(const ObservableValue<bool>& hasActiveDrones) {
-  Listen(hasActiveDrones.ValueChanged(), [this, &hasActiveDrones] {
-    if (hasActiveDrones.Value()) _audioSource->Play();
+void DroneSoundFeedbackInitialiser::Initialise(const ObservableValue<bool>& hasActiveDrones, bool isEndHeard) {
+  Listen(hasActiveDrones.ValueChanged(), [this, &hasActiveDrones, isEndHeard] {
+    if (isEndHeard || hasActiveDrones.Value()) _audioSource->Play();
   });
 }
 

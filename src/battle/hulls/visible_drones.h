@@ -86,11 +86,11 @@ class DroneFeedbackFactory final : public IDroneFeedbackFactory {
   Scene& _scene;
 };
 
-// A whirr when drones begin to work.
+// A whirr when drones begin to work, in a match also when they end it.
 class DroneSoundFeedbackInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const ObservableValue<bool>& parentCruiserHasActiveDrones);
+  void Initialise(const ObservableValue<bool>& parentCruiserHasActiveDrones, bool isEndHeard = false);
 
  private:
   AudioSource* _audioSource = nullptr;

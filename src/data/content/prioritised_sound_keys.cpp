@@ -83,14 +83,13 @@ const PrioritisedSoundKey* Keys::Completed::Of(CompletedSound sound) {
   return keys[static_cast<int>(sound)];
 }
 
-void Keys::SetSoundKeys(bool usingDroneWhistles) {
+void Keys::SetSoundKeys(bool usingDroneWhistles, bool isMatch) {
   for (const Entry& entry : Entries()) entry.key = {usingDroneWhistles ? entry.alternative : entry.standard, entry.priority};
+  if (isMatch && !usingDroneWhistles) Keys::Completed::Buildings::AirFactory.Key = SoundKeys::Completed::AirFactory;
 }
 
-// Before the first battle the air factory still speaks.
 static const bool initialised = [] {
-  Keys::SetSoundKeys(false);
-  Keys::Completed::Buildings::AirFactory.Key = SoundKeys::Completed::AirFactory;
+  Keys::SetSoundKeys(false, true);
   return true;
 }();
 

@@ -38,8 +38,8 @@ struct PrioritisedSoundKeys {
     };
   };
 
-  // At the start of each battle, from the settings.
-  static void SetSoundKeys(bool usingDroneWhistles);
+  // At the start of each battle, from the settings. In a match the air factory says its name, otherwise it whooshes.
+  static void SetSoundKeys(bool usingDroneWhistles, bool isMatch = false);
 };
 
 }  // namespace warfleet::data

@@ -253,7 +253,8 @@ void KamikazeController::SimulateStep(float) {
   const DamageStats stats(std::min(_remainingPotentialDamage, healthBefore), _parentAircraft->Size().x);
   if (healthBefore > 0) {
     const FactionTargetFilter itsSide(target.GetFaction());
-    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide);
+    const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
+    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide, 0, addsUp);
     _parentAircraft->ApplyRam();
   }
   const float dealt = healthBefore - target.Health();

@@ -2,6 +2,7 @@
 
 #include "battle/buildables/shields.h"
 #include "battle/factories.h"
+#include "engine/animation.h"
 #include "engine/fields.h"
 
 namespace warfleet::battle {
@@ -13,11 +14,19 @@ void TurtleController::AddFields(Fields& fields) {
   fields.Add("armamentRange", armamentRange).Within(0, 100);
   fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
   fields.Add("shield", _shield).Child("Shield");
+  fields.Add("animator", _animator).Child(".");
 }
 
 void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   ShipController::StaticInitialise(parent, healthBar, commonStrings);
   _shield->StaticInitialise(commonStrings);
+  _animator->SetEnabled(false);
+}
+
+// It stirs once it has arrived, and then for good.
+void TurtleController::ShowFrame(float deltaTime) {
+  ShipController::ShowFrame(deltaTime);
+  if (GetBuildableState() == BuildableState::Completed && !IsMoving()) _animator->SetEnabled(true);
 }
 
 void TurtleController::OnBuildableCompleted() {

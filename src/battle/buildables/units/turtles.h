@@ -3,6 +3,10 @@
 
 #include "battle/buildables/units/ships.h"
 
+namespace warfleet {
+class Animator;
+}
+
 namespace warfleet::battle {
 
 class SectorShieldController;
@@ -12,6 +16,7 @@ class TurtleController final : public ShipController {
   void AddFields(Fields& fields) override;
   using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void ShowFrame(float deltaTime) override;
   float OptimalArmamentRangeInM() const override { return armamentRange; }
   bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
 
@@ -24,6 +29,7 @@ class TurtleController final : public ShipController {
   float armamentRange = 10;
   bool keepDistanceFromEnemyCruiser = false;  // one that shoots at aircraft only may halt before the enemy cruiser
   SectorShieldController* _shield = nullptr;
+  Animator* _animator = nullptr;
 };
 
 }  // namespace warfleet::battle
