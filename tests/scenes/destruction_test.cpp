@@ -6,6 +6,7 @@
 #include "engine/particles.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "player.h"
 #include "scenes/destruction_scene.h"
 #include "ui/buttons.h"
 #include "ui/destruction_ranker.h"
@@ -26,8 +27,7 @@ TEST(RewardRulesTest, PayForMuchDestructionInLittleTime) {
 }
 
 TEST(RewardRulesTest, CampaignLevelsPayOnceAndSkirmishesNever) {
-  data::ApplicationModelProvider::Reset();
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::ApplicationModel& application = BeginAnew();
   const int next = application.GetDataProvider().GetGameModel().NumOfLevelsCompleted() + 1;
   application.SetSelectedLevel(next);
   EXPECT_TRUE(application.PaysRewards());
