@@ -43,13 +43,13 @@ class PacingTest : public testing::Test {
     control.analysisPaxControlData(R"({"advertSwitch": true, "adSwitch": {"bannerSwitch": true, "intersSwitch": true, "videoSwitch": true}, "ip": null,
         "advertIdMini": {"bannerAdvertId": "a;b", "intersAdvertId": "c", "incentiveVideoAdvertId": "d"}, )" + rules + "}");
   }
-  // Asks once a second; tells in which of them something was shown.
+  // Asks nearly once a second (whole seconds would end with the pauses); tells which requests showed something.
   std::vector<int> ShownAt(int requests, const std::function<void()>& ask) {
     std::vector<int> at;
     for (int i = 1; i <= requests; ++i) {
       const int before = shown;
       ask();
-      Scenes::Current().Frame(1);
+      Scenes::Current().Frame(0.9f);
       if (shown > before) at.push_back(i);
     }
     return at;
