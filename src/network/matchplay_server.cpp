@@ -76,18 +76,19 @@ void MatchplayNetworkServer::BeginMatch() {
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
 
   constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
-  _statistics.Reset(usual, Faction::Blues);
-  _score = std::make_unique<MatchScore>(_statistics, usual);
   _scene = &Scenes::Current().Make("Match");
+  auto& statistics = _scene->Make<battle::DestructionStatistics>();
+  statistics.Reset(usual, Faction::Blues);
+  MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // it is kept until the battle has gone
   Match& match = _scene->AddObject("Match").Add<Match>();
-  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = _score.get()}, std::move(left.link));
-  auto& tunnel = match.Add<MatchTunnel>(match, *_score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left.link));
+  auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
-  _guestLeft = match.GuestLeft().Subscribe([this, &match, &tunnel, record](Faction side) {
+  _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     battle::Cruiser& cruiser = match.GetBattle().Of(side);
     if (match.GetBattle().Mine().IsDestroyed() || match.GetBattle().Theirs().IsDestroyed()) return;
     tunnel.SayOpponentLeft(record.Of(side).playerName);
-    _score->SinkAbandoned(cruiser);
+    score.SinkAbandoned(cruiser);
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match, side](const auto&) {

@@ -40,8 +40,6 @@ class MatchplayNetworkServer final : public TaskOwner {
   std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
   double _lastSign = 0;
 
-  battle::DestructionStatistics _statistics;
-  std::unique_ptr<MatchScore> _score;
   Scene* _scene = nullptr;
   bool _isOver = false;
   Subscription _ended, _guestLeft, _sunk[2];
