@@ -8,7 +8,7 @@ namespace warfleet {
 static const RegisterComponents<TimeScaleDeferrer, RealTimeDeferrer, CoroutineStarter> registered;
 
 // The scene asks for one life; a deferred action of someone else hangs on that of the deferrer too.
-static std::function<void()> WhileAlive(const TaskOwner& deferrer, std::function<void()> action) {
+static auto WhileAlive(const TaskOwner& deferrer, std::function<void()> action) {
   return [live = deferrer.TasksLive(), action = std::move(action)] {
     if (*live) action();
   };

@@ -10,17 +10,22 @@ void Arena::Clear() {
     _made.pop_back();
     made.end(made.object);
   }
+  for (const Block& block : _blocks) RecycledMemory::GiveBack(block.memory, block.size);
   _blocks.clear();
   _left = 0;
   _bytesMade = 0;
+}
+
+std::byte* Arena::AddBlock(size_t size) {
+  _blocks.push_back({RecycledMemory::Take(size), size});
+  return static_cast<std::byte*>(_blocks.back().memory);
 }
 
 void* Arena::Allocate(size_t size, size_t alignment) {
 #if defined(__has_feature)
 #if __has_feature(address_sanitizer)
   // A block for each object, so that the sanitizer sees whoever writes beyond it.
-  _blocks.push_back(std::unique_ptr<std::byte[]>(new std::byte[size + alignment]));
-  const auto start = reinterpret_cast<uintptr_t>(_blocks.back().get());
+  const auto start = reinterpret_cast<uintptr_t>(AddBlock(size + alignment));
   return reinterpret_cast<void*>((start + alignment - 1) / alignment * alignment);
 #endif
 #endif
@@ -28,8 +33,7 @@ void* Arena::Allocate(size_t size, size_t alignment) {
   const size_t padding = (alignment - place % alignment) % alignment;
   if (_left < size + padding) {
     const size_t wanted = std::max(_blockSize, size + alignment);
-    _blocks.push_back(std::unique_ptr<std::byte[]>(new std::byte[wanted]));
-    _free = _blocks.back().get();
+    _free = AddBlock(wanted);
     _left = wanted;
     return Allocate(size, alignment);
   }

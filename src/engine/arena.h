@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/recycled.h"
+
 namespace warfleet {
 
 class Arena {
@@ -34,11 +36,16 @@ class Arena {
     void* object;
     void (*end)(void*);
   };
+  struct Block {
+    void* memory;
+    size_t size;
+  };
   void* Allocate(size_t size, size_t alignment);
+  std::byte* AddBlock(size_t size);
 
   const size_t _blockSize;
-  std::vector<Made> _made;
-  std::vector<std::unique_ptr<std::byte[]>> _blocks;
+  RecycledVector<Made> _made;
+  RecycledVector<Block> _blocks;
   std::byte* _free = nullptr;
   size_t _left = 0;
   size_t _bytesMade = 0;

@@ -1,7 +1,5 @@
 #include "engine/event.h"
 
-#include "engine/recycled.h"
-
 namespace warfleet {
 
 Subscription::Subscription(std::shared_ptr<bool> live) : _live(std::move(live)) {}
@@ -32,9 +30,9 @@ Hooks::~Hooks() = default;
 // The list to change is the one at hand, cleared of ended handlers, or a copy while a raise walks it.
 Subscription Hooks::Add(std::function<void(const void*)> call) {
   if (!_hooks) {
-    _hooks = std::make_shared<List>();
+    _hooks = std::allocate_shared<List>(Recycled<List>());
   } else if (_hooks.use_count() > 1) {
-    _hooks = std::make_shared<List>(*_hooks);
+    _hooks = std::allocate_shared<List>(Recycled<List>(), *_hooks);
   }
   std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
   const std::shared_ptr<Hook> hook = std::allocate_shared<Hook>(Recycled<Hook>(), std::move(call));
@@ -42,12 +40,18 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
 }
 
+// Many end when they are told, and what has been destroyed tells nothing more: those are dropped at once. A list that
+// others still walk is left alone. The event itself may be gone by then.
 void Hooks::CallAll(const void* args) const {
   if (_hooks->empty()) return;
-  const std::shared_ptr<const List> hooks = _hooks;
+  const std::shared_ptr<List> hooks = _hooks;
+  bool hasEnded = false;
   for (const std::shared_ptr<Hook>& hook : *hooks) {
     if (hook->live) hook->call(args);
+    hasEnded |= !hook->live;
   }
+  constexpr long eventAndThis = 2;
+  if (hasEnded && hooks.use_count() <= eventAndThis) std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
 }
 
 bool Hooks::HasListeners() const {

@@ -50,9 +50,9 @@ void ParticleSystem::OnSwitchedOn() {
   if (playOnAwake) Play();
 }
 
-// Hidden in mid-play it forgets everything, and tells nobody.
+// Hidden in mid-play it forgets everything, and tells nobody. Others use the memory meanwhile.
 void ParticleSystem::OnSwitchedOff() {
-  _particles.clear();
+  _particles = {};
   _state = State::Stopped;
 }
 

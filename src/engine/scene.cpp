@@ -48,8 +48,7 @@ void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
 }
 
 void Agenda::RunDue(double now) {
-  static std::vector<Entry> memory;  // for those that are due already, but not in this frame
-  std::vector<Entry> later = std::move(memory);
+  std::vector<Entry> later = std::move(_later);
   while (!_entries.empty() && _entries.front().due <= now) {
     std::pop_heap(_entries.begin(), _entries.end());
     Entry entry = std::move(_entries.back());
@@ -75,7 +74,7 @@ void Agenda::RunDue(double now) {
     std::push_heap(_entries.begin(), _entries.end());
   }
   later.clear();
-  memory = std::move(later);
+  _later = std::move(later);
 }
 
 Scene::Scene(std::string name, Clock* clock, Use use)
@@ -131,14 +130,6 @@ std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
   std::vector<SceneObject*> found;
   Search(_roots, found, false, [&](const SceneObject& object) { return object.tag == tag; });
   return found;
-}
-
-void Scene::Defer(const TaskOwner& owner, float seconds, std::function<void()> action) {
-  _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), std::move(action));
-}
-
-void Scene::DeferReal(const TaskOwner& owner, float seconds, std::function<void()> action) {
-  _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), std::move(action));
 }
 
 Scene::Wait Scene::Seconds(const Component& owner, float seconds) {

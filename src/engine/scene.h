@@ -57,6 +57,7 @@ class Agenda {
     }
   };
   std::vector<Entry> _entries;
+  std::vector<Entry> _later;  // memory for those that are due already, but not in this frame
   uint64_t _sequence = 0;
   uint64_t _frameStart = 0;
 };
@@ -111,8 +112,14 @@ class Scene final : public TaskOwner {
   T* FindFirst() const;
 
   // Runs an action after some game time, or real time; it lapses when its owner has gone or returned to its pool.
-  void Defer(const TaskOwner& owner, float seconds, std::function<void()> action);
-  void DeferReal(const TaskOwner& owner, float seconds, std::function<void()> action);
+  template <class Action>
+  void Defer(const TaskOwner& owner, float seconds, Action action) {
+    _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), Recycling(std::move(action)));
+  }
+  template <class Action>
+  void DeferReal(const TaskOwner& owner, float seconds, Action action) {
+    _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), Recycling(std::move(action)));
+  }
 
   // co_await GetScene().Seconds(*this, 0.5f): ends for good when the object is switched off meanwhile.
   struct Wait {

@@ -75,11 +75,6 @@ GlobalTargetFinder::GlobalTargetFinder(ICruiser& enemyCruiser) : _enemyCruiser(e
 
 void GlobalTargetFinder::EmitCruiserAsGlobalTarget() { Find(_enemyCruiser); }
 
-bool FactionAndTargetTypeFilter::IsMatch(const ITarget& target) const {
-  return FactionTargetFilter::IsMatch(target) &&
-         std::find(_targetTypes.begin(), _targetTypes.end(), target.GetTargetType()) != _targetTypes.end();
-}
-
 void MultipleExactMatchesTargetFilter::SetTarget(ITarget* target) {
   if (target && !IsMatch(*target)) _matches.push_back(target);
 }

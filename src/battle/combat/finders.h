@@ -20,7 +20,7 @@ class TargetFinder : public ITargetFinder {
   void Lose(ITarget& target);
 
  private:
-  std::vector<ITarget*> _found;
+  RecycledVector<ITarget*> _found;
   Event<TargetEventArgs> _targetFound, _targetLost;
 };
 
@@ -48,7 +48,7 @@ class AttackingTargetFinder final : public TargetFinder, public Listener {
     ITarget* target;
     Subscription destroyed, deactivated;
   };
-  std::vector<Attacker> _attackers;
+  RecycledVector<Attacker> _attackers;
 };
 
 // The enemy cruiser, and its buildings from half built on.
@@ -73,12 +73,14 @@ class FactionTargetFilter : public ITargetFilter {
 
 class FactionAndTargetTypeFilter final : public FactionTargetFilter {
  public:
-  FactionAndTargetTypeFilter(Faction factionToDetect, std::vector<TargetType> targetTypes)
-      : FactionTargetFilter(factionToDetect), _targetTypes(std::move(targetTypes)) {}
-  bool IsMatch(const ITarget& target) const override;
+  FactionAndTargetTypeFilter(Faction factionToDetect, TargetTypes targetTypes)
+      : FactionTargetFilter(factionToDetect), _targetTypes(targetTypes) {}
+  bool IsMatch(const ITarget& target) const override {
+    return FactionTargetFilter::IsMatch(target) && _targetTypes.Has(target.GetTargetType());
+  }
 
  private:
-  const std::vector<TargetType> _targetTypes;
+  const TargetTypes _targetTypes;
 };
 
 class DummyTargetFilter final : public ITargetFilter {
@@ -107,7 +109,7 @@ class MultipleExactMatchesTargetFilter final : public IExactMatchTargetFilter {
   bool IsMatch(const ITarget& target) const override;
 
  private:
-  std::vector<const ITarget*> _matches;
+  RecycledVector<const ITarget*> _matches;
 };
 
 class TargetInFrontFilter final : public ITargetFilter {

@@ -110,12 +110,30 @@ class ITargetRangeHelper {
   virtual bool IsTargetInRange(const ITarget& target) const = 0;
 };
 
+// Some of them, in any order.
+class TargetTypes {
+ public:
+  TargetTypes(std::initializer_list<TargetType> types) {
+    for (const TargetType type : types) Add(type);
+  }
+  TargetTypes(const std::vector<TargetType>& types) {
+    for (const TargetType type : types) Add(type);
+  }
+  void Add(TargetType type) { _bits |= Bit(type); }
+  void Remove(TargetType type) { _bits &= ~Bit(type); }
+  bool Has(TargetType type) const { return _bits & Bit(type); }
+
+ private:
+  static unsigned Bit(TargetType type) { return 1u << static_cast<unsigned>(type); }
+  unsigned _bits = 0;
+};
+
 // What one shooter's chain is made from.
 struct TargetProcessorArgs {
   ICruiserSpecificFactories& CruiserSpecificFactories;
   ITargetFactoriesProvider& TargetFactories;
   Faction EnemyFaction;
-  std::vector<TargetType> AttackCapabilities;
+  TargetTypes AttackCapabilities;
   float MaxRangeInM;
   float MinRangeInM;
   ITarget& ParentTarget;

@@ -18,7 +18,7 @@ class ITargetFilterFactory {
  public:
   virtual ~ITargetFilterFactory() = default;
   virtual ITargetFilter& CreateTargetFilter(Faction faction) = 0;
-  virtual ITargetFilter& CreateTargetFilter(Faction faction, std::vector<TargetType> targetTypes) = 0;
+  virtual ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes targetTypes) = 0;
   virtual ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) = 0;
   virtual ITargetFilter& CreateTargetInFrontFilter(IUnit& source) = 0;
   virtual IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* targetToMatch = nullptr) = 0;
@@ -73,7 +73,7 @@ class ITargetTrackerFactory {
   virtual IRankedTargetTracker& UserChosenTargetTracker() = 0;
   virtual IRankedTargetTracker& CreateUserChosenInRangeTargetTracker(ITargetTracker& inRangeTargetTracker) = 0;
   virtual IRankedTargetTracker& CreateRankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker) = 0;
-  virtual IRankedTargetTracker& CreateCompositeTracker(std::vector<IRankedTargetTracker*> targetTrackers) = 0;
+  virtual IRankedTargetTracker& CreateCompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers) = 0;
   virtual ITargetTracker& CreateTargetTracker(ITargetFinder& targetFinder) = 0;
 };
 

@@ -37,8 +37,8 @@ class TargetFactoriesProvider final : public ITargetFactoriesProvider,
   }
 
   ITargetFilter& CreateTargetFilter(Faction faction) override { return _scene.Make<FactionTargetFilter>(faction); }
-  ITargetFilter& CreateTargetFilter(Faction faction, std::vector<TargetType> types) override {
-    return _scene.Make<FactionAndTargetTypeFilter>(faction, std::move(types));
+  ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes types) override {
+    return _scene.Make<FactionAndTargetTypeFilter>(faction, types);
   }
   ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) override { return _scene.Make<DummyTargetFilter>(isMatchResult); }
   ITargetFilter& CreateTargetInFrontFilter(IUnit& source) override { return _scene.Make<TargetInFrontFilter>(source); }
@@ -105,8 +105,8 @@ class CruiserTargetFactoriesProvider final : public ICruiserTargetFactoriesProvi
   IRankedTargetTracker& CreateRankedTargetTracker(ITargetFinder& finder, ITargetRanker& ranker) override {
     return _scene.Make<RankedTargetTracker>(finder, ranker);
   }
-  IRankedTargetTracker& CreateCompositeTracker(std::vector<IRankedTargetTracker*> trackers) override {
-    return _scene.Make<CompositeTracker>(std::move(trackers));
+  IRankedTargetTracker& CreateCompositeTracker(std::initializer_list<IRankedTargetTracker*> trackers) override {
+    return _scene.Make<CompositeTracker>(trackers);
   }
   ITargetTracker& CreateTargetTracker(ITargetFinder& finder) override { return _scene.Make<TargetTracker>(finder); }
 

@@ -51,7 +51,7 @@ void RankedTargetTracker::DisposeManagedState() {
   StopListening();
 }
 
-CompositeTracker::CompositeTracker(std::vector<IRankedTargetTracker*> targetTrackers) : _targetTrackers(std::move(targetTrackers)) {
+CompositeTracker::CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers) : _targetTrackers(targetTrackers) {
   for (const IRankedTargetTracker* tracker : _targetTrackers) {
     Listen(tracker->HighestPriorityTargetChanged(), [this] { Update(); });
   }

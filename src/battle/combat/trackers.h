@@ -13,7 +13,7 @@ class TargetTracker final : public ITargetTracker, public Listener {
   void DisposeManagedState() override;
 
  private:
-  std::vector<const ITarget*> _targets;
+  RecycledVector<const ITarget*> _targets;
   Event<> _targetsChanged;
 };
 
@@ -29,21 +29,21 @@ class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
   void Add(ITarget& target);
   void Remove(const ITarget& target);
   ITargetRanker& _targetRanker;
-  std::vector<RankedTarget> _targets;
+  RecycledVector<RankedTarget> _targets;
   Event<> _changed;
 };
 
 // The best of several trackers; the first of them wins a tie.
 class CompositeTracker final : public IRankedTargetTracker, public Listener {
  public:
-  explicit CompositeTracker(std::vector<IRankedTargetTracker*> targetTrackers);
+  explicit CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers);
   const RankedTarget* HighestPriorityTarget() const override { return _best.Target ? &_best : nullptr; }
   const Event<>& HighestPriorityTargetChanged() const override { return _changed; }
   void DisposeManagedState() override;
 
  private:
   void Update();
-  std::vector<IRankedTargetTracker*> _targetTrackers;
+  RecycledVector<IRankedTargetTracker*> _targetTrackers;
   RankedTarget _best;
   Event<> _changed;
 };
@@ -99,7 +99,7 @@ class TargetProcessor final : public ITargetProcessor, public Listener {
  private:
   ITarget* HighestPriorityTarget() const;
   IRankedTargetTracker& _rankedTargetTracker;
-  std::vector<ITargetConsumer*> _targetConsumers;
+  RecycledVector<ITargetConsumer*> _targetConsumers;
 };
 
 // Always the same target.

@@ -98,7 +98,7 @@ class DroneFeedback final : public IDroneFeedback {
   Pool<DroneController, DroneActivationArgs>& _pool;
   Random& _random;
   const Faction _faction;
-  std::vector<DroneController*> _drones;
+  RecycledVector<DroneController*> _drones;
   Subscription _droneNumChanged;
 };
 

@@ -83,8 +83,8 @@ void AircraftController::OnBuildableCompleted() {
 
 battle::AircraftProvider& AircraftController::AircraftProvider() const { return CruiserSpecificFactories().AircraftProvider(); }
 
-std::vector<PatrolPoint> AircraftController::ProcessPatrolPoints(const std::vector<Vector2>& positions, std::function<void()> onFirstReached) {
-  std::vector<PatrolPoint> points;
+RecycledVector<PatrolPoint> AircraftController::ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached) {
+  RecycledVector<PatrolPoint> points;
   for (const Vector2 position : positions) points.push_back({position});
   points.front().ActionOnReached = std::move(onFirstReached);
   return points;

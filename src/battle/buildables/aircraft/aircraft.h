@@ -45,7 +45,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   virtual void ApplyUnfolding() {}
 
  protected:
-  virtual std::vector<PatrolPoint> GetPatrolPoints() = 0;
+  virtual RecycledVector<PatrolPoint> GetPatrolPoints() = 0;
   virtual float PatrollingVelocityMultiplier() const { return 1; }
   virtual float PositionEqualityMarginInM() const { return 0.5f; }
   virtual void OnBoostChanged() {}
@@ -66,7 +66,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void SetActiveMovementController(IMovementController* controller);
   void Patrol() { SetActiveMovementController(_patrollingMovementController); }
   battle::AircraftProvider& AircraftProvider() const;
-  static std::vector<PatrolPoint> ProcessPatrolPoints(const std::vector<Vector2>& positions, std::function<void()> onFirstReached = {});
+  static RecycledVector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
   // Nose first, the right way up. Standing still, it stays as it was.
   virtual void FaceVelocityDirection();

@@ -48,7 +48,7 @@ void BomberController::ApplyVariantStats(const StatVariant& variant) {
   _damageCapability->SetDamagePerS(FindDamagePerS());
 }
 
-std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
+RecycledVector<PatrolPoint> BomberController::GetPatrolPoints() {
   return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y), [this] { OnFirstPatrolPointReached(); });
 }
 
@@ -146,7 +146,7 @@ void FighterController::ApplyVariantStats(const StatVariant& variant) {
   _barrelController->ApplyVariantStats(variant);
 }
 
-std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
+RecycledVector<PatrolPoint> FighterController::GetPatrolPoints() {
   return ProcessPatrolPoints(AircraftProvider().FindFighterPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y));
 }
 

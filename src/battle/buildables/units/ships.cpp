@@ -111,12 +111,12 @@ void ShipController::SetupMovement() {
   ITargetFactoriesProvider& targets = FactoryProvider().Targets();
   ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
-  std::vector<TargetType> targetTypes = AttackCapabilities();
-  std::erase(targetTypes, TargetType::Aircraft);
-  if (KeepDistanceFromEnemyCruiser()) targetTypes.push_back(TargetType::Cruiser);
+  TargetTypes targetTypes = AttackCapabilities();
+  targetTypes.Remove(TargetType::Aircraft);
+  if (KeepDistanceFromEnemyCruiser()) targetTypes.Add(TargetType::Cruiser);
   constexpr float noMinRange = 0;
   ITargetProcessor& processor = _targetProcessorWrapper->CreateTargetProcessor(
-      {CruiserSpecificFactories(), targets, Opposite(GetFaction()), std::move(targetTypes), OptimalArmamentRangeInM(), noMinRange, *this});
+      {CruiserSpecificFactories(), targets, Opposite(GetFaction()), targetTypes, OptimalArmamentRangeInM(), noMinRange, *this});
 
   const float radius = Size().x / 2;
   IRangeCalculator& range = targets.RangeCalculatorProvider().SizeInclusiveCalculator();
