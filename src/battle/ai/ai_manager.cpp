@@ -57,8 +57,7 @@ ArtificialIntelligence::ArtificialIntelligence(IFactoryProvider& factoryProvider
   _taskProducers.push_back(&context.scene.Make<BasicTaskProducer>(_tasks, _taskFactory, cruiser,
                                                                   factoryProvider.PrefabFactory(), buildOrder));
   if (isAdaptive) AddAntiThreatTaskProducers(buildOrderFactory, levelInfo);
-  _taskProducers.push_back(&context.scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser,
-                                                                                      factoryProvider.DeferrerProvider().Deferrer()));
+  _taskProducers.push_back(&context.scene.Make<ReplaceDestroyedBuildingsTaskProducer>(_tasks, _taskFactory, cruiser));
   _taskConsumer = &context.scene.Make<TaskConsumer>(_tasks);
   _focusManager = &context.scene.Make<DroneConsumerFocusManager>(cruiser, factoryProvider);
 }

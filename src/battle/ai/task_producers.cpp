@@ -3,7 +3,6 @@
 #include "battle/ai/build_orders.h"
 #include "battle/factories.h"
 #include "battle/name_to_key.h"
-#include "core/deferrers.h"
 #include "data/content/static_prefab_keys.h"
 
 namespace warfleet::battle {
@@ -66,28 +65,14 @@ void AntiThreatTaskProducer::CreateNextTask() {
 }
 
 ReplaceDestroyedBuildingsTaskProducer::ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory,
-                                                                             ICruiserController& cruiser, IDeferrer& deferrer)
+                                                                             ICruiserController& cruiser)
     : TaskProducer(tasks, taskFactory) {
-  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, &deferrer](const BuildingDestroyedEventArgs& args) {
+  Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
     const data::BuildingKey key = BuildableKeyFactory::CreateBuildingKey(args.DestroyedBuilding);
-    constexpr float pauseUnderFireInS = 20;
-    if (args.DestroyedBuilding.GetBuildableState() == BuildableState::Completed) {
-      Replace(key);
-    } else {
-      deferrer.Defer([this, key] { Replace(key); }, pauseUnderFireInS);
-    }
+    const bool isDroneStation = key == data::StaticPrefabKeys::Buildings::DroneStation;
+    _tasks.Add(
+        _taskFactory.CreateConstructBuildingTask(isDroneStation ? TaskPriority::High : TaskPriority::Normal, key));
   });
-}
-
-void ReplaceDestroyedBuildingsTaskProducer::Replace(const data::BuildingKey& key) {
-  if (_isDisposed) return;
-  const bool isDroneStation = key == data::StaticPrefabKeys::Buildings::DroneStation;
-  _tasks.Add(_taskFactory.CreateConstructBuildingTask(isDroneStation ? TaskPriority::High : TaskPriority::Normal, key));
-}
-
-void ReplaceDestroyedBuildingsTaskProducer::DisposeManagedState() {
-  TaskProducer::DisposeManagedState();
-  _isDisposed = true;
 }
 
 }  // namespace warfleet::battle

@@ -60,16 +60,10 @@ class AntiThreatTaskProducer final : public TaskProducer {
   Subscription _currentTaskCompleted;
 };
 
-// Drone stations are missed the most. What is shot while it is built waits before it is tried again: otherwise one ship in
-// reach of a blueprint would keep the opponent from building anything else.
+// Drone stations are missed the most.
 class ReplaceDestroyedBuildingsTaskProducer final : public TaskProducer {
  public:
-  ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser, IDeferrer& deferrer);
-  void DisposeManagedState() override;
-
- private:
-  void Replace(const data::BuildingKey& key);
-  bool _isDisposed = false;
+  ReplaceDestroyedBuildingsTaskProducer(TaskList& tasks, TaskFactory& taskFactory, ICruiserController& cruiser);
 };
 
 }  // namespace warfleet::battle
