@@ -65,18 +65,31 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   PlayFor(3);
   EXPECT_LT(camera.at.x, 0);
 
-  const auto isAnyPlaceLit = [] {
-    const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine().GameObject().FindAllBelow<Slot>();
-    return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); });
-  };
+  const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine().GameObject().FindAllBelow<Slot>();
+  const auto isAnyPlaceLit = [&] { return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); }); };
   Press("Q");
   EXPECT_FALSE(isAnyPlaceLit());  // there is no menu yet whose card it could be
   Press("A");
   EXPECT_FALSE(hud->GetBuildMenu().ShownButtons().empty());
   Press("Q");
   EXPECT_TRUE(isAnyPlaceLit());
+  const auto taken = [&] {
+    std::vector<float> places;
+    for (const Slot* slot : slots) {
+      if (!slot->IsFree()) places.push_back(slot->Position().x);
+    }
+    return places;
+  };
+  Press("W");  // of which there is room for several
+  Press("Return");
+  ASSERT_EQ(1u, taken().size());
+  Press("Left");
+  Press("Return");
+  EXPECT_EQ(2u, taken().size());
   Press("A");
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
+  Press("Return");  // nothing is in hand any more
+  EXPECT_EQ(2u, taken().size());
 }
 
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {

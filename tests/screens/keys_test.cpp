@@ -160,10 +160,13 @@ TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {
   auto& hub = Scenes::Current().FindFirst<BattleHubScreensController>()->GameObject().Get<BattleHubScreensController>();
   hub.OpenProfile();
   PlayFor(0.4);
-  PutAt(hub.GameObject().Child("Profile/Plate/EditName"));
-  PlayFor(1, InputScript("0.1 key Return\n0.3 key End\n0.5 type \" the Bold\"\n0.7 key Return"));
-  EXPECT_EQ("Charlie the Bold", data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
-  EXPECT_FALSE(hub.GameObject().Child("NamePopup").IsActive());
+  const std::string& name = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
+  for (const auto& [keys, expected] : {std::pair{"0.3 key End\n0.5 type \" the Bold\"", "Charlie the Bold"}, {"0.5 type \"Ann\"", "Ann"}}) {
+    PutAt(hub.GameObject().Child("Profile/Plate/EditName"));
+    PlayFor(1, InputScript(std::string("0.1 key Return\n") + keys + "\n0.7 key Return"));
+    EXPECT_EQ(expected, name);
+    EXPECT_FALSE(hub.GameObject().Child("NamePopup").IsActive());
+  }
 }
 
 }  // namespace

@@ -105,7 +105,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
   scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().PerFrameUpdater(),
-                                                _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), !isMatch});
+                                                _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), player, !isMatch});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {

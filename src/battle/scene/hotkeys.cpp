@@ -1,6 +1,7 @@
 #include "battle/scene/hotkeys.h"
 
 #include "battle/buildables/i_unit.h"
+#include "battle/hulls/i_cruiser.h"
 #include "battle/scene/i_camera.h"
 #include "battle/updaters.h"
 
@@ -19,6 +20,7 @@ void BattleHotkeys::Check() {
   if (IsPressed(hotkeys.EnemyCruiser)) _args.cameraFocuser.FocusOnEnemyCruiser();
 
   if (_args.changeSpeed) CheckSpeeds();
+  CheckPlaces();
   CheckOpenMenu();
   const std::pair<KeyCode, BuildingCategory> categories[] = {{hotkeys.Factories, BuildingCategory::Factory},
                                                              {hotkeys.Defensives, BuildingCategory::Defence},
@@ -61,8 +63,52 @@ void BattleHotkeys::CheckOpenMenu() {
   const auto* const unit = dynamic_cast<const IUnit*>(first);
   const int row = building ? static_cast<int>(building->Category()) : unit && unit->Category() == UnitCategory::Naval ? 6 : 5;
   for (size_t i = 0; i < std::min<size_t>(buttons.size(), 5); ++i) {
-    if (IsPressed(rows[row][i])) return buttons[i]->TriggerClick();
+    if (!IsPressed(rows[row][i])) continue;
+    buttons[i]->TriggerClick();
+    return AimAtBestPlace();
   }
+}
+
+// ---------------------------------------------------------------- where it is built
+
+// From left to right, as they are seen.
+std::vector<ISlot*> BattleHotkeys::LitPlaces() const {
+  const IBuildableWrapper<IBuilding>* const chosen = _args.playerCruiser.SelectedBuildingPrefab();
+  if (!chosen) return {};
+  std::vector<ISlot*> places = _args.playerCruiser.SlotAccessor().GetFreeSlots(chosen->Buildable().GetSlotSpecification().Type);
+  std::erase_if(places, [](const ISlot* place) { return !place->IsVisible() || place->HasOutline(); });
+  std::stable_sort(places.begin(), places.end(), [](const ISlot* a, const ISlot* b) { return a->Position().x < b->Position().x; });
+  return places;
+}
+
+void BattleHotkeys::Aim(ISlot* place) {
+  if (_aimedAt) _aimedAt->ShowPlacementBeacon(false);
+  _aimedAt = place;
+  if (place) place->ShowPlacementBeacon(true);
+}
+
+void BattleHotkeys::AimAtBestPlace() {
+  const std::vector<ISlot*> places = LitPlaces();
+  if (places.empty()) return Aim(nullptr);
+  const SlotSpecification& wanted = _args.playerCruiser.SelectedBuildingPrefab()->Buildable().GetSlotSpecification();
+  const ISlotAccessor& slots = _args.playerCruiser.SlotAccessor();
+  const auto best = slots.IsSlotAvailable(wanted) ? std::find(places.begin(), places.end(), slots.GetFreeSlot(wanted)) : places.end();
+  Aim(best == places.end() ? places.front() : *best);
+}
+
+void BattleHotkeys::CheckPlaces() {
+  if (_aimedAt && !(_aimedAt->IsVisible() && _aimedAt->IsFree())) Aim(nullptr);
+  const bool builds = IsPressed(keys::Return) || IsPressed(keys::KeypadEnter);
+  const int step = IsPressed(keys::RightArrow) - IsPressed(keys::LeftArrow);
+  if (!builds && step == 0) return;
+  if (!_aimedAt) return AimAtBestPlace();  // the first key only shows it
+  if (builds) {
+    _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
+    return AimAtBestPlace();  // for another of the same
+  }
+  const std::vector<ISlot*> places = LitPlaces();
+  const auto next = std::find(places.begin(), places.end(), _aimedAt) - places.begin() + step;
+  if (next >= 0 && next < static_cast<ptrdiff_t>(places.size())) Aim(places[next]);
 }
 
 }  // namespace warfleet::battle

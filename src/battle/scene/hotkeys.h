@@ -1,6 +1,8 @@
-// The battle from the keyboard. Each key does what a press on its button does.
+// The battle from the keyboard. Each key does what a press on its button does; Return builds what was chosen, at the place
+// that the arrows lead to.
 #pragma once
 
+#include "battle/hulls/i_slots.h"
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
 #include "data/model/hotkeys_model.h"
@@ -19,6 +21,7 @@ class BattleHotkeys final : public Listener {
     ICameraFocuser& cameraFocuser;
     ISpeedComponents& speeds;
     IBuildMenu& buildMenu;
+    const ICruiser& playerCruiser;
     bool changeSpeed = true;  // not the time of two players
   };
   explicit BattleHotkeys(const Args& args);
@@ -27,8 +30,13 @@ class BattleHotkeys final : public Listener {
   void Check();
   void CheckSpeeds();
   void CheckOpenMenu();
+  void CheckPlaces();
+  std::vector<ISlot*> LitPlaces() const;
+  void AimAtBestPlace();
+  void Aim(ISlot* place);
   bool IsPressed(KeyCode key) const { return key != keys::None && _args.input.GetKeyUp(key); }
   const Args _args;
+  ISlot* _aimedAt = nullptr;
 };
 
 }  // namespace warfleet::battle

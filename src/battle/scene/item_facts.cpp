@@ -153,7 +153,8 @@ static const SceneObject& Plain(const ICruiser& cruiser) {
 }
 
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
-  ShowItem(cruiser, Plain(cruiser), look ? look : LookOf(cruiser.GetFaction()), nullptr);
+  const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
+  ShowItem(cruiser, Plain(cruiser), look ? look : worn.empty() ? LookOf(cruiser.GetFaction()) : worn.c_str(), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}, {"Builders", static_cast<float>(cruiser.NumOfDrones())}}));
   const ISlotNumProvider& slots = cruiser.SlotNumProvider();

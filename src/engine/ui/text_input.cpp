@@ -64,6 +64,7 @@ void TextInput::Begin() {
   Input::Current().isTextFieldActive = true;
   Device::TakeText(true);
   _caret = _text.size();
+  _isMarked = !_text.empty();
   _blink = 0;
   Show();
 }
@@ -104,15 +105,16 @@ void TextInput::SetText(std::string text) {
 }
 
 void TextInput::Insert(std::string_view typed) {
-  std::string text = _text, added;
+  std::string text = _isMarked ? "" : _text, added;
   for (size_t i = 0; i < typed.size();) {
     size_t end = i + 1;
     while (end < typed.size() && IsWithinCharacter(typed[end])) ++end;
-    const bool isRoom = _mostCharacters == 0 || Characters(_text) + Characters(added) < _mostCharacters;
+    const bool isRoom = _mostCharacters == 0 || Characters(text) + Characters(added) < _mostCharacters;
     if (isRoom && static_cast<unsigned char>(typed[i]) >= ' ') added += typed.substr(i, end - i);
     i = end;
   }
   if (added.empty()) return;
+  if (std::exchange(_isMarked, false)) _caret = 0;
   text.insert(_caret, added);
   _caret += added.size();
   SetText(std::move(text));
@@ -124,6 +126,10 @@ void TextInput::ShowFrame(float) {
   const Input& input = Input::Current();
   if (!input.typedText.empty()) Insert(input.typedText);
   const auto erase = [this](size_t from, size_t to) {
+    if (std::exchange(_isMarked, false)) {
+      from = 0;
+      to = _text.size();
+    }
     if (from == to) return;
     std::string text = _text;
     text.erase(from, to - from);
@@ -137,6 +143,7 @@ void TextInput::ShowFrame(float) {
   if (input.WentDown(275)) _caret = Next(_text, _caret);
   if (input.WentDown(278)) _caret = 0;
   if (input.WentDown(279)) _caret = _text.size();
+  if (input.WentDown(276) || input.WentDown(275) || input.WentDown(278) || input.WentDown(279)) _isMarked = false;
   if (_caret != before || !input.typedText.empty()) _blink = 0;
   if (input.WentDown(13) || input.WentDown(271)) {
     End();
@@ -161,17 +168,25 @@ bool TextInput::OnPointer(const PointerEvent& event) {
       if (at >= _text.size()) break;
     }
     _caret = best;
+    _isMarked = false;
     _blink = 0;
   }
   return event.kind == Kind::Down || event.kind == Kind::Up || event.kind == Kind::Click;
 }
 
 void TextInput::Draw(Painter& painter) const {
-  if (!IsActive() || std::fmod(_blink, 1.0f) > 0.55f) return;
-  const SceneObject& label = _label->GameObject();
-  const Vector2 at = label.ToParent().Point({_label->CaretAt(_caret), 0});
+  if (!IsActive()) return;
+  constexpr Colour brass = Colour::Bytes(0xe9, 0xb5, 0x4a);
+  const auto place = [this](size_t byte) { return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0}); };
   const float half = _label->Size() * 0.55f;
-  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
+  if (_isMarked) {
+    const auto [left, right] = std::minmax(place(0).x, place(_text.size()).x);
+    const float y = place(0).y;
+    return painter.Area({{left - 4, y - half}, {right + 4, y + half}}, {brass.r, brass.g, brass.b, 0.35f});
+  }
+  if (std::fmod(_blink, 1.0f) > 0.55f) return;
+  const Vector2 at = place(_caret);
+  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, brass);
 }
 
 }  // namespace warfleet::ui

@@ -10,7 +10,8 @@
 
 namespace warfleet::ui {
 
-// While it is being written into, typed keys are the field's own, all but Escape.
+// While it is being written into, typed keys are the field's own, all but Escape. What it holds is marked at first: the first
+// letter takes its place.
 class TextInput final : public Component, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
@@ -43,6 +44,7 @@ class TextInput final : public Component, public virtual IFocusable {
   const Picture *_idle = nullptr, *_focused = nullptr, *_off = nullptr;
   bool _isInteractable = true;
   size_t _caret = 0;  // in bytes, always between two characters
+  bool _isMarked = false;
   float _blink = 0;
   Event<> _changed, _submitted;
 };
