@@ -46,6 +46,12 @@ class ProfileManager {
   Event<> _profileChanged;
 };
 
+// Tells copies of a developer's game on one device apart. This one is never copied: "-AuthProfile" does it.
+struct LocalProfileTool {
+  static std::string LocalProfileSuffix() { return GetCloneName(); }
+  static std::string GetCloneName() { return {}; }
+};
+
 // Signs the player in, and says on the service-error channel when that fails.
 class AuthenticationServiceFacade : public TaskOwner {
  public:

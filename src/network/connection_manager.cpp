@@ -1,10 +1,13 @@
 #include "network/connection_manager.h"
 
+#include <fmt/format.h>
+
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/component_type.h"
 #include "engine/enums.h"
+#include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "network/application_controller.h"
@@ -22,6 +25,8 @@ int ConnectionManager::LatencyLimit() {
   const int operators = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MaxLatency;
   return operators == 0 ? usual : operators;
 }
+
+void ConnectionManager::AddFields(Fields& fields) { fields.Add("nbReconnectAttempts", nbReconnectAttempts).Within(1, 10); }
 
 void ConnectionManager::OnCreated() {
   s_instance = this;
@@ -71,6 +76,7 @@ void ConnectionManager::StartMatch(std::string playerName) {
 }
 
 void ConnectionManager::Enter(State state) {
+  if (_state == State::ClientReconnecting && ApplicationController::Instance()) Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
   _state = state;
   _stateChanged.Raise(state);
 }
@@ -127,6 +133,7 @@ void ConnectionManager::Approve(Caller caller) {
 
 Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> method) {
   Enter(State::ClientConnecting);
+  _method = method;
   std::exception_ptr failure;
   try {
     co_await AskToJoin(*method);
@@ -143,13 +150,56 @@ Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> meth
 }
 
 Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
+  const State state = _state;
   co_await method.SetupClientConnectionAsync();
-  if (_state != State::ClientConnecting) co_return;
+  if (_state != state) co_return;
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
   const MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
   _record = record;
   _link = _client->TakeLink();
+}
+
+void ConnectionManager::Reconnect() {
+  if (_state == State::ClientConnected) AskAgain();
+}
+
+Task<> ConnectionManager::AskAgain() {
+  using enum ConnectStatus;
+  constexpr float secondsBetweenAttempts = 5;
+  Enter(State::ClientReconnecting);
+  _link.reset();
+  const std::string lobbyId = Services().lobbies.CurrentOnlineLobby() ? Services().localLobby->LobbyID() : "";
+  std::exception_ptr failure;
+  bool isWorthIt = true;
+  for (int attempt = 0; attempt < nbReconnectAttempts && isWorthIt; ++attempt) {
+    if (attempt > 0) co_await GetScene().RealSeconds(*this, secondsBetweenAttempts);
+    if (_state != State::ClientReconnecting) co_return;
+    log::Message(fmt::format("Lost connection to host, trying to reconnect... Reconnecting attempt {}/{}...", attempt + 1, nbReconnectAttempts));
+    Services().reconnects->Publish({attempt, nbReconnectAttempts});
+    failure = nullptr;
+    try {
+      if (!lobbyId.empty()) {
+        const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
+        if (!lobby) throw Disconnected({GenericDisconnect}, "Failed reconnecting to lobby.");
+      }
+      co_await AskToJoin(*_method);
+    } catch (const Disconnected& disconnected) {
+      failure = std::current_exception();
+      const ConnectStatus reason = disconnected.reason.Reason;
+      isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType && reason != HostEndedSession;
+    } catch (...) {
+      failure = std::current_exception();
+      isWorthIt = false;
+    }
+    if (_state != State::ClientReconnecting) co_return;
+    if (!failure) {
+      Enter(State::ClientConnected);
+      _opponentFound.Raise();
+      co_return;
+    }
+  }
+  Fail(failure);
 }
 
 // ---------------------------------------------------------------- lobby and end

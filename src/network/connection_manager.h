@@ -22,7 +22,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   static constexpr const char* DefaultIP = "127.0.0.1";
   static constexpr uint16_t DefaultPort = 7777;
 
-  enum class State { Offline, ClientConnecting, ClientConnected, StartingHost, Hosting };
+  enum class State { Offline, ClientConnecting, ClientConnected, ClientReconnecting, StartingHost, Hosting };
 
   static ConnectionManager* Instance();  // of the match that is being prepared or played
   static int LatencyLimit();             // ms there and back between both devices
@@ -33,6 +33,11 @@ class ConnectionManager final : public Component, public INetworkObject {
   void StartHostIp(std::string playerName, std::string address, uint16_t port);
   void StartClientIp(std::string playerName, std::string address, uint16_t port);
   void StartMatch(std::string playerName);  // at the first server of the operators that has room
+
+  // Of a guest who has lost his host: asks to be let in again, by the way on which he came. A battle does not go on without one of
+  // its players, so hosts let nobody back into one, and nobody asks for it yet.
+  void Reconnect();
+  int NbReconnectAttempts() const { return nbReconnectAttempts; }
 
   State GetState() const { return _state; }
   const Event<State>& StateChanged() const { return _stateChanged; }
@@ -49,6 +54,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   void GoOffline();
   void DestroyNetworkObject() override;
 
+  void AddFields(Fields& fields) override;
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
   void OnRemoved() override;
@@ -57,11 +63,14 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> StartHost(std::shared_ptr<ConnectionMethodBase> method);
   Task<> StartClient(std::shared_ptr<ConnectionMethodBase> method);
   Task<> AskToJoin(ConnectionMethodBase& method);
+  Task<> AskAgain();
   void Approve(Caller caller);
   void Enter(State state);
   void Fail(const std::exception_ptr& failure);
 
+  int nbReconnectAttempts = 2;
   State _state = State::Offline;
+  std::shared_ptr<ConnectionMethodBase> _method;  // by which this device came as a guest
   std::unique_ptr<Host> _host;  // its guests are gone without it
   Callers _callers;
   std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in

@@ -8,6 +8,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "engine/device.h"
 #include "engine/enums.h"
+#include "network/message.h"
 
 namespace warfleet::network {
 
@@ -67,14 +68,9 @@ battle::BattleRules MatchRecord::Rules() const {
 }
 
 bool Accept(ConnectionPayload& player) {
-  constexpr size_t longestName = 29;
   if (player.gameVersion != Device::applicationVersion) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
-  while (player.playerName.size() > longestName) {
-    do {
-      player.playerName.pop_back();
-    } while (!player.playerName.empty() && (static_cast<unsigned char>(player.playerName.back()) & 0xc0) == 0x80);
-  }
+  player.playerName = FixedPlayerName(player.playerName);
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty()) player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || NameOf(bodykit->cruiserType) != player.playerHullPrefabName) player.playerBodykit = -1;

@@ -8,6 +8,7 @@
 #include "data/content/levels.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
+#include "network/game_states.h"
 #include "network/lobby_facade.h"
 
 namespace warfleet::data {
@@ -25,8 +26,9 @@ struct DirectMatch {
   static std::optional<DirectMatch> FromCommandLine();
 };
 
-class PvPBootManager final : public Component {
+class PvPBootManager final : public GameStateBehaviour {
  public:
+  GameState ActiveState() const override { return GameState::MultiplayScreenScene; }
   void AddFields(Fields& fields) override;
   void OnStart() override { Start(); }
 

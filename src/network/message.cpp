@@ -100,4 +100,10 @@ void Take(Reader& reader, Course& course) {
   course.perSecond = reader.Real();
 }
 
+FixedPlayerName::FixedPlayerName(std::string name) : std::string(std::move(name)) {
+  size_t end = std::min(size(), LongestInBytes);
+  while (end > 0 && end < size() && (static_cast<unsigned char>((*this)[end]) & 0xc0) == 0x80) --end;
+  resize(end);
+}
+
 }  // namespace warfleet::network

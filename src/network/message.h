@@ -54,6 +54,13 @@ struct Course {
   bool operator==(const Course&) const = default;
 };
 
+// A name that is no longer than others have room for: cut between two letters.
+struct FixedPlayerName : std::string {
+  static constexpr size_t LongestInBytes = 29;
+  FixedPlayerName(std::string name = {});
+  FixedPlayerName(const char* name) : FixedPlayerName(std::string(name)) {}
+};
+
 inline void Put(Writer& writer, bool value) { writer.Byte(value); }
 inline void Put(Writer& writer, uint8_t value) { writer.Byte(value); }
 inline void Put(Writer& writer, uint32_t value) { writer.Number(value); }
@@ -78,6 +85,7 @@ inline void Take(Reader& reader, int& value) {
 }
 inline void Take(Reader& reader, float& value) { value = reader.Real(); }
 inline void Take(Reader& reader, std::string& value) { value = reader.Text(); }
+inline void Take(Reader& reader, FixedPlayerName& value) { value = reader.Text(); }
 void Take(Reader& reader, Vector2& value);
 void Take(Reader& reader, Course& course);
 // Only values that have a name.

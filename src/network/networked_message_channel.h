@@ -27,7 +27,7 @@ class NetworkedMessageChannel final : public MessageChannel<T>, private NetworkB
 // Something has happened to a player's connection.
 struct ConnectionEventMessage {
   network::ConnectStatus ConnectStatus = network::ConnectStatus::Undefined;
-  std::string PlayerName;
+  FixedPlayerName PlayerName;
 };
 inline void Put(Writer& writer, const ConnectionEventMessage& message) {
   Put(writer, message.ConnectStatus);

@@ -57,7 +57,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   void Close() {
     const std::lock_guard lock(_mutex);
     if (std::exchange(_isClosing, true) || _isOver) return;
-    if (!_isHeard) _waiting.resize(_isWriting ? 1 : 0);
+    if (!_isHeard) return _context.TryCancel();  // or it would still take a place when the host comes
     WriteNext();
   }
 

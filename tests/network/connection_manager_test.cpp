@@ -1,0 +1,143 @@
+#include "network/connection_manager.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "network/application_controller.h"
+#include "network/callers.h"
+#include "network/game_states.h"
+#include "network/matchplay.h"
+#include "network/test_service.h"
+#include "player.h"
+
+namespace warfleet::network {
+
+using testing::ElementsAre;
+using State = ConnectionManager::State;
+
+namespace {
+
+// Another device that lets in whoever comes.
+struct OtherDevice {
+  explicit OtherDevice(uint16_t port) : host(HostMatch(OnlineService::Current(), {std::nullopt, "127.0.0.1", port})) {}
+  void Answer() {
+    std::optional<Caller> caller = callers.Next(*host, 0);
+    if (!caller) return;
+    link = std::move(caller->link);
+    link->Send(refusal.empty() ? MatchRecord{caller->payload, caller->payload}.Encode(battle::Faction::Reds) : "");
+    if (!refusal.empty()) link->Close(refusal);
+  }
+  std::unique_ptr<Host> host;
+  Callers callers;
+  std::unique_ptr<Link> link;
+  std::string refusal;
+};
+
+struct Menu : GameStateBehaviour {
+  GameState ActiveState() const override { return GameState::MatchmakingScreenScene; }
+};
+struct Arena : GameStateBehaviour {
+  GameState ActiveState() const override { return GameState::OnlineArena; }
+};
+const RegisterComponents<Menu, Arena> registered;
+
+class ConnectionManagerTest : public testing::Test {
+ protected:
+  ConnectionManagerTest() {
+    BeginAnew();
+    Scenes::Current().Load("_Match");
+    Scenes::Current().Frame(0.02);
+    SceneObject& controller = ApplicationController::Instance()->GameObject();
+    connection = &controller.GetScene().AddObject("ConnectionManager").Add<ConnectionManager>();
+    ApplicationController::Instance()->Services().reconnects->Subscribe(Handler<const ReconnectMessage&>::Of<&ConnectionManagerTest::Hear>(*this));
+  }
+  ~ConnectionManagerTest() override {
+    EndNetworkedPlay();
+    Scenes::Current().RemoveAll();
+  }
+  void Hear(const ReconnectMessage& message) { attempts.push_back(message.CurrentAttempt); }
+  bool Reaches(State state, double frame = 0.001) {
+    return RunUntil([&] {
+      Scenes::Current().Frame(frame);
+      if (other) other->Answer();
+      return connection->GetState() == state;
+    });
+  }
+  log::Recorder log;
+  void OtherLeaves() {
+    other.reset();
+    FinishLinks();  // so that nobody reaches him any more
+  }
+  const uint16_t port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
+  std::optional<OtherDevice> other;
+  ConnectionManager* connection;
+  std::vector<int> attempts;
+};
+
+}  // namespace
+
+TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
+  other.emplace(port);
+  connection->StartClientIp("Zed", "127.0.0.1", port);
+  connection->Reconnect();
+  EXPECT_EQ(State::ClientConnecting, connection->GetState()) << "only who was in can come back";
+  ASSERT_TRUE(Reaches(State::ClientConnected));
+  OtherLeaves();
+  other.emplace(port);
+  connection->Reconnect();
+  EXPECT_EQ(State::ClientReconnecting, connection->GetState());
+  ASSERT_TRUE(Reaches(State::ClientConnected));
+  EXPECT_THAT(attempts, ElementsAre(0, 2));
+
+  attempts.clear();
+  OtherLeaves();
+  connection->Reconnect();
+  ASSERT_TRUE(Reaches(State::Offline, 0.05)) << "nobody is there any more";
+  EXPECT_THAT(attempts, ElementsAre(0, 1, 2));
+}
+
+TEST_F(ConnectionManagerTest, AHostWhoRefusesIsNotAskedAgain) {
+  other.emplace(port);
+  connection->StartClientIp("Zed", "127.0.0.1", port);
+  ASSERT_TRUE(Reaches(State::ClientConnected));
+  other->refusal = "ServerFull";
+  connection->Reconnect();
+  ASSERT_TRUE(Reaches(State::Offline));
+  EXPECT_THAT(attempts, ElementsAre(0, 2));
+}
+
+TEST(GameStateTest, OneIsActiveAtATime) {
+  Scene scene("states");
+  SceneObject& menu = scene.AddObject("Menu");
+  menu.Add<Menu>();
+  scene.Run(0.1);
+  EXPECT_FALSE(menu.IsRemoved());
+  SceneObject& arena = scene.AddObject("Arena");
+  arena.Add<Arena>();
+  scene.Run(0.1);
+  EXPECT_TRUE(menu.IsRemoved());
+  EXPECT_FALSE(arena.IsRemoved());
+}
+
+TEST(DynamicPrefabsTest, AreComparedInWhateverOrderTheyWereLoaded) {
+  DynamicPrefabLoadingUtilities ann, bob;
+  EXPECT_EQ(R"({"hashOfDynamicPrefabGUIDs":-1})", ann.GenerateRequestPayload());
+  for (const char* name : {"Longbow", "Trident"}) ann.LoadDynamicPrefab(name);
+  for (const char* name : {"Trident", "Longbow", "Trident"}) bob.LoadDynamicPrefab(name);
+  EXPECT_EQ(ann.HashOfDynamicPrefabGUIDs(), bob.HashOfDynamicPrefabGUIDs());
+  EXPECT_EQ(R"({"reason":1,"guids":["Longbow","Trident"]})", bob.GenerateDisconnectionPayload());
+  ann.RecordThatClientHasLoadedAllPrefabs(1);
+  EXPECT_TRUE(ann.HasClientLoadedPrefab(1, "Trident"));
+  EXPECT_FALSE(ann.HasClientLoadedPrefab(2, "Trident"));
+  ann.UnloadAndReleasePrefab("Trident");
+  EXPECT_NE(ann.HashOfDynamicPrefabGUIDs(), bob.HashOfDynamicPrefabGUIDs());
+}
+
+TEST(FixedPlayerNameTest, IsCutBetweenLetters) {
+  EXPECT_EQ("Ann", FixedPlayerName("Ann"));
+  const std::string letters = "ééééééééééééééé";  // 30 bytes
+  EXPECT_EQ(letters.substr(0, 28), FixedPlayerName(letters));
+}
+
+}  // namespace warfleet::network
