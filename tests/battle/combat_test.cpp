@@ -59,6 +59,27 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   }
 }
 
+// Also where nobody looks: on a server, in a simulated battle.
+TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
+  TestBattle battle;
+  IFactoryProvider& factories = battle.battle->Factories();
+  const auto& mortar = battle.Prefab(Buildings::Mortar);
+  ProjectileController& shell = *factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::ShellSmall).GetItem({
+      .Position = {0, 5},
+      .InitialVelocityInMPerS = {3, 4},
+      .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
+      .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+      .Parent = battle.player,
+  });
+  std::optional<FlightEnd> end;
+  const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) { end = reason; });
+  for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);
+  EXPECT_EQ(FlightEnd::Sunk, end);
+  EXPECT_TRUE(battle.scene->FindObject("Splash(Clone)")) << "it is seen on every device";
+  battle.Run(5);
+  EXPECT_FALSE(shell.GameObject().IsActive());
+}
+
 TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {
   Scene scene("Test");
   SceneObject& eye = scene.AddObject("Camera");

@@ -26,8 +26,8 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   PrefabCache cache(fetcher, *common);
   cache.Fill(keys);
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
-  EXPECT_EQ(339u, keys.size());
-  EXPECT_EQ(339u, cache.Count());
+  EXPECT_EQ(340u, keys.size());
+  EXPECT_EQ(340u, cache.Count());
   for (const auto& key : keys) EXPECT_EQ(key->PrefabName(), cache.GetPrefab(*key).name);
   EXPECT_NE(&cache.GetPrefab(Units::AttackBoat), &cache.GetPrefab(ShipDeaths::AttackBoat));
 }

@@ -78,14 +78,15 @@ void ScreenShake::ShowFrame(float deltaTime) {
 
 Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
   using Keys = data::StaticPrefabKeys::Explosions;
-  static const data::ExplosionKey* const keys[] = {
+  static const IPrefabKey* const keys[] = {
       &Keys::BulletImpact,  &Keys::HighCalibreBulletImpact, &Keys::TinyBulletImpact, &Keys::Explosion75,
       &Keys::FlakExplosion, &Keys::BombExplosion,           &Keys::Explosion100,     &Keys::Explosion150,
       &Keys::NovaShellImpact, &Keys::RocketShellImpact,     &Keys::Explosion500,
+      &data::StaticPrefabKeys::Effects::Splash,
   };
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {
-    const data::ExplosionKey& key = *keys[static_cast<size_t>(kind)];
+    const IPrefabKey& key = *keys[static_cast<size_t>(kind)];
     pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
       ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
       explosion.Initialise();

@@ -35,10 +35,10 @@ class ParticleSystemGroup : public Component, public virtual IParticleSystemGrou
 class SynchronizedParticleSystemsController final : public Component {};
 
 enum class ExplosionKind {
-  BulletImpact, HighCalibreBulletImpact, TinyBulletImpact, Small, Flak, Bomb, Medium, Large, NovaShellImpact, RocketShellImpact, Huge,
+  BulletImpact, HighCalibreBulletImpact, TinyBulletImpact, Small, Flak, Bomb, Medium, Large, NovaShellImpact, RocketShellImpact, Huge, Splash,
 };
 inline const char* NamesOf(ExplosionKind) {
-  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact RocketShellImpact Huge";
+  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact RocketShellImpact Huge Splash";
 }
 
 // Complete in one call: placed, shown, and back in its pool once the last particle has gone.
@@ -74,7 +74,7 @@ class ExplosionPoolProvider final {
 
  private:
   IPrefabFactory& _prefabFactory;
-  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 11> _pools;
+  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 12> _pools;
 };
 
 // The body and glow of a projectile vanish when it hits; its trail fades by itself.

@@ -86,7 +86,14 @@ void ProjectileController::SimulateStep(float) {
     }
     return;
   }
+  if (HasSunk()) return EndFlight(FlightEnd::Sunk);
   if (_movementController) _movementController->AdjustVelocity();
+}
+
+// The waves have closed over it.
+bool ProjectileController::HasSunk() const {
+  constexpr float depthInM = 0.4f;
+  return _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine - depthInM;
 }
 
 void ProjectileController::ShowStep(float) {
@@ -116,6 +123,7 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   _flightEnded.Raise(reason);
   const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
   if (explodes) ShowExplosion();
+  if (reason == FlightEnd::Sunk) ShowSplash();
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
   _collider->SetEnabled(false);
@@ -133,6 +141,10 @@ void ProjectileController::ShowExplosion() {
   const Vector2 position = GameObject().WorldPosition();
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
+}
+
+void ProjectileController::ShowSplash() {
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Splash).GetItem({GameObject().WorldPosition().x, WaterLine});
 }
 
 void ProjectileController::ReturnToPool() {

@@ -66,7 +66,9 @@ class ProjectileController : public Prefab, public virtual IRemovable, public vi
 
  private:
   void TurnAlongVelocity();
+  bool HasSunk() const;
   void ShowExplosion();
+  void ShowSplash();
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;

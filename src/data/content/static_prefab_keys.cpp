@@ -115,7 +115,7 @@ std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
   add(Units::AllKeys());
   add(Projectiles::AllKeys());
   add(Explosions::AllKeys());
-  add(std::vector{Effects::BuilderDrone});
+  add(std::vector{Effects::BuilderDrone, Effects::Splash});
   add(std::vector{AudioSource});
   return keys;
 }

@@ -96,7 +96,7 @@ struct Hulls {
 };
 
 struct Effects {
-  static inline const EffectKey BuilderDrone{"BuilderDrone"};
+  static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"};
 };
 
 struct Explosions {
