@@ -106,21 +106,10 @@ BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
 
 // A large war between two devices: what a frame costs on each of them, and how much they say in a second.
 void SecondOfMatch(benchmark::State& state) {
-  BattleRules rules = sandbox::RulesOfMatch(data::StaticPrefabKeys::Hulls::Longbow, data::StaticPrefabKeys::Hulls::Rockjaw);
-  rules.isRich = true;
-  for (SideSetup& side : rules.sides) {
-    side.buildSpeedMultiplier = 10;
-    side.buildings = {Buildings::NavalFactory, Buildings::AirFactory, Buildings::Artillery, Buildings::GatlingMortar, Buildings::MissilePod,
-                      Buildings::RocketLauncher, Buildings::AntiAirTurret, Buildings::ShieldGenerator, Buildings::IonCannon, Buildings::Railgun};
-    side.units = {data::StaticPrefabKeys::Units::Frigate, data::StaticPrefabKeys::Units::Bomber, data::StaticPrefabKeys::Units::Gunship};
-  }
-  network::TwoDevices devices(rules);
-  for (const Faction faction : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(faction).MakeInvincible();
-  network::MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 1);
+  network::LargeWar devices;
   for (int seconds = 0; seconds < 240; ++seconds) {
     devices.Run(1);
-    left.Play();
-    right.Play();
+    devices.Order();
   }
   struct Device {
     Scene& scene;

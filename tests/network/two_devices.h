@@ -102,4 +102,31 @@ class TwoDevices {
   }
 };
 
+// Both players build what a long war is fought with, as fast as they can, and neither cruiser ever sinks: for measuring.
+class LargeWar final : public TwoDevices {
+ public:
+  LargeWar() : TwoDevices(Rules()) {
+    for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) host->GetBattle().Of(side).MakeInvincible();
+  }
+  void Order() {
+    _left.Play();
+    _right.Play();
+  }
+
+ private:
+  static battle::BattleRules Rules() {
+    using namespace data::StaticPrefabKeys;
+    battle::BattleRules rules = sandbox::RulesOfMatch(Hulls::Longbow, Hulls::Rockjaw);
+    rules.isRich = true;
+    for (battle::SideSetup& side : rules.sides) {
+      side.buildSpeedMultiplier = 10;
+      side.buildings = {Buildings::NavalFactory,   Buildings::AirFactory,    Buildings::Artillery,       Buildings::GatlingMortar, Buildings::MissilePod,
+                        Buildings::RocketLauncher, Buildings::AntiAirTurret, Buildings::ShieldGenerator, Buildings::IonCannon,     Buildings::Railgun};
+      side.units = {Units::Frigate, Units::Bomber, Units::Gunship};
+    }
+    return rules;
+  }
+  MatchPlayer _left = PlayerOf(battle::Faction::Blues), _right = PlayerOf(battle::Faction::Reds, 1);
+};
+
 }  // namespace warfleet::network

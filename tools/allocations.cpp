@@ -1,0 +1,164 @@
+// Plays a large war between two devices and names whoever still asks for new memory once all is warm: allocations [MINUTES [PLACES]]
+#include <execinfo.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <map>
+#include <new>
+#include <span>
+
+#include "network/two_devices.h"
+
+extern "C" const char __executable_start;
+
+namespace {
+
+// Who asked, and how often. Lies in memory of its own: it is filled while memory is being asked for.
+struct Asker {
+  static constexpr int MostCalls = 48;
+  void* calls[MostCalls];
+  int count;
+  size_t times, bytes, frames;
+  uint64_t lastFrame;
+};
+constexpr size_t MostAskers = 1 << 16;
+Asker* const s_askers = static_cast<Asker*>(std::calloc(MostAskers, sizeof(Asker)));
+thread_local bool s_isWatched = false;
+uint64_t s_frame = 0;
+size_t s_allocations = 0;
+
+void Note(size_t size) {
+  s_isWatched = false;
+  ++s_allocations;
+  void* calls[Asker::MostCalls];
+  const int count = backtrace(calls, Asker::MostCalls);
+  size_t hash = 14695981039346656037u;
+  for (void* const call : std::span(calls, count)) hash = (hash ^ reinterpret_cast<size_t>(call)) * 1099511628211u;
+  Asker* asker = &s_askers[hash % MostAskers];
+  while (asker->count > 0 && (asker->count != count || std::memcmp(asker->calls, calls, count * sizeof(void*)) != 0)) {
+    asker = asker + 1 == s_askers + MostAskers ? s_askers : asker + 1;
+  }
+  std::memcpy(asker->calls, calls, count * sizeof(void*));
+  asker->count = count;
+  ++asker->times;
+  asker->bytes += size;
+  asker->frames += std::exchange(asker->lastFrame, s_frame) != s_frame;
+  s_isWatched = true;
+}
+
+}  // namespace
+
+void* operator new(size_t size) {
+  if (s_isWatched) Note(size);
+  if (void* const memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+
+// The game's own functions among the callers, the innermost first, with file and line.
+std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) {
+  std::map<void*, std::string> names;
+  for (const Asker* asker : askers) {
+    for (void* const call : std::span(asker->calls, asker->count)) names[call];
+  }
+  const std::string addresses = std::tmpnam(nullptr);
+  std::ofstream file(addresses);
+  for (const auto& [call, name] : names) file << std::hex << "0x" << static_cast<const char*>(call) - &__executable_start - 1 << "\n";
+  file.close();
+  char program[4096] = {};
+  if (!realpath("/proc/self/exe", program)) return names;
+  FILE* const symbolizer = popen(("llvm-symbolizer --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
+  auto next = names.begin();
+  std::string function;
+  char line[65536];
+  while (symbolizer && next != names.end() && std::fgets(line, sizeof(line), symbolizer)) {
+    std::string text(line, std::strcspn(line, "\n"));
+    if (text.empty()) {
+      ++next;
+      function.clear();
+    } else if (function.empty()) {
+      function = text.substr(0, text.find('('));
+    } else {
+      const size_t source = text.find("src/");
+      constexpr const char* Machinery[] = {"engine/recycled.h", "engine/event", "engine/arena", "engine/scene.", "engine/standard"};
+      const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) { return text.find(part) != std::string::npos; });
+      if (!isMachinery) next->second += "      " + text.substr(source, text.rfind(':') - source) + "  " + function + "\n";
+      function.clear();
+    }
+  }
+  if (symbolizer) pclose(symbolizer);
+  std::remove(addresses.c_str());
+  return names;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  using namespace warfleet;
+  const int minutes = count > 1 ? std::atoi(arguments[1]) : 60;
+  const size_t places = count > 2 ? std::atoi(arguments[2]) : 20;
+  constexpr int warmMinutes = 4;
+  network::LargeWar war;
+  struct Device {
+    const char* name;
+    Scene& scene;
+    size_t allocations = 0, frames = 0;
+  } devices[] = {{"host", war.hostScene}, {"guest", war.guestScene}};
+  for (int second = 0; second < 60 * (minutes + warmMinutes); ++second) {
+    const bool isWarm = second >= 60 * warmMinutes;
+    for (int frame = 0; frame < 60; ++frame) {
+      for (Device& device : devices) {
+        const size_t before = s_allocations;
+        ++s_frame;
+        s_isWatched = isWarm;
+        device.scene.Frame(1.0 / 60);
+        s_isWatched = false;
+        device.allocations += s_allocations - before;
+        device.frames += s_allocations != before;
+      }
+      war.way->Advance(1.0 / 60);
+    }
+    war.Order();
+  }
+  const double frames = 3600.0 * minutes;
+  for (const Device& device : devices) {
+    std::printf("%s: %.3f %% of %.0f frames ask for memory, %zu times\n", device.name, 100 * device.frames / frames, frames, device.allocations);
+  }
+
+  std::vector<const Asker*> askers;
+  for (const Asker& asker : std::span(s_askers, MostAskers)) {
+    if (asker.count > 0) askers.push_back(&asker);
+  }
+  std::map<void*, std::string> names = NameCalls(askers);
+  struct Place {
+    size_t frames = 0, times = 0, bytes = 0;
+  };
+  std::map<std::string, Place> found;
+  for (const Asker* asker : askers) {
+    constexpr int most = 7;
+    std::string way;
+    int lines = 0;
+    for (void* const call : std::span(asker->calls, asker->count)) {
+      for (size_t at = 0; lines < most && at < names[call].size(); ++lines) {
+        const size_t end = names[call].find('\n', at) + 1;
+        way += names[call].substr(at, end - at);
+        at = end;
+      }
+    }
+    Place& place = found[way];
+    place.frames += asker->frames;
+    place.times += asker->times;
+    place.bytes += asker->bytes;
+  }
+  std::vector<std::pair<std::string, Place>> order(found.begin(), found.end());
+  std::ranges::sort(order, std::greater(), [](const auto& each) { return each.second.frames; });
+  for (size_t i = 0; i < std::min(places, order.size()); ++i) {
+    const Place& place = order[i].second;
+    std::printf("%zu frames, %zu times, %zu bytes\n%s", place.frames, place.times, place.bytes, order[i].first.c_str());
+  }
+}
