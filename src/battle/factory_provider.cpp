@@ -64,6 +64,6 @@ CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProv
                                                              : factoryProvider.Sound().DummySoundPlayer()),
       _targets(MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
       _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(
-          factoryProvider.PoolProviders().DronePool(), factoryProvider.Context().random, faction, factoryProvider.Context().scene)) {}
+          factoryProvider.PoolProviders().DronePool(), faction, factoryProvider.Context().scene)) {}
 
 }  // namespace warfleet::battle

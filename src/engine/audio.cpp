@@ -431,6 +431,7 @@ static float Vary(int number, double step) {
 }
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
+  if (onStart) onStart(clip);
   AudioState& state = *_state;
   const SoundKind kind = source ? source->kind : SoundKind::Effect;
   if (state.voices.empty() || (IsPaused(kind) && !(source && source->looping))) return 0;

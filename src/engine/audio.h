@@ -1,6 +1,7 @@
 // Sound: sources in the scene, heard from the listener.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -62,6 +63,7 @@ class Audio {
   void Record(std::vector<float>& samples, int count);
   void HearOnly(SoundKind kind);  // all else plays on, unheard
   AudioTally& Tally();
+  std::function<void(const AudioClip& clip)> onStart;  // told of every sound, also when there is no sound card: for tools and tests
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);

@@ -8,6 +8,7 @@
 #include "battle/combat/beams.h"
 #include "battle/hulls/i_drones.h"
 #include "battle/hulls/slots.h"
+#include "battle/hulls/visible_drones.h"
 #include "engine/physics.h"
 #include "engine/scene.h"
 #include "network/mirror.h"
@@ -437,12 +438,14 @@ CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
     : TargetReplicator(object, cruiser),
       _cruiser(cruiser),
       _numOfDrones(*this, [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(numOfDrones); }),
+      _dronesHeard(*this, [this] { _cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Play(); }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
         if (_cruiser.IsAlive()) _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(numOfDrones);
       }) {
   if (!IsHost()) return;
   // At once, so that new drones are announced before the bay that they live in, on both devices.
   Listen(cruiser.DroneManager().DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
+  Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard(); });
 }
 
 void CruiserReplicator::Sample() {

@@ -209,6 +209,7 @@ class CruiserReplicator final : public TargetReplicator {
  private:
   battle::Cruiser& _cruiser;
   ClientCall<int> _numOfDrones;
+  ClientCall<> _dronesHeard;
   NetVar<int> _numOfRepairDrones;
 };
 

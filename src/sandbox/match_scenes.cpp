@@ -75,6 +75,22 @@ void MatchOnThisDevice::AddFields(Fields& fields) {
   fields.Add("view", _view).Child(".");
 }
 
+Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role, const BattleRules& rules, int level) {
+  Scene& scene = view.GetScene();
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  application.SetSelectedLevel(level);
+  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
+  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
+  BattleSetup setup{.rules = rules, .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues, .score = &DestructionStatistics::Last()};
+  view.Prepare(setup, data.GetSettingsManager());
+  Match& match = scene.AddObject("Match").Add<Match>();
+  match.Begin(std::move(link), role, setup);
+  auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(), scene.Make<TimeWF>(scene.GetClock()));
+  view.Show(match.GetBattle(), {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
+  return match;
+}
+
 void MatchOnThisDevice::OnStart() {
   BattleRules rules = RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
   rules.isRich = true;
@@ -85,20 +101,7 @@ void MatchOnThisDevice::OnStart() {
   _otherDevice = std::make_unique<Scene>("Other device");
   Match& others = _otherDevice->AddObject("Match").Add<Match>();
   others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
-
-  Scene& scene = GetScene();
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  data::DataProvider& data = application.GetDataProvider();
-  application.SetSelectedLevel(level);
-  const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
-  const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
-  BattleSetup setup{.rules = rules, .localSide = isGuest ? Faction::Reds : Faction::Blues, .score = &DestructionStatistics::Last()};
-  _view->Prepare(setup, data.GetSettingsManager());
-  Match& match = scene.AddObject("Match").Add<Match>();
-  match.Begin(std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, setup);
-  auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(), scene.Make<TimeWF>(scene.GetClock()));
-  _view->Show(match.GetBattle(), {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
-
+  Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
   host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
 }

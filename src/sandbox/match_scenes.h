@@ -3,12 +3,10 @@
 
 #include "battle/battle.h"
 #include "engine/scene.h"
+#include "network/match.h"
 
 namespace warfleet::battle {
 class BattleView;
-}
-namespace warfleet::network {
-class Match;
 }
 
 namespace warfleet::sandbox {
@@ -41,6 +39,9 @@ class BothPlayers final : public Component {
   std::vector<MatchPlayer> _players;
   float _timeUntilNext = 0;
 };
+
+// One player's view of a match, in a scene of its own.
+network::Match& ShowMatch(battle::BattleView& view, std::unique_ptr<Link> link, network::Match::Role role, const battle::BattleRules& rules, int level);
 
 // The other device is a scene that nobody sees.
 class MatchOnThisDevice final : public Component {

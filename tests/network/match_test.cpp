@@ -6,6 +6,7 @@
 #include "battle/hulls/monitors.h"
 #include "battle/scene/game_end.h"
 #include "data/model/game_model.h"
+#include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/random.h"
 #include "network/heckles.h"
@@ -78,7 +79,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
   EXPECT_EQ(std::set<std::string>(), missing);
 }
 
-// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, on both devices alike.
+// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, and all that is heard, on both devices alike.
 TEST(MatchTest, BothDevicesLookAlike) {
   const battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Yeti);
   TwoDevices devices(rules, rules, Match::Role::LeftGuest);
@@ -87,6 +88,8 @@ TEST(MatchTest, BothDevicesLookAlike) {
   MatchPlayer left(battle, Faction::Blues, 3), right(battle, Faction::Reds, 20);
   constexpr double interval = 7 / 60.0, seconds = 40;
   SameLook look;
+  std::map<std::string, std::array<int, 2>> heard;
+  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
   for (int i = 0; i * interval < seconds; ++i) {
     devices.Run(interval);
     look.Compare(devices.host->GetStream(), devices.guest->GetStream(), i * interval);
@@ -95,6 +98,11 @@ TEST(MatchTest, BothDevicesLookAlike) {
     right.Play();
   }
   EXPECT_EQ("", look.Lasting());
+  Audio::Device().onStart = nullptr;
+  for (const auto& [sound, times] : heard) {
+    const auto [host, guest] = times;
+    EXPECT_NEAR(host, guest, 2 + 0.1 * host) << sound;  // where many sound at once, some find no place
+  }
 }
 
 TEST(MatchTest, PicturesCatchUpAfterAStall) {

@@ -30,7 +30,9 @@ class TwoDevices {
     constexpr double frame = 1.0 / 60;
     for (int frames = static_cast<int>(std::lround(seconds / frame)); frames > 0; --frames) {
       hostScene.Frame(frame);
+      isGuestsTurn = true;
       guestScene.Frame(frame);
+      isGuestsTurn = false;
       way->Advance(frame);
     }
   }
@@ -64,6 +66,7 @@ class TwoDevices {
   Scene hostScene{"Host"}, guestScene{"Guest"};
   Match* host;
   Match* guest;
+  bool isGuestsTurn = false;  // whose frame it is
 
  private:
   static Match* Begin(Scene& scene, std::unique_ptr<Link> link, Match::Role role, const battle::BattleRules& rules) {

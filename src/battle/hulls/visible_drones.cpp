@@ -60,8 +60,8 @@ namespace {
 class DroneFeedback final : public IDroneFeedback {
  public:
   DroneFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size, Pool<DroneController, DroneActivationArgs>& pool,
-                Random& random, Faction faction)
-      : _consumer(consumer), _position(position), _size(size), _pool(pool), _random(random), _faction(faction) {
+                Faction faction)
+      : _consumer(consumer), _position(position), _size(size), _pool(pool), _faction(faction) {
     _droneNumChanged = consumer.DroneNumChanged().Subscribe(
         [this](const DroneNumChangedEventArgs& args) { ShowDrones(static_cast<size_t>(args.NewNumOfDrones)); });
     ShowDrones(static_cast<size_t>(consumer.NumOfDrones()));
@@ -86,17 +86,17 @@ class DroneFeedback final : public IDroneFeedback {
     }
   }
 
-  // Anywhere in its area, but not under water.
+  // Anywhere in its area, but not under water. Chance begins anew for each drone of a place, so that two devices see them alike.
   Vector2 FindSpawnPosition() const {
     const Bounds area = Bounds::Around(_position, _size);
-    const float x = _random.Uniform(area.min.x, area.max.x);
-    return {x, _random.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
+    Random chance(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 + _drones.size());
+    const float x = chance.Uniform(area.min.x, area.max.x);
+    return {x, chance.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
   }
 
   IDroneConsumer& _consumer;
   const Vector2 _position, _size;
   Pool<DroneController, DroneActivationArgs>& _pool;
-  Random& _random;
   const Faction _faction;
   RecycledVector<DroneController*> _drones;
   Subscription _droneNumChanged;
@@ -111,7 +111,7 @@ class DummyDroneFeedback final : public IDroneFeedback {
 }  // namespace
 
 IDroneFeedback& DroneFeedbackFactory::CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) {
-  return _scene.Make<DroneFeedback>(consumer, position, size, _dronePool, _random, _faction);
+  return _scene.Make<DroneFeedback>(consumer, position, size, _dronePool, _faction);
 }
 
 IDroneFeedback& DroneFeedbackFactory::CreateDummyFeedback() {
@@ -123,9 +123,17 @@ void DroneSoundFeedbackInitialiser::AddFields(Fields& fields) { fields.Add("audi
 
 void DroneSoundFeedbackInitialiser::Initialise(const ObservableValue<bool>& hasActiveDrones, bool isEndHeard) {
   Listen(hasActiveDrones.ValueChanged(), [this, &hasActiveDrones, isEndHeard] {
-    if (isEndHeard || hasActiveDrones.Value()) _audioSource->Play();
+    if (isEndHeard || hasActiveDrones.Value()) _isDue = true;
   });
 }
+
+void DroneSoundFeedbackInitialiser::SimulateFrame(float) {
+  if (!std::exchange(_isDue, false)) return;
+  Play();
+  _played.Raise();
+}
+
+void DroneSoundFeedbackInitialiser::Play() { _audioSource->Play(); }
 
 DroneManagerMonitor::DroneManagerMonitor(IDroneManager& droneManager, Scene& scene)
     : _droneManager(droneManager), _scene(scene), _previousNumOfDrones(droneManager.NumOfDrones()) {

@@ -74,14 +74,13 @@ class DroneMonitor final : public IDroneMonitor, public Listener {
 
 class DroneFeedbackFactory final : public IDroneFeedbackFactory {
  public:
-  DroneFeedbackFactory(Pool<DroneController, DroneActivationArgs>& dronePool, Random& random, Faction faction, Scene& scene)
-      : _dronePool(dronePool), _random(random), _faction(faction), _scene(scene) {}
+  DroneFeedbackFactory(Pool<DroneController, DroneActivationArgs>& dronePool, Faction faction, Scene& scene)
+      : _dronePool(dronePool), _faction(faction), _scene(scene) {}
   IDroneFeedback& CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) override;
   IDroneFeedback& CreateDummyFeedback() override;
 
  private:
   Pool<DroneController, DroneActivationArgs>& _dronePool;
-  Random& _random;
   const Faction _faction;
   Scene& _scene;
 };
@@ -91,8 +90,13 @@ class DroneSoundFeedbackInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(const ObservableValue<bool>& parentCruiserHasActiveDrones, bool isEndHeard = false);
+  void SimulateFrame(float deltaTime) override;
+  const Event<>& Played() const { return _played; }
+  void Play();
 
  private:
+  bool _isDue = false;
+  Event<> _played;
   AudioSource* _audioSource = nullptr;
 };
 

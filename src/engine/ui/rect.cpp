@@ -383,8 +383,9 @@ void Canvas::BeforeDraw(Painter& painter) const {
 }
 
 static const bool isOverlaySet = [] {
-  Renderer::Overlay() = [](Painter& painter, const std::vector<Scene*>&) {
+  Renderer::Overlay() = [](Painter& painter, const std::vector<Scene*>& scenes) {
     for (Canvas* canvas : Canvas::Overlays()) {
+      if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
       canvas->Layout();
       const Painter::State before = painter.state;
       if (canvas->IsNested()) painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
