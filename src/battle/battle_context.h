@@ -54,6 +54,7 @@ struct CombatRules {
   bool isEndOfWorkHeard = false;      // of a cruiser's drones, as their start is
   bool haveSatellitesVariants = false;      // that of the building that launched them
   bool doVariantsChangeFactories = true;    // in how many drones they ask for; otherwise all units of a kind take as many
+  int soundsAtOnce = 10;                    // of explosions, wrecks and shields
   static CombatRules OfMatch() {
     return {.shipRangeLeewayInM = 0.2f,
             .explosionsAddUp = true,
@@ -63,7 +64,8 @@ struct CombatRules {
             .areTurtlesBoosted = true,
             .isEndOfWorkHeard = true,
             .haveSatellitesVariants = true,
-            .doVariantsChangeFactories = false};
+            .doVariantsChangeFactories = false,
+            .soundsAtOnce = 21};
   }
 };
 

@@ -61,7 +61,7 @@ bool PlayerCommands::ToggleDroneFocus(IBuildable& buildable) {
 }
 
 bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
-  const ITarget* const target = dynamic_cast<const ITarget*>(&repairable);
+  ITarget* const target = dynamic_cast<ITarget*>(&repairable);
   if (!target || !IsMine(*target) || !repairable.RepairCommand().CanExecute()) return false;
   CarryOut({Order::Kind::RepairFocus, target}, [&] {
     _cruiser.DroneFocuser().ToggleDroneConsumerFocus(_cruiser.RepairManager().GetDroneConsumer(repairable), true);

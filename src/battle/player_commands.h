@@ -14,7 +14,7 @@ struct Order {
   enum class Kind { Construct, Demolish, DroneFocus, RepairFocus, StartUnit, PauseUnit, ResumeUnit, ChooseTarget };
   friend const char* NamesOf(Kind) { return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget"; }
   Kind kind;
-  const ITarget* target = nullptr;
+  ITarget* target = nullptr;
   ISlot* slot = nullptr;
   const SceneObject* prefab = nullptr;
 };

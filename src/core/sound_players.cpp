@@ -34,9 +34,9 @@ void AudioSourcePoolable::End() {
   _deactivated.Raise();
 }
 
-SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool)
+SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool, int maxNumOfSounds)
     : _soundFetcher(soundFetcher), _audioSourcePool(audioSourcePool) {
-  _audioSourcePool.SetMaxLimit(MaxNumOfSounds);
+  _audioSourcePool.SetMaxLimit(maxNumOfSounds);
 }
 
 void SoundPlayer::PlaySound(const SoundKey& key, Vector2 position) {

@@ -74,11 +74,10 @@ class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, p
   Event<> _deactivated;
 };
 
-// Explosions, deaths and shields: only so many at once. When all places are taken, a small bang makes way for a great one.
+// Explosions, deaths and shields: only so many at once, fewer against the computer than between two players. When all places are taken, a small bang makes way for a great one.
 class SoundPlayer final : public ISoundPlayer {
  public:
-  static constexpr int MaxNumOfSounds = 10;
-  SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool);
+  SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool, int maxNumOfSounds = 10);
   void PlaySound(const SoundKey& key, Vector2 position) override;
   void PlaySound(const AudioClip& clip, Vector2 position) override;
 

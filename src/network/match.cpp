@@ -1,5 +1,6 @@
 #include "network/match.h"
 
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
@@ -31,6 +32,9 @@ class GuestCommands final : public battle::PlayerCommands {
     if (order.kind == Kind::Construct) {
       order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
       order.slot->ControlBuildingPlacementFeedback(true);
+    }
+    if (order.kind == Kind::StartUnit) {  // so that a second press already means this unit
+      dynamic_cast<battle::IFactory&>(*order.target).ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
     }
     if (order.kind == Kind::DroneFocus) AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
     if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));

@@ -173,7 +173,10 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
       if (target) commands.ToggleRepairFocus(*target);
       break;
     case Order::Kind::StartUnit:
-      if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) commands.StartUnit(*factory, *unit);
+      if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) {
+        commands.StartUnit(*factory, *unit);
+        object->Get<FactoryReplicator>().TellChoice();  // he has taken it for granted
+      }
       break;
     case Order::Kind::PauseUnit:
       if (factory) commands.PauseUnit(*factory);

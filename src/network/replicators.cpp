@@ -206,7 +206,8 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _factory(factory),
       _mirror(mirror),
       _unit(*this, [this](uint32_t unit) {
-        _factory.ApplyChosenUnit(unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>());
+        const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
+        if (chosen != _factory.UnitWrapper()) _factory.ApplyChosenUnit(chosen);
       }),
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) {
@@ -220,6 +221,11 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
   Listen(factory.FactChanged(), [this](const Fact& fact) {
     if (fact == Fact::UnitUnderConstruction) _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
+}
+
+void FactoryReplicator::TellChoice() {
+  constexpr uint32_t unknown = ~0u;
+  _unit.Know(unknown);
 }
 
 void FactoryReplicator::Sample() {

@@ -122,6 +122,7 @@ class FactoryReplicator final : public NetworkBehaviour {
  public:
   FactoryReplicator(NetworkObject& object, battle::IFactory& factory, Mirror& mirror);
   void Sample() override;
+  void TellChoice();  // whatever the guest takes it for
 
  private:
   battle::IFactory& _factory;

@@ -15,16 +15,17 @@ TEST(SoundPlayerTest, AGreatExplosionIsNeverLostAmongBullets) {
     return scene.Make<AudioSourcePoolable>(scene.Make<IAudioSource>(*sources.back()), scene);
   });
   SoundFetcher fetcher;
-  SoundPlayer player(fetcher, pool);
+  constexpr int maxNumOfSounds = 10;
+  SoundPlayer player(fetcher, pool, maxNumOfSounds);
   const AudioClip bullet{.name = "Test/bullet", .lengthInS = 0.5f}, nuke{.name = "Test/nuke", .lengthInS = 5};
   const auto heard = [&](const AudioClip& clip) {
     return std::ranges::count_if(sources, [&](const AudioSource* source) { return source->IsPlaying() && source->clip == &clip; });
   };
   for (int i = 0; i < 12; ++i) player.PlaySound(bullet, {});
-  EXPECT_EQ(SoundPlayer::MaxNumOfSounds, heard(bullet));
+  EXPECT_EQ(maxNumOfSounds, heard(bullet));
   player.PlaySound(nuke, {});
   EXPECT_EQ(1, heard(nuke));
-  EXPECT_EQ(SoundPlayer::MaxNumOfSounds - 1, heard(bullet));
+  EXPECT_EQ(maxNumOfSounds - 1, heard(bullet));
   scene.Run(1);
   EXPECT_EQ(1, heard(nuke));
   EXPECT_EQ(0, heard(bullet));

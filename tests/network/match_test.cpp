@@ -163,6 +163,25 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
     EXPECT_FALSE(slot.HasOutline());
     EXPECT_NE(isHostThere, slot.IsFree());
   }
+  devices.way->isStalled = false;
+
+  const auto& factoryPrefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::NavalFactory);
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).Construct(*seen.Of(Faction::Reds).SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()), factoryPrefab));
+  devices.Run(15);
+  const auto factoryOf = [](battle::Battle& battle) { return dynamic_cast<battle::IFactory*>(battle.Of(Faction::Reds).BuildingMonitor().AliveBuildings().back()); };
+  battle::IFactory& factory = *factoryOf(seen);
+  // He may pause a unit as soon as he has chosen it. What the host does not grant is taken back.
+  const auto& frigate = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate);
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, frigate));
+  EXPECT_EQ(&frigate, factory.UnitWrapper());
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory));
+  devices.Run(0.5);
+  EXPECT_TRUE(factoryOf(devices.host->GetBattle())->IsUnitPaused().Value());
+  devices.host->GetBattle().Of(Faction::Reds).DroneManager().SetNumOfDrones(2);
+  const auto& destroyer = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Destroyer);
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));
+  devices.Run(0.5);
+  EXPECT_EQ(&frigate, factory.UnitWrapper());
 }
 
 TEST(MatchTest, EndsWithAReasonOnBothDevices) {
