@@ -46,8 +46,7 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
     const int64_t now = Clock::now().time_since_epoch().count();
     std::memcpy(data.data(), &now, sizeof(now));
     Send(std::move(frame));
-    ++sent;
-  }
+    }
   void Finish() {
     _context.TryCancel();
     std::unique_lock lock(_mutex);
@@ -59,7 +58,6 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
   }
 
   std::vector<float> ages;  // ms
-  int sent = 0;
 
  private:
   void Send(Frame frame) {
@@ -107,7 +105,7 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
 struct Caller {
   explicit Caller(const std::string& address) : channel(ConnectTo(address)) {
     static std::atomic<int> count = 0;
-    key = std::to_string(++count) + " " + std::to_string(Clock::now().time_since_epoch().count());
+    key = std::to_string(::getpid()) + " " + std::to_string(++count) + " " + std::to_string(Clock::now().time_since_epoch().count());
     key.resize(32, 'k');
     SignInRequest request;
     request.set_key(key);
@@ -123,53 +121,80 @@ struct Caller {
 
 constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, )";
 
-// Frames of both players, 30 a second, through one process: how old they are when they arrive.
-void MatchesThroughTheRelay(benchmark::State& state) {
-  constexpr int framesPerSecond = 30, seconds = 5;
+constexpr int framesPerSecond = 30, seconds = 5;
+
+// Both players of so many matches, from this moment on: how old the frames are that arrive, in ms.
+std::vector<float> Play(const std::string& address, int matches, Clock::time_point begin) {
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);
-  network::TestService service(manyAllowed, "{}", "", 1000000);
-  const Caller caller(service.address);
+  const Caller caller(address);
   const std::unique_ptr<Allocations::Stub> allocations = Allocations::NewStub(caller.channel);
+  std::vector<std::unique_ptr<Device>> devices;
+  for (int i = 0; i < matches; ++i) {
+    AllocationRequest request;
+    request.set_connections(2);
+    Allocation host, guest;
+    grpc::ClientContext hosts, guests;
+    caller.Authorise(hosts);
+    caller.Authorise(guests);
+    if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
+    request.set_join_code(host.join_code());
+    if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
+    devices.push_back(std::make_unique<Device>(address, host, 1));
+    devices.push_back(std::make_unique<Device>(address, guest, 0));
+  }
+  for (const auto& device : devices) {
+    while (!device->HasPeer()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  // Spread over the frame, as players' clocks are.
+  for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
+    for (size_t i = 0; i < devices.size(); ++i) {
+      const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
+      std::this_thread::sleep_until(begin + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
+      devices[i]->SendFrame();
+    }
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  std::vector<float> ages;
+  for (const auto& device : devices) {
+    device->Finish();
+    ages.insert(ages.end(), device->ages.begin(), device->ages.end());
+  }
+  return ages;
+}
+
+// Frames of both players, 30 a second, through one process of the service. The players are spread over some processes: one alone
+// would hold up its own frames.
+void MatchesThroughTheRelay(benchmark::State& state) {
+  constexpr int most = 4;
+  const int matches = static_cast<int>(state.range(0)), processes = std::min(most, matches);
+  network::TestService service(manyAllowed, "{}", "", 1000000);
   for (auto _ : state) {
-    std::vector<std::unique_ptr<Device>> devices;
-    for (int i = 0; i < state.range(0); ++i) {
-      AllocationRequest request;
-      request.set_connections(2);
-      Allocation host, guest;
-      grpc::ClientContext hosts, guests;
-      caller.Authorise(hosts);
-      caller.Authorise(guests);
-      if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
-      request.set_join_code(host.join_code());
-      if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
-      devices.push_back(std::make_unique<Device>(service.address, host, 1));
-      devices.push_back(std::make_unique<Device>(service.address, guest, 0));
-    }
-    for (const auto& device : devices) {
-      while (!device->HasPeer()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    // Spread over the frame, as players' clocks are.
-    const Clock::time_point begin = Clock::now();
-    for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
-      for (size_t i = 0; i < devices.size(); ++i) {
-        const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
-        std::this_thread::sleep_until(begin + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
-        devices[i]->SendFrame();
+    const Clock::time_point begin = Clock::now() + std::chrono::seconds(2);
+    std::vector<FILE*> results;
+    for (int i = 0; i < processes; ++i) {
+      int ends[2];
+      if (::pipe(ends) != 0) throw std::runtime_error("no pipe");
+      if (::fork() == 0) {
+        const std::vector<float> ages = Play(service.address, matches / processes, begin);
+        FILE* const out = ::fdopen(ends[1], "w");
+        std::fwrite(ages.data(), sizeof(float), ages.size(), out);
+        std::fflush(out);
+        ::_exit(0);
       }
+      ::close(ends[1]);
+      results.push_back(::fdopen(ends[0], "r"));
     }
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
     std::vector<float> ages;
-    int sent = 0;
-    for (const auto& device : devices) {
-      device->Finish();
-      sent += device->sent;
-      ages.insert(ages.end(), device->ages.begin(), device->ages.end());
+    for (FILE* const result : results) {
+      for (float age; std::fread(&age, sizeof(age), 1, result) == 1;) ages.push_back(age);
+      std::fclose(result);
+      ::wait(nullptr);
     }
     std::sort(ages.begin(), ages.end());
     const auto share = [&](double part) { return ages.empty() ? 0.0 : ages[static_cast<size_t>(part * static_cast<double>(ages.size() - 1))]; };
     state.counters["ms_50%"] = share(0.5);
     state.counters["ms_99%"] = share(0.99);
-    state.counters["lost"] = sent - static_cast<double>(ages.size());
+    state.counters["lost"] = 2.0 * matches * framesPerSecond * seconds - static_cast<double>(ages.size());
   }
 }
 BENCHMARK(MatchesThroughTheRelay)->Arg(1)->Arg(200)->Iterations(1)->Repetitions(3)->Unit(benchmark::kSecond)->UseRealTime();

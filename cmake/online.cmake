@@ -16,12 +16,13 @@ target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
 target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)
 
 # The service itself, and the relay that a host's game can run too.
-add_library(relay STATIC ${CMAKE_SOURCE_DIR}/src/online/relay.cpp)
+set(shared ${CMAKE_SOURCE_DIR}/src/online/relay.cpp ${CMAKE_SOURCE_DIR}/src/online/hash.cpp)
+add_library(relay STATIC ${shared})
 target_include_directories(relay PUBLIC ${CMAKE_SOURCE_DIR}/src)
-target_link_libraries(relay PUBLIC contract)
+target_link_libraries(relay PUBLIC contract PRIVATE crypto fmt::fmt)
 
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/online/*.cpp)
-list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/src/online/relay.cpp)
+list(REMOVE_ITEM sources ${shared})
 add_executable(warfleet-online ${sources})
 target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h <soci/soci.h> <online/online.grpc.pb.h>)

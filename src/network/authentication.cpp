@@ -72,6 +72,10 @@ void ProfileManager::SaveProfiles() const {
   ClientPrefs::SetAvailableProfiles(stored);
 }
 
+Subscription AuthenticationServiceFacade::AddActionToSignedInEvent(std::function<void()> action) {
+  return _authentication.SignedIn().Subscribe(std::move(action));
+}
+
 void AuthenticationServiceFacade::Publish(const std::exception& failure) {
   _onlineServiceErrorMessagePublisher->Publish({"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
 }

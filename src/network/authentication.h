@@ -61,6 +61,7 @@ class AuthenticationServiceFacade : public TaskOwner {
   Task<bool> EnsurePlayerIsAuthorized();  // false: refused, and published
   Task<> SwitchProfileAndReSignInAsync(std::string profile);
   Task<> InitializeAndSignInAsync();
+  Subscription AddActionToSignedInEvent(std::function<void()> action);
 
  private:
   void Publish(const std::exception& failure);

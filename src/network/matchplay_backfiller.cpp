@@ -3,6 +3,7 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
+#include "online/hash.h"
 
 namespace warfleet::network {
 
@@ -31,7 +32,8 @@ static auto WithTicket(const std::string& id) {
 }
 
 std::optional<MatchTicket> MatchplayBackfiller::AddPlayerToMatch(const std::string& ticket) {
-  const auto found = std::find_if(_onTheirWay.begin(), _onTheirWay.end(), WithTicket(ticket));
+  const std::string known = online::HashOf(ticket);
+  const auto found = std::find_if(_onTheirWay.begin(), _onTheirWay.end(), WithTicket(known));
   if (found == _onTheirWay.end()) return std::nullopt;
   const MatchTicket player = *found;
   _onTheirWay.erase(found);

@@ -96,7 +96,7 @@ struct Allocation {
 // A place in the queue for a server of the operators, and of one for players.
 struct MatchTicket {
   enum class Assignment { InProgress, Found, Timeout, Failed };
-  std::string Id;  // a secret of the player, the service and his server
+  std::string Id;  // a secret of the player's; the operators' servers know its hash
   int Map = 0;
   Assignment Status = Assignment::InProgress;
   std::string Ip;  // of the server that he has found

@@ -10,6 +10,9 @@ using soci::use;
 
 static constexpr int64_t lifeMs = 70'000;
 
+// The guests' right to take part follows from the code that they were given. Neither is written down.
+static std::string KeyOf(const std::string& joinCode) { return HashOf("guest of " + joinCode); }
+
 grpc::Status AllocationsService::ListRegions(grpc::ServerContext* context, const Nothing*, Regions* regions) {
   return _desk.AnswerAll(*context, [&] {
     const auto add = [&](const std::string& name, const std::string& address) {
@@ -33,23 +36,23 @@ grpc::Status AllocationsService::Create(grpc::ServerContext* context, const Allo
     allocation->set_allocation_id(RandomId());
     allocation->set_region(_desk.settings.region);
     allocation->set_address(_address);
-    allocation->set_join_code(RandomCode(codeLength));
-    allocation->set_key(RandomBytes(keyLength));  // the guests'
     allocation->set_host_connection_data(RandomBytes(keyLength));
     std::string record;
     if (!google::protobuf::util::MessageToJsonString(*allocation, &record).ok()) throw std::runtime_error("an allocation can't be written");
     const int64_t expires = Now() + lifeMs;
+    const std::string code = RandomCode(codeLength), kept = HashOf(code);
     {
       const Records::Session session(_desk.records);
-      *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:code, :expires, :record)", use(allocation->join_code()), use(expires),
+      *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:code, :expires, :record)", use(kept), use(expires),
           use(record);
     }
     const std::string hostKey = RandomBytes(keyLength);
-    _relay.Expect(allocation->allocation_id(), {hostKey, allocation->key(), request->connections()});
+    _relay.Expect(allocation->allocation_id(), {hostKey, KeyOf(code), request->connections()});
+    allocation->set_join_code(code);
     allocation->set_key(hostKey);
     allocation->set_connection_data(allocation->host_connection_data());
     const std::lock_guard lock(_mutex);
-    _codes[allocation->allocation_id()] = allocation->join_code();
+    _codes[allocation->allocation_id()] = kept;
   });
 }
 
@@ -57,11 +60,14 @@ grpc::Status AllocationsService::Join(grpc::ServerContext* context, const Alloca
   return _desk.Answer(*context, [&](const std::string&) {
     constexpr size_t keyLength = 16;
     std::string record;
+    const std::string kept = HashOf(request->join_code());
     const int64_t now = Now();
     const Records::Session session(_desk.records);
-    *session << "SELECT record FROM allocations WHERE join_code = :code AND expires > :now", use(request->join_code()), use(now), into(record);
+    *session << "SELECT record FROM allocations WHERE join_code = :code AND expires > :now", use(kept), use(now), into(record);
     if (!session->got_data()) throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code."};
     if (!google::protobuf::util::JsonStringToMessage(record, allocation).ok()) throw std::runtime_error("an allocation can't be read");
+    allocation->set_join_code(request->join_code());
+    allocation->set_key(KeyOf(request->join_code()));
     allocation->set_connection_data(RandomBytes(keyLength));
   });
 }

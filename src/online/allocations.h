@@ -24,7 +24,7 @@ class AllocationsService final : public Allocations::Service {
   std::string _address;
   std::atomic<bool> _isClosing = false;
   std::mutex _mutex;
-  std::map<std::string, std::string> _codes;  // by allocation
+  std::map<std::string, std::string> _codes;  // as they are kept, by allocation
 };
 
 }  // namespace warfleet::online

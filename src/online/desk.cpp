@@ -1,8 +1,6 @@
 #include "online/desk.h"
 
-#include <fmt/format.h>
 #include <openssl/rand.h>
-#include <openssl/sha.h>
 
 namespace warfleet::online {
 
@@ -79,18 +77,6 @@ grpc::Status Desk::Failed() {
     Log(std::string("A call failed: ") + exception.what());
   }
   return {grpc::StatusCode::INTERNAL, "The online service has a problem of its own. Try again later."};
-}
-
-static std::string Hex(std::string_view bytes) {
-  std::string text;
-  for (const unsigned char byte : bytes) text += fmt::format("{:02x}", byte);
-  return text;
-}
-
-std::string HashOf(const std::string& secret) {
-  unsigned char hash[SHA256_DIGEST_LENGTH];
-  SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), hash);
-  return Hex({reinterpret_cast<const char*>(hash), sizeof(hash)});
 }
 
 std::string RandomBytes(size_t count) {

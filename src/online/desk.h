@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "online/hash.h"
 #include "online/online.grpc.pb.h"
 #include "online/records.h"
 #include "online/settings.h"
@@ -90,9 +91,8 @@ class Desk {
   Throttle _strangers;
 };
 
-std::string HashOf(const std::string& secret);   // as hexadecimal text
 std::string RandomBytes(size_t count);
-std::string RandomId();                          // as 8-4-4-4-12 hexadecimal digits
-std::string RandomCode(size_t length);           // letters and digits that can't be mistaken for each other
+std::string RandomId();                 // as 8-4-4-4-12 hexadecimal digits
+std::string RandomCode(size_t length);  // letters and digits that can't be mistaken for each other
 
 }  // namespace warfleet::online

@@ -13,7 +13,7 @@ grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const
   return _desk.Answer(*context, [&](const std::string& player) {
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue) throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
-    const std::string id = RandomId();
+    const std::string id = RandomId(), kept = HashOf(id);
     const int64_t now = Now(), expires = now + lifeMs;
     const int map = request->map();
     const Records::Session session(_desk.records);
@@ -21,7 +21,7 @@ grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const
                 " VALUES (:id, :player, :queue, :map, :now, :expires, 0, '', 0, '')"
                 " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = excluded.map,"
                 " created = excluded.created, expires = excluded.expires, status = 0, ip = '', port = 0, backfill_id = ''",
-        use(id), use(player), use(request->queue()), use(map), use(now), use(expires);
+        use(kept), use(player), use(request->queue()), use(map), use(now), use(expires);
     *ticket = *request;
     ticket->set_ticket_id(id);
   });
@@ -29,13 +29,14 @@ grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const
 
 grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
   return _desk.Answer(*context, [&](const std::string& player) {
+    const std::string kept = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
     int status = 0, port = 0;
     std::string ip;
     const Records::Session session(_desk.records);
     *session << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(expires),
-        use(request->ticket_id()), use(player), use(now);
-    *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(request->ticket_id()),
+        use(kept), use(player), use(now);
+    *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(kept),
         use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
     ticket->set_ticket_id(request->ticket_id());
@@ -47,8 +48,9 @@ grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ti
 
 grpc::Status MatchmakerService::DeleteTicket(grpc::ServerContext* context, const Ticket* request, Nothing*) {
   return _desk.Answer(*context, [&](const std::string& player) {
+    const std::string kept = HashOf(request->ticket_id());
     const Records::Session session(_desk.records);
-    *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(request->ticket_id()), use(player);
+    *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(kept), use(player);
   });
 }
 

@@ -1,4 +1,6 @@
+#include <fmt/format.h>
 #include <gmock/gmock.h>
+#include <openssl/evp.h>
 #include <sys/stat.h>
 
 #include "network/relay_link.h"
@@ -226,6 +228,38 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Id = "second";
   places.Map = 1;
   EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
+}
+
+// Whoever gets to read the records, or the log, can act for nobody.
+TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
+  const TestService service(R"("serversKey": "swordfish", )");
+  OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
+  Answer(ann.SignIn());
+  Answer(bob.SignIn());
+  const Allocation hosts = Answer(ann.CreateAllocation(1)), guests = Answer(bob.JoinAllocation(hosts.JoinCode));
+  const MatchTicket ticket = Answer(ann.CreateTicket("queue", 1));
+  const std::string key = ReadWholeFile(files::SavedData() + "/player-ann.key");
+  ASSERT_EQ(32u, key.size());
+
+  std::string written = service.process->heard;
+  for (const auto& entry : std::filesystem::directory_iterator(service.folder)) {
+    const std::string name = entry.path().filename();
+    if (name.ends_with(".json")) continue;  // the operator's own
+    written += ReadWholeFile(entry.path());
+    EXPECT_EQ(std::filesystem::perms::none, entry.status().permissions() & (std::filesystem::perms::group_all | std::filesystem::perms::others_all)) << name;
+  }
+  ASSERT_NE(std::string::npos, written.find(ann.PlayerId()));
+  const auto isWritten = [&](const std::string& secret) {
+    std::string hex;
+    for (const unsigned char byte : secret) hex += fmt::format("{:02x}", byte);
+    const size_t part = 12;  // of its base64 form, which has no rest
+    std::string base64(part / 3 * 4 + 1, '\0');
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(base64.data()), reinterpret_cast<const unsigned char*>(secret.data()), part);
+    base64.pop_back();
+    return written.find(secret) != std::string::npos || written.find(hex) != std::string::npos || written.find(base64) != std::string::npos;
+  };
+  for (const std::string& secret : {key, hosts.Key, guests.Key, hosts.JoinCode, ticket.Id}) EXPECT_FALSE(isWritten(secret)) << secret;
+  EXPECT_EQ(std::string::npos, written.find("swordfish"));
 }
 
 TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
