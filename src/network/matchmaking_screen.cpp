@@ -2,11 +2,9 @@
 
 #include "battle/hulls/bodykits.h"
 #include "battle/scene/music.h"
-#include "core/captain_exo.h"
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
 #include "core/string_tables.h"
-#include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
@@ -16,14 +14,15 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
-#include "engine/templates.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "network/application_controller.h"
 #include "network/client_loading_screen.h"
 #include "network/connection_status.h"
 #include "scenes/loading_screen.h"
+#include "screens/trash_screen.h"
 #include "ui/destruction_ranker.h"
+#include "ui/figure.h"
 
 namespace warfleet::network {
 
@@ -36,40 +35,40 @@ static data::DataProvider& Data() { return data::ApplicationModelProvider::Appli
 // ---------------------------------------------------------------- a player
 
 void PlayerCard::AddFields(Fields& fields) {
-  fields.Add("playerName", playerName).Child("Name");
-  fields.Add("rank", rank).Child("Rank");
-  fields.Add("cruiserName", cruiserName).Child("CruiserName");
+  fields.Add("playerName", playerName).Child("Plate/Name");
+  fields.Add("rank", rank).Child("Plate/Rank");
+  fields.Add("cruiserName", cruiserName).Child("Plate/CruiserName");
   fields.Add("cruiser", cruiser).Child("Cruiser");
-  fields.Add("captain", captain).Child("Captain");
-  fields.Add("you", you).Child("You");
+  fields.Add("captain", captain).Child("Captain/Portrait");
+  fields.Add("you", you).Child("Plate/You");
 }
 
-void PlayerCard::Show(const ConnectionPayload& player, bool isMine) {
+void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, bool isMine) {
   you->SetActive(isMine);
   playerName->SetText(player.playerName);
   rank->DisplayRank(player.playerScore);
-  cruiser->shows = &Templates::Load("BattleScene/Hulls/" + player.playerHullPrefabName);
   const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
   const bool fits = worn && NameOf(worn->cruiserType) == player.playerHullPrefabName;
-  if (fits && !worn->look.empty()) cruiser->look = worn->look;
+  screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1, side == battle::Faction::Reds);
   cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
-  for (const data::CaptainExoKey& key : data::StaticPrefabKeys::CaptainExos::AllKeys()) {
-    if (key.PrefabName() == player.playerCaptainPrefabName) captain->SetSprite(PrefabFetcher().GetPrefabAsync<CaptainExo>(key).await_resume()->captainExoImage);
-  }
+  captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
 }
+
+void PlayerCard::Rejoice() { captain->GameObject().Get<ui::Figure>().Happy(); }
 
 // ---------------------------------------------------------------- the search
 
 MatchmakingScreenController* MatchmakingScreenController::Instance() { return s_instance; }
 
 void MatchmakingScreenController::AddFields(Fields& fields) {
-  fields.Add("leftCard", leftCard).Child("Cards/LeftCard");
-  fields.Add("rightCard", rightCard).Child("Cards/RightCard");
+  fields.Add("sky", sky).Child("Sky");
+  fields.Add("leftCard", leftCard).Child("LeftCard");
+  fields.Add("rightCard", rightCard).Child("RightCard");
   fields.Add("title", title).Child("Title/Label");
-  fields.Add("heading", heading).Child("Heading");
-  fields.Add("statusText", statusText).Child("Status");
+  fields.Add("heading", heading).Child("Words/Heading");
+  fields.Add("statusText", statusText).Child("Words/Status");
   fields.Add("loading", loading).Child("Loading");
-  fields.Add("searching", searching).Child("Cards/Searching");
+  fields.Add("searching", searching).Child("Searching");
   fields.Add("buttons", buttons).Child("Buttons");
   fields.Add("versus", versus).Child("Versus");
   fields.Add("badInternet", badInternet).Child("BadInternet");
@@ -86,7 +85,7 @@ void MatchmakingScreenController::OnStart() {
   const data::GameModel& game = Data().GetGameModel();
   ShowArena(game.GameMap);
   heading->SetText(CommonText("LookingForOpponents"));
-  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), true);
+  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
   SetConnectionQuality(0);
   SetMMStatus(MMStatus::FindingLobby);
   battle::MusicPlayer::Current().PlayTrashMusic();
@@ -100,6 +99,7 @@ void MatchmakingScreenController::OnRemoved() {
 }
 
 void MatchmakingScreenController::ShowArena(int map) {
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(static_cast<data::Map>(map)).SkyMaterialName));
   title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(map + 1) + "Name"));
 }
 
@@ -128,9 +128,12 @@ void MatchmakingScreenController::FoundCompetitor() {
   ShowArena(record.map);  // the host's, which need not be the one that was wished for
   heading->SetText(CommonText("FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
-  leftCard->Show(record.host, record.mine == battle::Faction::Blues);
-  rightCard->Show(record.guest, record.mine == battle::Faction::Reds);
   rightCard->GameObject().SetActive(true);
+  for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
+    PlayerCard& card = side == battle::Faction::Blues ? *leftCard : *rightCard;
+    card.Show(record.Of(side), side, record.mine == side);
+    if (record.mine == side) card.Rejoice();
+  }
   versus->SetActive(true);
   PersistentPlayerRuntimeCollection players;
   players.Add(record.host);

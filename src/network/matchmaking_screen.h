@@ -23,7 +23,8 @@ class ClientWarfleetLoadingScreen;
 class PlayerCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Show(const ConnectionPayload& player, bool isMine);  // players may be called the same
+  void Show(const ConnectionPayload& player, battle::Faction side, bool isMine);  // players may be called the same
+  void Rejoice();
 
  private:
   ui::Text* playerName = nullptr;
@@ -65,6 +66,7 @@ class MatchmakingScreenController final : public Component {
   void FoundCompetitor();
   void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
 
+  ui::Image* sky = nullptr;
   PlayerCard *leftCard = nullptr, *rightCard = nullptr;
   ui::Text *title = nullptr, *heading = nullptr, *statusText = nullptr;
   ClientWarfleetLoadingScreen* loading = nullptr;

@@ -60,24 +60,22 @@ void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }
 
-// Its place is that on the left; on the right it is mirrored.
-static void ShowCruiser(ui::ObjectView& view, const data::HullKey& hull, int bodykit, const char* look, float towardsRight) {
-  const SceneObject& cruiser = Templates::Load("BattleScene/Hulls/" + hull.PrefabName());
+void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, bool isOnRight) {
+  const SceneObject& cruiser = Templates::Load("BattleScene/Hulls/" + hull);
   view.shows = &cruiser;
   const Vector2 place = cruiser.Get<battle::Cruiser>().TrashTalkScreenPosition();
-  view.GetRect().SetOffset({towardsRight * place.x, place.y});
+  view.GetRect().SetOffset({isOnRight ? -place.x : place.x, place.y});
   const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
-  view.look = worn && !worn->look.empty() ? worn->look : look;
+  view.look = worn && !worn->look.empty() ? worn->look : isOnRight ? "opponent" : "player";
 }
 
 void TrashScreenController::ShowCruisers() {
   const data::GameModel& game = Services().data.GetGameModel();
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull, game.PlayerLoadout->SelectedBodykit, "player", 1);
-  ShowCruiser(*enemyCruiser,
-              isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
-                          : Services().data.GetLevel(Services().application.BattleLevel()).Hull,
-              game.ID_Bodykit_AIbot, "opponent", -1);
+  const data::HullKey& enemys = isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
+                                            : Services().data.GetLevel(Services().application.BattleLevel()).Hull;
+  ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull.PrefabName(), game.PlayerLoadout->SelectedBodykit, false);
+  ShowCruiser(*enemyCruiser, enemys.PrefabName(), game.ID_Bodykit_AIbot, true);
 }
 
 void TrashScreenController::LoadBattle() {

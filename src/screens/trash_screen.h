@@ -13,6 +13,9 @@ class ObjectView;
 
 namespace warfleet::screens {
 
+// A cruiser as large as its captain is proud of it. Its place is that on the left; on the right it is mirrored.
+void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, bool isOnRight);
+
 class TrashScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;

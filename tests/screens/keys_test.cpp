@@ -153,6 +153,8 @@ TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
     Scenes::Current().FindFirst<ShopPanelScreenController>()->Open(tab);
     visit("market");
   }
+  Scenes::Current().Load("PvPInitializeScene");
+  visit("search for an opponent");
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {

@@ -11,6 +11,7 @@
 #include "engine/ui/keys.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/pointer.h"
+#include "network/connection_manager.h"
 #include "player.h"
 #include "screens/hub_screen.h"
 #include "screens/shop_screen.h"
@@ -180,6 +181,9 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
   check("market");
   god.GoToLevelsScreen();
   check("levels");
+  Load("PvPInitializeScene");
+  check("search for an opponent");
+  network::EndNetworkedPlay();
   Load("BattleScene");
   Run(3);
   Tap("Categories/Factory");
