@@ -32,7 +32,7 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 
 // A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
 constexpr float CountsAfterInS = 60;
-constexpr const char* Flight = "Flight";
+constexpr const char *Flight = "Flight", *CutOff = "CutOff";
 
 static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
 
@@ -89,6 +89,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   if (_wasVictory) return;
   const bool hasFled = downfall == Flight;
   _wasVictory = wasVictory;
+  _wasCutOff = downfall == CutOff;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
@@ -125,6 +126,7 @@ void MatchCompletionHandler::Settle() {
   }
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
+  reward.wasCutOff = _wasCutOff;
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
 }
@@ -226,12 +228,13 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   // A guest's own time: nobody counts it for him any more.
   if (!GetScene().Simulates()) battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
-  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "NetworkError"));
+  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "BattleCutOff"));
   if (isOpponentsFault) {
     _score->SinkAbandoned(_match->GetBattle().Theirs());
     return _completion->HasStatistics();
   }
-  _completion->Decide(false, 0, "");
+  GetScene().GetClock().SetTimeScale(0);
+  _completion->Decide(false, 0, CutOff);
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });

@@ -62,6 +62,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
   const battle::Faction _side;
   const Match& _match;
   std::optional<bool> _wasVictory;
+  bool _wasCutOff = false;
   void Settle();
   bool _hasPaidArena = false;
   bool _hasStatistics = false;

@@ -194,7 +194,7 @@ void DestructionSceneGod::PopulateScreen() {
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
-    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : "Defeat")));
+    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : paid->wasCutOff ? "CutOff" : "Defeat")));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     return ShowRewards(paid->coins, paid->credits);
   }

@@ -43,6 +43,7 @@ class ApplicationModel {
     bool wasVictory = false;
     int coins = 0, credits = 0;
     int64_t notoriety = 0, notorietyGained = 0;
+    bool wasCutOff = false;  // nobody sank: the connection was lost
   };
   std::optional<MatchReward> LastMatchReward;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
