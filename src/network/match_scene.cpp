@@ -32,7 +32,7 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 
 // A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
 constexpr float CountsAfterInS = 60;
-constexpr const char *Flight = "Flight", *CutOff = "CutOff";
+constexpr const char* Flight = "Flight";
 
 static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
 
@@ -89,7 +89,6 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   if (_wasVictory) return;
   const bool hasFled = downfall == Flight;
   _wasVictory = wasVictory;
-  _wasCutOff = downfall == CutOff;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
@@ -100,12 +99,18 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   Settle();
 }
 
+void MatchCompletionHandler::CutOff() {
+  _wasCutOff = !IsDecided();
+  Decide(false, 0, "");
+}
+
 void MatchCompletionHandler::HasStatistics() {
   _hasStatistics = true;
   Settle();
 }
 
-// Prizes are for matches that were played out; a short one only gives the entry back. Both are paid in one step, and once.
+// Prizes are for matches that were played out; a short one, or one that was cut off, gives the entry back. All is paid in one step,
+// and once.
 void MatchCompletionHandler::Settle() {
   if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
   const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
@@ -118,9 +123,10 @@ void MatchCompletionHandler::Settle() {
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   if (seconds > CountsAfterInS) {
     const scenes::RewardRules rules(game.GameConfigs);
-    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0;
-    reward = {*_wasVictory, rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : 0),
-              rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : 0)};
+    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0, isGivenBack = _wasCutOff && _hasPaidArena;
+    reward = {*_wasVictory,
+              rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : isGivenBack ? arena.costcoins : 0),
+              rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : isGivenBack ? arena.costcredits : 0)};
   } else if (_hasPaidArena) {
     reward = {*_wasVictory, arena.costcoins, arena.costcredits};
   }
@@ -190,6 +196,7 @@ Task<> PvPBattleSceneGod::SetUp() {
 
   // Both devices look at their opponents for as long, so that they begin together.
   while (!MatchmakingScreenController::Instance()->HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
+  connection.LeaveLobby();
   battle::BattleSetup setup{.rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
   _view->Prepare(setup, data.GetSettingsManager());
   std::unique_ptr<Link> link = connection.TakeLink();
@@ -234,7 +241,7 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     return _completion->HasStatistics();
   }
   GetScene().GetClock().SetTimeScale(0);
-  _completion->Decide(false, 0, CutOff);
+  _completion->CutOff();
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });

@@ -53,6 +53,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const { return _wasVictory.has_value(); }
+  void CutOff();         // the connection is lost, and nobody has won
   void PayArena();       // its entry
   void HasStatistics();  // what this player has destroyed is known: the reward can be paid
 

@@ -141,7 +141,7 @@ void MatchmakingScreenController::FoundCompetitor() {
   loading->Begin(players, record.Of(record.mine).playerNetworkId);
   searching->SetActive(false);
   buttons->SetActive(false);
-  connection.LeaveLobby();
+  connection.LockLobby();
   battle::MusicPlayer::Current().PlayVictoryMusic();
   Scenes::Current().Load("PvPBattleScene");
 }

@@ -316,16 +316,19 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   EXPECT_EQ(70, hosts.Of(Faction::Reds).TotalScore());
 }
 
-// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away.
+// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away. Who is
+// cut off gets his entry back.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   struct Case {
     const char* name;
     bool isLong, wasVictory, hasFled;
     int credits;
     float rating;
+    bool isCutOff = false;
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0}, {"fled at once", false, false, true, 0, -15}, {"won at once", false, true, false, 0, 0},
-                        {"won", true, true, false, 400, 15},         {"lost", true, false, false, -100, -15},     {"fled", true, false, true, -100, -15}};
+                        {"won", true, true, false, 400, 15},         {"lost", true, false, false, -100, -15},     {"fled", true, false, true, -100, -15},
+                        {"cut off", true, false, false, 0, -15, true}};
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   for (const Case& match : cases) {
@@ -344,6 +347,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
 
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
+    if (match.isCutOff) completion.CutOff();
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, "");
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
     completion.CompleteBattle(match.wasVictory, false);
