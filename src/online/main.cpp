@@ -37,7 +37,11 @@ int main(int count, char** arguments) {
       }
     }
   } catch (const soci::soci_error& error) {
-    Log("The database can't be used: " + error.get_error_message());
+    const std::string reason = error.get_error_message();
+    // Whoever can't read its place quotes it, with the password in it.
+    const bool isQuoted = reason.find("connection option") != std::string::npos || reason.find("connection info") != std::string::npos ||
+                          reason.find("URI") != std::string::npos;
+    Log("The database can't be used: " + (isQuoted ? "the setting \"database\" is wrong." : reason));
     return 1;
   } catch (const std::exception& exception) {
     Log(std::string("The online service can't start: ") + exception.what());

@@ -10,10 +10,16 @@ int64_t Now() {
 
 static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
 
-// A database that hangs must not take the service with it.
+// A database that hangs must not take the service with it. Its place is a list, "host=... user=...", or a true address.
 static std::string WithLimits(const std::string& database) {
   if (!IsPostgres(database)) return database;
-  return database + " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000'";
+  const std::string place = database.substr(database.find("//") + 2);
+  const size_t word = place.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
+  if (word != std::string::npos && place[word] == '=') {
+    return database + " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning'";
+  }
+  return "postgresql://" + database + (place.find('?') == std::string::npos ? "?" : "&") +
+         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-c%20client_min_messages%3Dwarning";
 }
 
 Records::Records(const Settings& settings) : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {

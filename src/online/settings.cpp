@@ -36,6 +36,12 @@ Settings Settings::Read(const std::filesystem::path& file) {
   for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
     if (!path->empty()) *path = (folder / *path).string();
   }
+  const bool hasSecrets = !settings.serversKey.empty() || settings.database.starts_with("postgresql://");
+  for (const std::filesystem::path& secret : {hasSecrets ? file : "", std::filesystem::path(settings.privateKey)}) {
+    std::error_code missing;
+    const std::filesystem::perms allowed = std::filesystem::status(secret, missing).permissions();
+    if (!missing && (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none) Log("Everybody on this machine can read the secrets in " + secret.string() + ".");
+  }
   const std::string sqlite = "sqlite3://";
   if (settings.database.starts_with(sqlite)) settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
   return settings;
