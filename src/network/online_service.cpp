@@ -234,6 +234,7 @@ struct OnlineService::Wires final : TaskOwner {
   Event<> keyRefused;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
+  bool isExpected = true;  // that the service can be reached: it is told once that it can't
 
   std::mutex mutex;  // for what follows
   std::condition_variable oneIsOver;
@@ -261,7 +262,9 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion
                    longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
+    if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
   }
+  isExpected = isReachable;
   done.Set(isReachable);
 }
 

@@ -24,6 +24,25 @@ static const RegisterComponents<BattleHubScreensController, BattlePanelScreenCon
 void BattlePanelScreenController::AddFields(Fields& fields) {
   fields.Add("nextCaptain", nextCaptain).Child("All/Ways/Continue/Picture");
   fields.Add("continueSubtitle", continueSubtitle).Child("All/Ways/Continue/Text");
+  fields.Add("onlineSubtitle", onlineSubtitle).Child("All/Ways/Online/Text");
+  fields.Add("serverStatusPanel", serverStatusPanel).Child("All/Ways/Online/Closed");
+}
+
+void BattlePanelScreenController::OnInitialise() {
+  Listen(Services().application.Online().Matches().ValueChanged(), [this] { ShowMatches(); });
+  ShowMatches();
+}
+
+// Who will be the opponent.
+void BattlePanelScreenController::ShowMatches() {
+  using enum data::MatchService;
+  data::MatchService matches = Services().application.Online().Matches().Value();
+  if (matches == Offline && ArenaSelectPanelScreenController::CanMeetPlayers(Services().data)) matches = Available;  // without a service
+  serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
+  onlineSubtitle->SetText(texts::Find(matches == Available      ? "Common/BattleOnline"
+                                      : matches == UpdateNeeded ? "ScreensScene/UpdateForMatches"
+                                      : matches == Unavailable  ? "Common/CoinBattleDescription"
+                                                                : "Common/BattleBots"));
 }
 
 void BattlePanelScreenController::OnPresenting() {

@@ -19,9 +19,14 @@ class BattlePanelScreenController final : public ScreenController {
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
 
+ protected:
+  void OnInitialise() override;
+
  private:
+  void ShowMatches();
   ui::Image* nextCaptain = nullptr;
-  ui::Text* continueSubtitle = nullptr;
+  ui::Text *continueSubtitle = nullptr, *onlineSubtitle = nullptr;
+  SceneObject* serverStatusPanel = nullptr;  // nobody can be met there now
 };
 
 class BattleHubScreensController final : public ScreenController {

@@ -1,10 +1,13 @@
 #include <gmock/gmock.h>
 
+#include "data/model/online_start.h"
+#include "engine/files.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
 #include "engine/services.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/text_input.h"
 #include "player.h"
@@ -188,6 +191,26 @@ TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
   ASSERT_EQ(19u, rows.size());
   EXPECT_EQ("2", TextAt(*rows[0], "Place"));
   EXPECT_EQ("Di", TextAt(*rows[2], "Name"));
+}
+
+TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
+  auto& hub = Open<BattleHubScreensController>("HubScreen");
+  const auto text = [&] { return TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"); };
+  const auto isClosed = [&] { return hub.GameObject().Child("Battle/All/Ways/Online/Closed").IsActive(); };
+  EXPECT_EQ(texts::Find("Common/BattleBots"), text());
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Services::Current().authentication = std::make_unique<FakeAccount>();
+  const std::string file = files::SavedData() + "/values.json";
+  for (const auto& [version, isOpen, expected, closed] :
+       {std::tuple("1.0.0", "false", "Common/CoinBattleDescription", true), std::tuple("1.0.0", "true", "Common/BattleOnline", false),
+        std::tuple("99.0", "true", "ScreensScene/UpdateForMatches", true)}) {
+    files::WriteWhole(file, std::string(R"({"CURRENT_VERSION": ")") + version + R"(", "PVP_SERVER_AVAILABLE": )" + isOpen + "}");
+    Services::Current().remoteConfiguration = ConfigurationFromFile(file);
+    data::ApplicationModelProvider::ApplicationModel().Online().Begin();
+    for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
+    EXPECT_EQ(texts::Find(expected), text());
+    EXPECT_EQ(closed, isClosed());
+  }
 }
 
 TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {
