@@ -125,6 +125,7 @@ class MeetingGod final : public Component {
       listen();
       co_await GetScene().NextFrame(*this);
     }
+    listen();  // the last words come with the goodbye
     log::Message("heard " + std::to_string(heard) + " frames " + how);
     // The guest leaves first, so that the host hears of it.
     if (isHost) {
