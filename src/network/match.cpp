@@ -111,13 +111,14 @@ void Match::Receive(size_t number) {
   Opposite& opposite = _opposites[number];
   if (opposite.hasGone) return;
   const double now = GetScene().GetClock().UnscaledTime();
+  const Link::State state = opposite.link->GetState();  // asked first: whatever was said before the end is then heard
   try {
     if (_stream->Receive(number)) opposite.lastReceived = now;
   } catch (const std::exception& exception) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
   const Link& link = *opposite.link;
-  switch (link.GetState()) {
+  switch (state) {
     case Link::State::Open:
       if (now - opposite.lastReceived > (HasBegun() ? longestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
       break;

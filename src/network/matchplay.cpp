@@ -26,11 +26,12 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
   double lastHeard = clock.UnscaledTime();
   std::string answer;
   while (answer.empty()) {
+    const Link::State state = _link->GetState();
     if (_link->Receive(answer)) {
       lastHeard = clock.UnscaledTime();  // an empty answer: a server waits for our opponent
       continue;
     }
-    if (_link->GetState() != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
+    if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
     if (clock.UnscaledTime() - lastHeard > Callers::PatienceInS) throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
     co_await Scenes::Current().NextFrame();
   }
