@@ -46,7 +46,10 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
 
   battle::BattleRules rules = sandbox::RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
   rules.isRich = true;
-  for (battle::SideSetup& side : rules.sides) side.buildSpeedMultiplier = 10;
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = 10;
+    sandbox::DressUp(side);
+  }
   const auto way = std::make_shared<sandbox::LocalWay>();
   auto [hosts, guests] = sandbox::LocalWay::Connect(way);
   Scene scenes[] = {Scene("Host"), Scene("Guest")};

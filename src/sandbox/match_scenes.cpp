@@ -1,7 +1,9 @@
 #include "sandbox/match_scenes.h"
 
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/buildables/variants.h"
 #include "battle/factories.h"
+#include "battle/hulls/bodykits.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/battle_view.h"
 #include "battle/scene/destruction_statistics.h"
@@ -35,6 +37,18 @@ BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right) 
   rules.sides[0].hull = left;
   rules.sides[1].hull = right;
   return rules;
+}
+
+void DressUp(SideSetup& side) {
+  const auto choose = [&side](const std::string& name) {
+    const std::vector<int> variants = FindVariantsOf(name);
+    if (!variants.empty()) side.variants[name] = variants.front();
+  };
+  for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
+  for (const data::UnitKey& key : side.units) choose(key.PrefabName());
+  for (int i = 0; const Bodykit* bodykit = FindBodykit(i); ++i) {
+    if (NameOf(bodykit->cruiserType) == side.hull.PrefabName()) side.bodykit = i;
+  }
 }
 
 void MatchPlayer::Play() {

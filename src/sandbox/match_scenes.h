@@ -16,6 +16,9 @@ class LocalWay;
 // Two persons who may build everything.
 battle::BattleRules RulesOfMatch(const data::HullKey& left, const data::HullKey& right);
 
+// Paints a side's cruiser, and gives it a variant of all that has any.
+void DressUp(battle::SideSetup& side);
+
 // Orders one thing after the other for a side, everything that there is, and makes room for the next.
 class MatchPlayer {
  public:

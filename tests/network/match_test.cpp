@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "battle/buildables/variants.h"
-#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/game_end.h"
@@ -28,15 +26,7 @@ static battle::BattleRules QuickRules(const data::HullKey& left, const data::Hul
   rules.isRich = true;
   for (battle::SideSetup& side : rules.sides) {
     side.buildSpeedMultiplier = 50;
-    const auto choose = [&side](const std::string& name) {
-      const std::vector<int> variants = battle::FindVariantsOf(name);
-      if (!variants.empty()) side.variants[name] = variants.front();
-    };
-    for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
-    for (const data::UnitKey& key : side.units) choose(key.PrefabName());
-    for (int i = 0; const battle::Bodykit* bodykit = battle::FindBodykit(i); ++i) {
-      if (NameOf(bodykit->cruiserType) == side.hull.PrefabName()) side.bodykit = i;
-    }
+    sandbox::DressUp(side);
   }
   return rules;
 }

@@ -4,6 +4,9 @@
 #include "battle/buildables/buildable.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/i_drones.h"
+#include "battle/hulls/monitors.h"
 #include "battle/hulls/slots.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/enums.h"
@@ -57,6 +60,10 @@ class TwoDevices {
       if (ofHost == ofGuest && AreNear(*hosts[i], *guests[i])) continue;
       differences += std::to_string(i) + ": " + ofHost + WhereIs(*hosts[i]) + " / " + ofGuest + WhereIs(*guests[i]) + "\n";
     }
+    for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
+      const std::string ofHost = Describe(host->GetBattle().Of(side)), ofGuest = Describe(guest->GetBattle().Of(side));
+      if (ofHost != ofGuest) differences += ofHost + " / " + ofGuest + "\n";
+    }
     hostScene.GetClock().SetTimeScale(1);
     guestScene.GetClock().SetTimeScale(1);
     return differences;
@@ -87,6 +94,18 @@ class TwoDevices {
       text += " " + NameOf(buildable->GetBuildableState()) + " variant " + std::to_string(buildable->VariantIndex());
       if (buildable->DroneConsumer()) text += " " + std::to_string(buildable->DroneConsumer()->NumOfDrones()) + " drones";
     }
+    return text;
+  }
+
+  // What displays, warnings and buttons go by.
+  static std::string Describe(battle::Cruiser& cruiser) {
+    if (!cruiser.IsAlive()) return "sunk";
+    std::string text = cruiser.Name() + ": " + std::to_string(cruiser.DroneManager().NumOfDrones()) + " drones, " +
+                       std::to_string(cruiser.BuildingMonitor().AliveBuildings().size()) + " buildings, " +
+                       std::to_string(cruiser.UnitMonitor().AliveUnits().size()) + " units";
+    if (cruiser.PopulationLimitMonitor().IsPopulationLimitReached().Value()) text += ", full";
+    if (cruiser.Fog().IsActive()) text += ", in fog";
+    for (const battle::ISlot* slot : cruiser.GameObject().GetBelow<battle::SlotWrapperController>().AllSlots()) text += slot->IsFree() ? " -" : " +";
     return text;
   }
 
