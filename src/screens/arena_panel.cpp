@@ -2,7 +2,6 @@
 
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
-#include "core/i_scene_navigator.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/device.h"
@@ -12,6 +11,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
+#include "ui/message_box.h"
 
 namespace warfleet::screens {
 
@@ -105,12 +105,12 @@ bool ArenaSelectPanelScreenController::CanMeetPlayers(const data::DataProvider& 
 // The arena is paid when the match has become one.
 void ArenaSelectPanelScreenController::StartBattle() {
   if (_direction != 0 || !battleButton->IsInteractable()) return;
-  const auto refuse = [this](const char* reason) { ISceneNavigator::Current().Tell(Services().screensStrings.GetString(reason)); };
+  const auto refuse = [this](const char* reason) { ui::MessageBox::Tell(Services().screensStrings.GetString(reason)); };
   if (!CanMeetPlayers(Services().data)) return refuse("OfflineOnlySubtitle");
   data::GameModel& game = Services().data.GetGameModel();
   const data::Arena& arena = game.Arenas.at(static_cast<size_t>(_index) + 1);
-  if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
   if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
+  if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
   battleButton->SetInteractable(false);
   loadingSpinner->SetActive(true);
   game.GameMap = _index;
