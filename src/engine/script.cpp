@@ -80,6 +80,9 @@ InputScript::InputScript(std::string_view text) {
       };
       Add(at, tap(Kind::Down));
       Add(at + press, tap(Kind::Up));
+    } else if (what == "touch-object") {
+      const auto place = [this, name = word()] { return Place(name); };
+      Stroke(at, 0.08, 1, place, place);
     } else if (what == "drag-object") {
       const std::string name = word(), onto = word();
       Stroke(at, seconds(), 0, [this, name] { return Place(name); }, [this, onto] { return Place(onto); });

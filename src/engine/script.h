@@ -8,7 +8,7 @@
 //   2.5 type "Hello"
 //   3   wheel 0 1
 //   3.5 touch 1 300 300 500 300 0.5   # finger, from, to, seconds
-//   4   tap-object PauseButton   # wherever it is on the screen
+//   4   tap-object PauseButton   # wherever it is on the screen; "touch-object" with a finger
 //   4.5 drag-object Card/Icon Slot3 0.4
 //   5   shot pause.png
 #pragma once

@@ -387,7 +387,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   heckleDetails->SetActive(isHeckle);  // a captain says each anew
   if (isHeckle) {
     heckleText->SetText(NameOfItem(key));
-    heckleDetails->Child("Captain").Get<ui::Image>().SetSprite(PlayersCaptain());
+    heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
   }
   ShowIn(*details, key, option);
 
