@@ -54,7 +54,7 @@ int main(int count, char** arguments) {
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is running already.");
   const std::string scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : "BootScene";
-  if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt")) {
+  if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt") || !files::Exists(files::Content() + "/pictures")) {
     return Refuse("Parts of the game are missing. Please install it again.");
   }
   try {
@@ -64,7 +64,11 @@ int main(int count, char** arguments) {
     const Subscription saved = Settings().SettingsSaved().Subscribe(SetDisplay);
     const Completion<Scene*> first = Scenes::Current().Load(scene);
     Scenes::Current().Frame(0);  // the first scene is on its way to the next one before anything is drawn
-    first.await_resume();        // throws when it cannot be loaded
+    try {
+      first.await_resume();
+    } catch (const std::exception& exception) {
+      Application::FailAsDamaged(exception);
+    }
     application.Run();
   } catch (const std::exception& exception) {
     return Refuse(exception.what());

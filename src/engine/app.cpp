@@ -69,6 +69,10 @@ std::function<void(const std::exception&)>& Application::Failed() {
 
 void Application::Fail(std::string reason) { s_failure = std::move(reason); }
 
+void Application::FailAsDamaged(const std::exception& reason) {
+  Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + reason.what() + ")");
+}
+
 void Application::Measure() {
   Screen& screen = Screen::Current();
   int points = 1;

@@ -42,6 +42,8 @@ class Application {
   static void TakeInput(const SDL_Event& event);
   // Ends the program after this frame: `Run` throws with the reason.
   static void Fail(std::string reason);
+  // The same, when the player can only install the game again.
+  static void FailAsDamaged(const std::exception& reason);
 
  private:
   void Handle(const SDL_Event& event);

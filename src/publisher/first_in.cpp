@@ -1,4 +1,5 @@
 // The first scene: the player is logged in with the publisher, and comes to the landing scene.
+#include "engine/app.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
@@ -18,20 +19,21 @@ class FirstIn final : public Component {
   void OnStart() override {
     OrbSDKManager& manager = OrbSDKManager::Instance();
     OrbSDKInterface& sdk = manager.Interface();
-    sdk.OnLoginSuccess = [](const std::string&) {
+    const Ref<FirstIn> self = *this;
+    sdk.OnLoginSuccess = [self](const std::string&) {
       log::Message("登录成功,进入游戏...");
-      Enter();
+      Enter(self);
     };
-    sdk.OnLoginFail = [] {
+    sdk.OnLoginFail = [self] {
       log::Message("登录失败！");
-      if (GameSetting::Instance().IsNoAd()) Enter();
+      if (GameSetting::Instance().IsNoAd()) Enter(self);
     };
     sdk.OnLoginOut = [] { log::Message("用户账号登出！"); };
     sdk.OnInitSDKSuccessful = [] { log::Message("初始化成功，登录游戏"); };
     sdk.OnInitSDKFail = [] { log::Message("SDK初始化失败！"); };
     sdk.OnSwitchAccount = [](const std::string&) { log::Message("切换账号成功！"); };
 
-    if (manager.IsLogin()) return Enter();
+    if (manager.IsLogin()) return Enter(self);
     try {
       manager.ShowSplash();
       manager.Login();
@@ -42,7 +44,7 @@ class FirstIn final : public Component {
   }
 
  private:
-  static void Enter() {
+  static void Enter(const Ref<FirstIn>& self) {
     OrbSDKManager::Instance().Interface().submitExtraData({
         .dataType = 2,
         .roleID = "角色_ID",
@@ -61,7 +63,15 @@ class FirstIn final : public Component {
     });
     constexpr const char* activityWasShown = "LumoShowActivityPanel";  // until the next login
     if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
-    if (Scenes::Current().IsLoaded("BootScene")) Scenes::Current().Load("LandingScene");  // later logins leave the game as it is
+    if (self.Get()) self.Get()->LeaveForLandingScene();  // later logins leave the game as it is
+  }
+
+  Task<> LeaveForLandingScene() {
+    try {
+      co_await Scenes::Current().Load("LandingScene");
+    } catch (const std::exception& exception) {
+      Application::FailAsDamaged(exception);
+    }
   }
 };
 

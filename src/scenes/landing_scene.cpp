@@ -44,7 +44,7 @@ Task<> LandingSceneGod::Open() {
   try {
     co_await Start();
   } catch (const std::exception& exception) {
-    Application::Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + exception.what() + ")");
+    Application::FailAsDamaged(exception);
   }
 }
 
