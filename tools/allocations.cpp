@@ -1,4 +1,6 @@
 // Plays a large war between two devices and names whoever still asks for new memory once all is warm: allocations [MINUTES [PLACES]]
+// Frames in which a new building is placed, or more units than ever before are built, are counted apart: those have to.
+// With the sanitizers (preset "check"), where nothing is recycled, it names whoever keeps what he got.
 #include <execinfo.h>
 
 #include <cstdio>
@@ -20,16 +22,22 @@ struct Asker {
   static constexpr int MostCalls = 48;
   void* calls[MostCalls];
   int count;
-  size_t times, bytes, frames;
+  size_t times, bytes, frames, bytesHeld;
   uint64_t lastFrame;
 };
+// Before each piece of memory.
+struct Owner {
+  Asker* asker;
+  size_t size;
+};
+static_assert(sizeof(Owner) % alignof(std::max_align_t) == 0);
 constexpr size_t MostAskers = 1 << 16;
 Asker* const s_askers = static_cast<Asker*>(std::calloc(MostAskers, sizeof(Asker)));
 thread_local bool s_isWatched = false;
 uint64_t s_frame = 0;
 size_t s_allocations = 0;
 
-void Note(size_t size) {
+Asker* Note(size_t size) {
   s_isWatched = false;
   ++s_allocations;
   void* calls[Asker::MostCalls];
@@ -44,19 +52,27 @@ void Note(size_t size) {
   asker->count = count;
   ++asker->times;
   asker->bytes += size;
+  asker->bytesHeld += size;
   asker->frames += std::exchange(asker->lastFrame, s_frame) != s_frame;
   s_isWatched = true;
+  return asker;
 }
 
 }  // namespace
 
 void* operator new(size_t size) {
-  if (s_isWatched) Note(size);
-  if (void* const memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
+  Owner* const owner = static_cast<Owner*>(std::malloc(sizeof(Owner) + size));
+  if (!owner) throw std::bad_alloc();
+  *owner = {s_isWatched ? Note(size) : nullptr, size};
+  return owner + 1;
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept {
+  if (!memory) return;
+  Owner* const owner = static_cast<Owner*>(memory) - 1;
+  if (owner->asker) owner->asker->bytesHeld -= owner->size;
+  std::free(owner);
+}
+void operator delete(void* memory, size_t) noexcept { operator delete(memory); }
 
 namespace {
 
@@ -107,19 +123,19 @@ int main(int count, char** arguments) {
   struct Device {
     const char* name;
     Scene& scene;
-    size_t allocations = 0, frames = 0;
-  } devices[] = {{"host", war.hostScene}, {"guest", war.guestScene}};
+    const network::Match& match;
+    size_t framesWithNews = 0, frames = 0;
+  } devices[] = {{"host", war.hostScene, *war.host}, {"guest", war.guestScene, *war.guest}};
   for (int second = 0; second < 60 * (minutes + warmMinutes); ++second) {
     const bool isWarm = second >= 60 * warmMinutes;
     for (int frame = 0; frame < 60; ++frame) {
       for (Device& device : devices) {
-        const size_t before = s_allocations;
+        const size_t before = s_allocations, objects = device.match.GetStream().Objects().size();
         ++s_frame;
         s_isWatched = isWarm;
         device.scene.Frame(1.0 / 60);
         s_isWatched = false;
-        device.allocations += s_allocations - before;
-        device.frames += s_allocations != before;
+        if (s_allocations != before) ++(device.match.GetStream().Objects().size() == objects ? device.frames : device.framesWithNews);
       }
       war.way->Advance(1.0 / 60);
     }
@@ -127,7 +143,8 @@ int main(int count, char** arguments) {
   }
   const double frames = 3600.0 * minutes;
   for (const Device& device : devices) {
-    std::printf("%s: %.3f %% of %.0f frames ask for memory, %zu times\n", device.name, 100 * device.frames / frames, frames, device.allocations);
+    std::printf("%s: %.3f %% of %.0f frames ask for memory, and %.3f %% in which something new is made\n", device.name, 100 * device.frames / frames, frames,
+                100 * device.framesWithNews / frames);
   }
 
   std::vector<const Asker*> askers;
@@ -136,7 +153,7 @@ int main(int count, char** arguments) {
   }
   std::map<void*, std::string> names = NameCalls(askers);
   struct Place {
-    size_t frames = 0, times = 0, bytes = 0;
+    size_t frames = 0, times = 0, bytes = 0, bytesHeld = 0;
   };
   std::map<std::string, Place> found;
   for (const Asker* asker : askers) {
@@ -154,11 +171,17 @@ int main(int count, char** arguments) {
     place.frames += asker->frames;
     place.times += asker->times;
     place.bytes += asker->bytes;
+    place.bytesHeld += asker->bytesHeld;
   }
   std::vector<std::pair<std::string, Place>> order(found.begin(), found.end());
-  std::ranges::sort(order, std::greater(), [](const auto& each) { return each.second.frames; });
+#if __has_feature(address_sanitizer)
+  const auto rank = &Place::bytesHeld;
+#else
+  const auto rank = &Place::frames;
+#endif
+  std::ranges::sort(order, std::greater(), [rank](const auto& each) { return each.second.*rank; });
   for (size_t i = 0; i < std::min(places, order.size()); ++i) {
     const Place& place = order[i].second;
-    std::printf("%zu frames, %zu times, %zu bytes\n%s", place.frames, place.times, place.bytes, order[i].first.c_str());
+    std::printf("%zu frames, %zu times, %zu bytes, %zu of them held\n%s", place.frames, place.times, place.bytes, place.bytesHeld, order[i].first.c_str());
   }
 }

@@ -6,7 +6,6 @@
 #include "battle/combat/i_targeting.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "battle/name_to_key.h"
 #include "core/commands.h"
 
 namespace warfleet::battle {
@@ -25,13 +24,12 @@ bool PlayerCommands::HasDronesFor(const IBuildable& buildable) const {
 }
 
 template <class TKey>
-static bool IsAmong(const std::vector<TKey>& keys, const TKey& key) {
-  return std::find(keys.begin(), keys.end(), key) != keys.end();
+static bool IsAmong(const std::vector<TKey>& keys, const IBuildable& buildable) {
+  return std::ranges::find(keys, buildable.PrefabName(), &TKey::PrefabName) != keys.end();
 }
 
 bool PlayerCommands::SelectBuilding(const IBuildableWrapper<IBuilding>& building) {
-  const data::BuildingKey key = BuildableKeyFactory::CreateBuildingKey(building.Buildable());
-  if (!IsAmong(Side().buildings, key) || !HasDronesFor(building.Buildable())) return false;
+  if (!IsAmong(Side().buildings, building.Buildable()) || !HasDronesFor(building.Buildable())) return false;
   _cruiser.SetSelectedBuildingPrefab(&building);
   return true;
 }
@@ -71,8 +69,7 @@ bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
 
 bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>& unit) {
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
-  const data::UnitKey key = BuildableKeyFactory::CreateUnitKey(unit.Buildable());
-  if (!IsAmong(Side().units, key) || key.GetUnitCategory() != factory.GetUnitCategory() || !HasDronesFor(unit.Buildable())) return false;
+  if (!IsAmong(Side().units, unit.Buildable()) || unit.Buildable().Category() != factory.GetUnitCategory() || !HasDronesFor(unit.Buildable())) return false;
   CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()}, [&] { factory.StartBuildingUnit(unit); });
   return true;
 }

@@ -27,14 +27,10 @@ struct Hooks::Hook {
 Hooks::Hooks() = default;
 Hooks::~Hooks() = default;
 
-// The list to change is the one at hand, cleared of ended handlers, or a copy while a raise walks it.
 Subscription Hooks::Add(std::function<void(const void*)> call) {
-  if (!_hooks) {
-    _hooks = std::allocate_shared<List>(Recycled<List>());
-  } else if (_hooks.use_count() > 1) {
-    _hooks = std::allocate_shared<List>(Recycled<List>(), *_hooks);
-  }
-  std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
+  if (!_hooks) _hooks = std::allocate_shared<List>(Recycled<List>());
+  const bool isWalked = _hooks.use_count() > 1;
+  if (!isWalked) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
   const std::shared_ptr<Hook> hook = std::allocate_shared<Hook>(Recycled<Hook>(), std::move(call));
   _hooks->push_back(hook);
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
@@ -43,15 +39,17 @@ Subscription Hooks::Add(std::function<void(const void*)> call) {
 // Many end when they are told, and what has been destroyed tells nothing more: those are dropped at once. A list that
 // others still walk is left alone. The event itself may be gone by then.
 void Hooks::CallAll(const void* args) const {
-  if (_hooks->empty()) return;
+  const size_t count = _hooks->size();
+  if (count == 0) return;
   const std::shared_ptr<List> hooks = _hooks;
   bool hasEnded = false;
-  for (const std::shared_ptr<Hook>& hook : *hooks) {
-    if (hook->live) hook->call(args);
-    hasEnded |= !hook->live;
+  for (size_t i = 0; i < count; ++i) {
+    const Hook& hook = *(*hooks)[i];
+    if (hook.live) hook.call(args);
+    hasEnded |= !hook.live;
   }
   constexpr long eventAndThis = 2;
-  if (hasEnded && hooks.use_count() <= eventAndThis) std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
+  if ((hasEnded || hooks->size() > count) && hooks.use_count() <= eventAndThis) std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
 }
 
 bool Hooks::HasListeners() const {

@@ -53,8 +53,8 @@ class Hooks {
 }  // namespace detail
 
 // A raise calls the handlers in the order of subscription, as they stood when it began, except those ended since.
-// Handlers may subscribe, end subscriptions and raise again meanwhile: the list is shared with the raise and copied
-// before it changes.
+// Handlers may subscribe, end subscriptions and raise again meanwhile, or end the event itself: the list is shared with
+// the raise, and only grows until that is over.
 template <class Args = NoArgs>
 class Event {
  public:

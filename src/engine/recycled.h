@@ -24,7 +24,7 @@ class RecycledMemory {
     if (size > Largest) return ::operator new(size);
     const size_t kind = KindOf(size);
     Block*& first = Own().first[kind];
-    if (!first) return ::operator new(SizeOf(kind));
+    if (!first) Refill(kind);
     return std::exchange(first, first->next);
   }
   static void GiveBack(void* memory, size_t size) {
@@ -56,6 +56,7 @@ class RecycledMemory {
   };
   struct Blocks {
     Block* first[SmallKinds + std::bit_width(Largest / Small)] = {};
+    size_t made[SmallKinds + std::bit_width(Largest / Small)] = {};
     bool ended = false;
     ~Blocks() {
       ended = true;
@@ -67,6 +68,8 @@ class RecycledMemory {
       }
     }
   };
+  // The more there are already, the more at once: so this becomes ever rarer.
+  static void Refill(size_t kind);
   static Blocks& Own() {
     thread_local Blocks blocks;
     return blocks;

@@ -186,6 +186,17 @@ TEST(EventTest, HandlersMayComeAndGoDuringARaise) {
   EXPECT_EQ("12late", heard);
 }
 
+// What has been destroyed raises nothing more: whoever listened to it must not stay in its memory.
+TEST(EventTest, KeepsNothingOfThoseThatEnd) {
+  Event<> destroyed;
+  const auto held = std::make_shared<int>();
+  Subscription late, last;
+  const Subscription first = destroyed.Subscribe([&] { late = destroyed.Subscribe([] {}); });
+  last = destroyed.Subscribe([&last, held] { last.End(); });
+  destroyed.Raise();
+  EXPECT_EQ(1, held.use_count());
+}
+
 TEST(RefTest, ReadsAsNothingOnceRemoved) {
   Ref<Diary> ref;
   {

@@ -156,7 +156,7 @@ void Buildable::SetupDroneConsumer(int numOfDrones, bool showDroneFeedback) {
 
 void Buildable::CleanUpDroneConsumer() {
   if (!_droneConsumer) return;
-  _droneFeedback->DisposeManagedState();
+  if (_droneFeedback) std::exchange(_droneFeedback, nullptr)->DisposeManagedState();
   IDroneConsumer& released = *_droneConsumer;
   _droneConsumerProvider->ReleaseDroneConsumer(released);
   if (_droneConsumer != &released) return;  // whoever got its drones has ended this construction meanwhile

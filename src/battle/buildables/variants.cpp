@@ -1,5 +1,7 @@
 #include "battle/buildables/variants.h"
 
+#include <fmt/format.h>
+
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
@@ -62,8 +64,10 @@ std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
 }
 
 static const VariantPrefab* FindPrefab(int index) {
-  const std::string name = "BattleScene/Variants/" + data::IndexedName("Variant", index);
-  return index < 0 || !Templates::Exists(name) ? nullptr : Templates::Load(name).Find<VariantPrefab>();
+  if (index < 0) return nullptr;
+  std::array<char, 64> memory;
+  const std::string_view name(memory.data(), fmt::format_to(memory.data(), "{}Variant{:03}", "BattleScene/Variants/", index));
+  return Templates::Exists(name) ? Templates::Load(name).Find<VariantPrefab>() : nullptr;
 }
 
 const Variant* FindVariant(int index) {

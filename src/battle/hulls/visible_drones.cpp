@@ -55,21 +55,24 @@ void DroneMonitor::Count(Faction faction, int change) {
   _hasActiveDrones[side].SetValue(_numOfActiveDrones[side] != 0);
 }
 
-namespace {
-
 class DroneFeedback final : public IDroneFeedback {
  public:
-  DroneFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size, Pool<DroneController, DroneActivationArgs>& pool,
-                Faction faction)
-      : _consumer(consumer), _position(position), _size(size), _pool(pool), _faction(faction) {
+  DroneFeedback(Pool<DroneController, DroneActivationArgs>& pool, Faction faction, RecycledVector<DroneFeedback*>& idle)
+      : _pool(pool), _faction(faction), _idle(idle) {}
+  void Begin(IDroneConsumer& consumer, Vector2 position, Vector2 size) {
+    _consumer = &consumer;
+    _position = position;
+    _size = size;
     _droneNumChanged = consumer.DroneNumChanged().Subscribe(
         [this](const DroneNumChangedEventArgs& args) { ShowDrones(static_cast<size_t>(args.NewNumOfDrones)); });
     ShowDrones(static_cast<size_t>(consumer.NumOfDrones()));
   }
-  IDroneConsumer* DroneConsumer() const override { return &_consumer; }
+  IDroneConsumer* DroneConsumer() const override { return _consumer; }
   void DisposeManagedState() override {
+    if (!std::exchange(_consumer, nullptr)) return;
     _droneNumChanged.End();
     ShowDrones(0);
+    _idle.push_back(this);
   }
 
  private:
@@ -94,13 +97,16 @@ class DroneFeedback final : public IDroneFeedback {
     return {x, chance.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
   }
 
-  IDroneConsumer& _consumer;
-  const Vector2 _position, _size;
+  IDroneConsumer* _consumer = nullptr;
+  Vector2 _position, _size;
   Pool<DroneController, DroneActivationArgs>& _pool;
   const Faction _faction;
+  RecycledVector<DroneFeedback*>& _idle;
   RecycledVector<DroneController*> _drones;
   Subscription _droneNumChanged;
 };
+
+namespace {
 
 class DummyDroneFeedback final : public IDroneFeedback {
  public:
@@ -111,7 +117,11 @@ class DummyDroneFeedback final : public IDroneFeedback {
 }  // namespace
 
 IDroneFeedback& DroneFeedbackFactory::CreateFeedback(IDroneConsumer& consumer, Vector2 position, Vector2 size) {
-  return _scene.Make<DroneFeedback>(consumer, position, size, _dronePool, _faction);
+  if (_idle.empty()) _idle.push_back(&_scene.Make<DroneFeedback>(_dronePool, _faction, _idle));
+  DroneFeedback& feedback = *_idle.back();
+  _idle.pop_back();
+  feedback.Begin(consumer, position, size);
+  return feedback;
 }
 
 IDroneFeedback& DroneFeedbackFactory::CreateDummyFeedback() {

@@ -72,6 +72,8 @@ class DroneMonitor final : public IDroneMonitor, public Listener {
   ObservableValue<bool> _hasActiveDrones[2];
 };
 
+class DroneFeedback;
+
 class DroneFeedbackFactory final : public IDroneFeedbackFactory {
  public:
   DroneFeedbackFactory(Pool<DroneController, DroneActivationArgs>& dronePool, Faction faction, Scene& scene)
@@ -83,6 +85,7 @@ class DroneFeedbackFactory final : public IDroneFeedbackFactory {
   Pool<DroneController, DroneActivationArgs>& _dronePool;
   const Faction _faction;
   Scene& _scene;
+  RecycledVector<DroneFeedback*> _idle;  // whose work has ended: each unit that is built needs one
 };
 
 // A whirr when drones begin to work, in a match also when they end it.
