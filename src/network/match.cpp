@@ -1,5 +1,7 @@
 #include "network/match.h"
 
+#include <ctime>
+
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/drones.h"
@@ -60,6 +62,9 @@ class GuestCommands final : public battle::PlayerCommands {
 
 }  // namespace
 
+// Whoever is not heard of for longer has left the battle.
+constexpr double LongestSilenceInS = 10;
+
 Match::~Match() = default;
 
 void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests) {
@@ -94,6 +99,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
+  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::ConnectionLost, "this device was asleep");
   for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {
@@ -106,8 +112,17 @@ void Match::ShowFrame(float) {
 
 float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
 
+// The battle went on without it. Scenes know nothing of such times.
+bool Match::WasAsleep() {
+  timespec sinceStart{};
+  ::clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+  const double now = static_cast<double>(sinceStart.tv_sec) + 1e-9 * static_cast<double>(sinceStart.tv_nsec);
+  const double last = std::exchange(_lastAwake, now);
+  return last > 0 && now - last > LongestSilenceInS;
+}
+
 void Match::Receive(size_t number) {
-  constexpr double longestSilenceInS = 10, longestLoadingInS = 30;
+  constexpr double longestLoadingInS = 30;
   Opposite& opposite = _opposites[number];
   if (opposite.hasGone) return;
   const double now = GetScene().GetClock().UnscaledTime();
@@ -120,7 +135,7 @@ void Match::Receive(size_t number) {
   const Link& link = *opposite.link;
   switch (state) {
     case Link::State::Open:
-      if (now - opposite.lastReceived > (HasBegun() ? longestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+      if (now - opposite.lastReceived > (HasBegun() ? LongestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
       break;
     case Link::State::Left: Lose(number, MatchEnd::Cause::OpponentLeft, link.Reason()); break;
     case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;

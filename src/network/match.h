@@ -10,7 +10,7 @@ struct MatchEnd {
   enum class Cause {
     OpponentLeft,
     OpponentSilent,  // nothing has come from his device for too long
-    ConnectionLost,  // this device's own
+    ConnectionLost,  // this device's own, or it was asleep
     Misunderstood,   // his device said what cannot be: another version, or worse
     Left,            // by this player
   };
@@ -55,6 +55,7 @@ class Match final : public Component {
     double lastReceived;
     bool hasGone = false;
   };
+  bool WasAsleep();
   void Receive(size_t number);
   void Lose(size_t number, MatchEnd::Cause cause, const std::string& reason);
   void End(MatchEnd::Cause cause, const std::string& reason);
@@ -65,6 +66,7 @@ class Match final : public Component {
   Mirror* _mirror = nullptr;
   double _begunAt = -1;
   double _lastSent = 0;
+  double _lastAwake = 0;
   bool _hasEnded = false;
   Event<> _begun;
   Event<MatchEnd> _ended;

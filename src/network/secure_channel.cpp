@@ -20,8 +20,9 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   constexpr int second = 1000;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
-  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 5 * second);  // during a match, a frozen relay is known after ten
-  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 5 * second);
+  // During a match a broken way is known after seven seconds: before it looks as if the opponent had left.
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 4 * second);
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
   channel = grpc::CreateCustomChannel(address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
