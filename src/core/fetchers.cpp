@@ -26,14 +26,25 @@ SceneObject& PrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
   }
 }
 
-std::string SoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
+static void WriteSoundPath(const SoundKey& soundKey, std::string& path) {
   static constexpr const char* folders[] = {"Deaths", "Engines", "Explosions", "Firing", "Completed", "Events", "Music", "UI", "Shields"};
-  return Root + "Sounds/" + folders[static_cast<int>(soundKey.Type())] + "/" + soundKey.Name();
+  path = Root;
+  path += "Sounds/";
+  path += folders[static_cast<int>(soundKey.Type())];
+  path += '/';
+  path += soundKey.Name();
+}
+
+std::string SoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
+  std::string path;
+  WriteSoundPath(soundKey, path);
+  return path;
 }
 
 Ready<const AudioClip*> SoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
   static const AudioClip silence{.name = "", .lengthInS = 0, .isStandIn = true};
-  const std::string address = CreateSoundPath(soundKey);
+  static std::string address;  // its memory is kept
+  WriteSoundPath(soundKey, address);
   return clips::Exists(address) ? clips::Find(address) : &silence;
 }
 

@@ -155,17 +155,25 @@ void Animator::Apply() {
 }
 
 void Animator::Call(const AnimationEvent& event) {
-  bool isCalled = false;
+  const auto isMeant = [&](const Answer& answer) { return answer.event == event.call; };
+  if (std::ranges::none_of(_answers, isMeant)) FindAnswers(event.call);
+  for (size_t i = 0; i < _answers.size(); ++i) {
+    if (!isMeant(_answers[i]) || _answers[i].component->IsRemoved()) continue;
+    const std::function<void()> call = _answers[i].call;  // it may play something else, with answers of its own
+    call();
+  }
+}
+
+void Animator::FindAnswers(const std::string& event) {
+  const size_t before = _answers.size();
   for (Component* component : GameObject().FindAllBelow<Component>()) {
     Fields fields;
     component->AddFields(fields);
-    for (const auto& operation : fields.Operations()) {
-      if (operation.name != event.call) continue;
-      operation.call();
-      isCalled = true;
+    for (const Operation& operation : fields.Operations()) {
+      if (operation.name == event) _answers.push_back({event, component, operation.call});
     }
   }
-  if (!isCalled) log::Warning(GameObject().name + " has no operation \"" + event.call + "\"");
+  if (_answers.size() == before) log::Warning(GameObject().name + " has no operation \"" + event + "\"");
 }
 
 void Animator::ShowFrame(float deltaTime) {

@@ -74,7 +74,14 @@ class Animator final : public Component {
     SpriteRenderer* renderer;
     size_t firstFadable, endOfFadables;
   };
+  // What an event calls, found at its first time.
+  struct Answer {
+    std::string event;
+    Component* component;
+    std::function<void()> call;
+  };
   void Call(const AnimationEvent& event);
+  void FindAnswers(const std::string& event);
   void Apply();
   const AnimationState* _current = nullptr;
   float _time = 0;
@@ -82,6 +89,7 @@ class Animator final : public Component {
   float _multiplier = 1;
   std::vector<Rest> _rest;  // one a curve of the present state
   std::vector<IFadable*> _fadables;
+  std::vector<Answer> _answers;
   bool _keepsPose = false;
 };
 

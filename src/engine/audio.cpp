@@ -29,11 +29,15 @@ static std::string_view WithoutRoot(std::string_view name) {
   return name;
 }
 
+static std::map<std::string, AudioClip, std::less<>>& Known() {
+  static std::map<std::string, AudioClip, std::less<>> clips;
+  return clips;
+}
+
 const AudioClip* Find(std::string_view nameOrAddress) {
   const std::string_view name = WithoutRoot(nameOrAddress);
-  static std::map<std::string, AudioClip, std::less<>> clips;
-  if (const auto known = clips.find(name); known != clips.end()) return &known->second;
-  AudioClip& clip = clips[std::string(name)];
+  if (const auto known = Known().find(name); known != Known().end()) return &known->second;
+  AudioClip& clip = Known()[std::string(name)];
   clip.name = name;
   SF_INFO info{};
   SNDFILE* const file = sf_open(FileOf(name).c_str(), SFM_READ, &info);
@@ -47,7 +51,11 @@ const AudioClip* Find(std::string_view nameOrAddress) {
   return &clip;
 }
 
-bool Exists(std::string_view name) { return files::Exists(FileOf(WithoutRoot(name))); }
+bool Exists(std::string_view nameOrAddress) {
+  const std::string_view name = WithoutRoot(nameOrAddress);
+  const auto known = Known().find(name);
+  return known != Known().end() ? !known->second.isStandIn : files::Exists(FileOf(name));
+}
 
 }  // namespace clips
 

@@ -92,7 +92,7 @@ class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper 
  private:
   ITargetFinder* _inRangeTargetFinder = nullptr;
   ITargetFinder* _attackingTargetFinder = nullptr;
-  std::vector<IRankedTargetTracker*> _trackers;
+  RecycledVector<IRankedTargetTracker*> _trackers;
 };
 
 // The enemy cruiser and its buildings, wherever they are.

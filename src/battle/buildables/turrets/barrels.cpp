@@ -39,7 +39,7 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
   // A laser's pause follows its own numbers, which no boost shortens.
   IDurationProvider& pauses = FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
-  _fireIntervalManager = std::make_unique<FireIntervalManager>(pauses, FiringDurationInS());
+  _fireIntervalManager.emplace(pauses, FiringDurationInS());
   OnInitialised(args);
   _tick = args.Updater.Updated().Subscribe([this] { OnTick(); });
 }

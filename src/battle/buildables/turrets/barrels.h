@@ -82,7 +82,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   ProjectileStats* _projectileStats = nullptr;
   ParticleSystemGroup* _muzzleFlash = nullptr;
   std::unique_ptr<TurretStatsWrapper> _turretStats;
-  std::unique_ptr<FireIntervalManager> _fireIntervalManager;
+  std::optional<FireIntervalManager> _fireIntervalManager;
   std::unique_ptr<DamageCapability> _damageCapability;
   std::vector<SpriteRenderer*> _renderers;
   std::optional<BarrelControllerArgs> _args;
