@@ -220,7 +220,7 @@ class RelayLink : public Link {
 
 class GuestLink final : public RelayLink {
  public:
-  explicit GuestLink(std::shared_ptr<RelayStream> stream) : RelayLink(std::move(stream), 0) {}
+  GuestLink(std::shared_ptr<RelayStream> stream, bool leadsToHost) : RelayLink(std::move(stream), 0), _leadsToHost(leadsToHost) {}
   ~GuestLink() override {
     Close("The player has left.");
     _stream->Close();
@@ -230,8 +230,13 @@ class GuestLink final : public RelayLink {
   void Fetch() override {
     const bool isOpen = _stream->Read(_frames);
     for (Frame& frame : _frames) Take(frame);
-    if (!isOpen) End(StateOf(_stream->Status()), ReasonOf(_stream->Status()));
+    if (isOpen) return;
+    const std::string reason = ReasonOf(_stream->Status());
+    // With nobody between the two devices, only the host himself can have closed the way. If it is broken, it is merely silent.
+    const bool isSilent = reason.find("keepalive") != std::string::npos;
+    End(_leadsToHost && !isSilent ? State::Left : StateOf(_stream->Status()), reason);
   }
+  const bool _leadsToHost;
   std::vector<Frame> _frames;
 };
 
@@ -361,9 +366,9 @@ std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route) {
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
   if (!route.relay) {
     const std::string address = route.address + ":" + std::to_string(route.port);
-    return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::match, "", true));
+    return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::match, "", true), true);
   }
-  return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
+  return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key), false);
 }
 
 void FinishLinks() { RelayStream::FinishAll(); }
