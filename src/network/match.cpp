@@ -107,7 +107,12 @@ void Match::ShowFrame(float) {
     _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
   }
-  if (!_stream->IsHost()) _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
+  if (_stream->IsHost()) return;
+  try {
+    _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
+  } catch (const std::exception& exception) {  // some nonsense only shows when one goes on with it
+    Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
+  }
 }
 
 float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }

@@ -65,6 +65,10 @@ void ShieldReplicator::Sample() {
   if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Sample();
 }
 
+void ShieldReplicator::Advance(float deltaTime) {
+  if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Advance(deltaTime);
+}
+
 // --- Buildables
 
 void Put(Writer& writer, const Work& work) {

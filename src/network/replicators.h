@@ -56,6 +56,7 @@ class ShieldReplicator final : public TargetReplicator {
  public:
   using TargetReplicator::TargetReplicator;
   void Sample() override;
+  void Advance(float deltaTime) override;
 
  protected:
   void CheckLives() const override;
