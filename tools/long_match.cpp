@@ -1,0 +1,93 @@
+// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees otherwise than the host:
+// long-match [SEED [MINUTES]]. The way between them stalls now and then, and the guest orders what can't be done any more.
+#include <cstdio>
+#include <cstdlib>
+
+#include "battle/buildables/variants.h"
+#include "battle/player_commands.h"
+#include "engine/random.h"
+#include "network/two_devices.h"
+
+using namespace warfleet;
+using battle::Faction;
+
+static constexpr Faction Both[] = {Faction::Blues, Faction::Reds};
+
+static battle::BattleRules RulesOf(const data::HullKey& left, const data::HullKey& right, Random& random) {
+  battle::BattleRules rules = sandbox::RulesOfMatch(left, right);
+  rules.isRich = true;
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = random.Uniform(3, 50);
+    const auto choose = [&](const std::string& name) {
+      const std::vector<int> variants = battle::FindVariantsOf(name);
+      if (!variants.empty() && random.Below(2) == 0) side.variants[name] = random.Item(variants);
+    };
+    for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
+    for (const data::UnitKey& key : side.units) choose(key.PrefabName());
+  }
+  return rules;
+}
+
+// The host has lost a building on either side; the guest still sees them, and orders something of everything.
+static void OrderTooLate(const network::TwoDevices& devices, Random& random) {
+  battle::Battle &seen = devices.guest->GetBattle(), &real = devices.host->GetBattle();
+  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
+  for (const Faction side : Both) {
+    const std::vector<battle::IBuilding*> buildings = real.Of(side).BuildingMonitor().AliveBuildings();
+    if (!buildings.empty()) random.Item(buildings)->Destroy();
+  }
+  for (const Faction side : Both) {
+    for (battle::IBuilding* building : std::vector(seen.Of(side).BuildingMonitor().AliveBuildings())) {
+      commands.ToggleChosenTarget(*building);
+      commands.ToggleDroneFocus(*building);
+      commands.ToggleRepairFocus(*building);
+      if (auto* const factory = dynamic_cast<battle::IFactory*>(building)) {
+        commands.PauseUnit(*factory);
+        commands.ResumeUnit(*factory);
+      }
+      if (random.Below(4) == 0) commands.Demolish(*building);
+    }
+  }
+}
+
+// How many times something differed.
+static int Play(const data::HullKey& left, const data::HullKey& right, int minutes, Random& random) {
+  network::TwoDevices devices(RulesOf(left, right, random));
+  for (const Faction side : Both) devices.host->GetBattle().Of(side).MakeInvincible();
+  network::MatchPlayer players[] = {devices.PlayerOf(Faction::Blues, random.Below(35)), devices.PlayerOf(Faction::Reds, random.Below(35))};
+  const auto play = [&](int seconds) {
+    for (int halfSecond = 0; halfSecond < 2 * seconds; ++halfSecond) {
+      devices.Run(0.5);
+      for (network::MatchPlayer& player : players) player.Play();
+      if (random.Below(60) == 0) OrderTooLate(devices, random);
+    }
+  };
+  const std::string name = left.PrefabName() + " against " + right.PrefabName();
+  int found = 0;
+  for (int minute = 1; minute <= minutes; ++minute) {
+    play(20 + random.Below(20));
+    devices.way->isStalled = random.Below(2) == 0;
+    play(1 + random.Below(8));
+    devices.way->isStalled = false;
+    play(15 + random.Below(10));
+    const std::string differences = devices.Differences();
+    if (differences.empty()) continue;
+    ++found;
+    std::printf("%s, minute %d:\n%s", name.c_str(), minute, differences.c_str());
+  }
+  std::printf("%s: %zu objects, %.0f bytes a second\n", name.c_str(), devices.host->GetStream().Objects().size(),
+              static_cast<double>(devices.host->GetStream().BytesSent()) / devices.host->SecondsPlayed());
+  std::fflush(stdout);
+  return found;
+}
+
+int main(int count, char** arguments) {
+  const int seed = count > 1 ? std::atoi(arguments[1]) : 1, minutes = count > 2 ? std::atoi(arguments[2]) : 30;
+  const std::vector<data::HullKey> hulls = data::StaticPrefabKeys::Hulls::AllKeysExplicit();
+  int found = 0;
+  for (size_t i = 0; i < hulls.size(); i += 2) {
+    Random random(1000 * seed + i);
+    found += Play(hulls[i], hulls[(i + 1 + 2 * seed) % hulls.size()], minutes, random);
+  }
+  return found == 0 ? 0 : 1;
+}
