@@ -66,6 +66,7 @@ void* operator new(size_t size) {
   *owner = {s_isWatched ? Note(size) : nullptr, size};
   return owner + 1;
 }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return operator new(size); }
 void operator delete(void* memory) noexcept {
   if (!memory) return;
   Owner* const owner = static_cast<Owner*>(memory) - 1;

@@ -49,7 +49,9 @@ void Hooks::CallAll(const void* args) const {
     hasEnded |= !hook.live;
   }
   constexpr long eventAndThis = 2;
-  if ((hasEnded || hooks->size() > count) && hooks.use_count() <= eventAndThis) std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
+  if ((!hasEnded && hooks->size() == count) || hooks.use_count() > eventAndThis) return;
+  std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
+  if (hooks->empty()) List().swap(*hooks);  // its memory, too
 }
 
 bool Hooks::HasListeners() const {
