@@ -78,7 +78,7 @@ void WriteWhole(const std::string& path, std::string_view content) {
     ::unlink(beside.c_str());
     throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
   };
-  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
   if (file < 0) fail("create");
   for (size_t written = 0; written < content.size();) {
     const ssize_t count = ::write(file, content.data() + written, content.size() - written);

@@ -15,7 +15,8 @@ void SetSavedData(std::string folder);
 bool LockSavedData();
 
 bool Exists(const std::string& path);
-// Writes a whole file beside the old one, flushes it and puts it in its place; throws and keeps the old one otherwise.
+// Writes a whole file beside the old one, flushes it and puts it in its place; throws and keeps the old one otherwise. Others on
+// this machine can't read it.
 void WriteWhole(const std::string& path, std::string_view content);
 // Gives a damaged file a name under which nothing will overwrite it, and says which.
 std::string SetAside(const std::string& path);

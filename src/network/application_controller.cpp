@@ -6,6 +6,7 @@
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
+#include "network/connection_manager.h"
 
 namespace warfleet::network {
 
@@ -29,6 +30,11 @@ void ApplicationController::OnStart() {
   _subscriptions.Add(_services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
   Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
   Scenes::Current().Keep(GameObject());
+}
+
+// Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any more.
+void ApplicationController::ShowFrame(float) {
+  if (Scenes::Current().IsLoaded("ScreensScene")) EndNetworkedPlay();
 }
 
 // A lobby is left first, or its host's opponent would wait for nobody.

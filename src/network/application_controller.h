@@ -7,6 +7,7 @@
 #include "network/authentication.h"
 #include "network/connection_methods.h"
 #include "network/connection_status.h"
+#include "network/game_states.h"
 #include "network/lobby_facade.h"
 #include "network/update_runner.h"
 
@@ -24,11 +25,13 @@ struct MatchServices {
   const std::shared_ptr<LocalLobbyUser> localUser = std::make_shared<LocalLobbyUser>();
   const std::shared_ptr<LocalLobby> localLobby = std::make_shared<LocalLobby>();
   ProfileManager profileManager;
+  PersistentGameState gameState;
   ConnectionSetup connection;  // what the network manager starts with
   const Channel<QuitApplicationMessage> quit = std::make_shared<MessageChannel<QuitApplicationMessage>>();
   const Channel<OnlineServiceErrorMessage> serviceErrors = std::make_shared<MessageChannel<OnlineServiceErrorMessage>>();
   const Channel<ConnectStatus> connectStatus = std::make_shared<MessageChannel<ConnectStatus>>();
   const Channel<ReconnectMessage> reconnects = std::make_shared<MessageChannel<ReconnectMessage>>();
+  const Channel<DoorStateChangedEventMessage> doors = std::make_shared<MessageChannel<DoorStateChangedEventMessage>>();  // where there are some
   const Channel<LobbyListFetchedMessage> lobbyLists = std::make_shared<BufferedMessageChannel<LobbyListFetchedMessage>>();
   AuthenticationServiceFacade authentication;
   LobbyServiceFacade lobbies;
@@ -45,6 +48,7 @@ class ApplicationController final : public Component, public INetworkObject {
   void AddFields(Fields& fields) override;
   void OnCreated() override;
   void OnStart() override;
+  void ShowFrame(float deltaTime) override;
   void OnRemoved() override;
 
  private:

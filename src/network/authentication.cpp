@@ -158,7 +158,9 @@ void AuthenticationWrapper::SignOut() {
   _state = AuthState::NotAuthenticated;
 }
 
-void GoogleAuthentication::LoginGoogle() { log::Message("Unsuccessful login"); }
+void GoogleAuthentication::OnGoogleLogin(bool success) {
+  if (!success) log::Message("Unsuccessful login");
+}
 
 Completion<> GoogleAuthentication::Refuse() {
   log::Error("This device knows no Google accounts.");

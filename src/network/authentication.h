@@ -86,18 +86,26 @@ class AuthenticationWrapper final : public TaskOwner {
   AuthState _state = AuthState::NotAuthenticated;
 };
 
+// What was last found out about this device's way to the net.
+struct InternetConnectivity {
+  bool IsConnected = false;
+};
+using INetworkState = InternetConnectivity;
+
 // Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and nothing
 // else suffers from.
 class GoogleAuthentication {
  public:
   void InitializePlayGamesLogin() {}
-  void LoginGoogle();
+  void LoginGoogle() { OnGoogleLogin(false); }
   Completion<> SignInWithGoogleAsync(std::string_view idToken) { return Refuse(); }
   Completion<> SignInWithGooglePlayGamesAsync(std::string_view authCode) { return Refuse(); }
   Completion<> LinkWithGoogleAsync(std::string_view idToken) { return Refuse(); }
 
  private:
+  static void OnGoogleLogin(bool success);
   static Completion<> Refuse();
 };
+using IGoogleAuthentication = GoogleAuthentication;
 
 }  // namespace warfleet::network

@@ -103,7 +103,7 @@ Task<> ConnectionManager::StartHost(std::shared_ptr<ConnectionMethodBase> method
   try {
     co_await method->SetupHostConnectionAsync();
     if (_state != State::StartingHost) co_return;
-    log::Message("Created relay allocation with join code " + Services().localLobby->RelayJoinCode());
+    log::Message("Created relay allocation with join code " + BeginningOf(Services().localLobby->RelayJoinCode()));
     _host = HostMatch(Services().service, Services().connection.route);
     if (Services().lobbies.CurrentOnlineLobby()) Services().lobbies.BeginTracking();
     Enter(State::Hosting);

@@ -115,7 +115,7 @@ Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
   SetConnectionPayload(GetPlayerId(), _playerName);
   if (!_lobbyServiceFacade.CurrentOnlineLobby()) throw std::runtime_error("Trying to start relay while Lobby isn't set");
   const std::string joinCode = _localLobby.RelayJoinCode();
-  log::Message("Setting client relay with join code " + joinCode);
+  log::Message("Setting client relay with join code " + BeginningOf(joinCode));
   const Allocation joined = co_await _service.JoinAllocation(joinCode);
   log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData), Beginning(joined.HostConnectionData), joined.AllocationId));
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);

@@ -62,6 +62,9 @@ struct ConnectionSetup {
   Route route;
 };
 
+// Enough to tell codes apart in a log. The whole one lets anybody in.
+inline std::string BeginningOf(const std::string& joinCode) { return joinCode.substr(0, 3) + "..."; }
+
 class ConnectionMethodBase : public TaskOwner {
  public:
   static constexpr int MaxConnectedPlayers = 2;

@@ -15,6 +15,7 @@
 namespace warfleet::network {
 
 class UpdateRunner;
+using LobbyAPIInterface = OnlineService;  // it has a call for each wish
 
 class RateLimitCooldown {
  public:
@@ -68,7 +69,7 @@ class LobbyServiceFacade final : public TaskOwner {
   void SendAwayLostGuest();
   void DoLobbyHeartbeat(float seconds);
 
-  OnlineService& _service;
+  LobbyAPIInterface& _service;
   UpdateRunner& _updateRunner;
   const std::shared_ptr<LocalLobby> _localLobby;
   const std::shared_ptr<LocalLobbyUser> _localUser;

@@ -55,6 +55,7 @@ struct LobbyData {
   int MaxPlayerCount = 0;
   std::optional<std::string> Region;
   std::optional<std::string> Latency;  // the host's, in ms
+  std::string MatchIP, MatchPort;      // of a server, where lobbies lead to one
 };
 
 class LocalLobby {

@@ -131,6 +131,11 @@ class BufferedMessageChannel final : public MessageChannel<T> {
   T _bufferedMessage{};
 };
 
+template <class T>
+using IMessageChannel = MessageChannel<T>;
+template <class T>
+using IBufferedMessageChannel = BufferedMessageChannel<T>;
+
 enum class Service { Authentication, Lobby };
 
 // Something the player should hear of.

@@ -5,6 +5,7 @@
 #include "engine/document.h"
 #include "engine/files.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 #include "network/authentication.h"
 #include "network/relay_link.h"
 
@@ -53,7 +54,10 @@ class Configuration final : public HeldConfiguration {
 class Authentication final : public IAuthentication, public TaskOwner {
  public:
   explicit Authentication(OnlineService& service) : _service(service) {
-    _refused = service.KeyRefused().Subscribe([this] { _expired.Raise(); });
+    _refused = service.KeyRefused().Subscribe([this] {
+      log::Message("The online service does not know this player any more.");
+      _expired.Raise();
+    });
   }
 
   bool IsSignedIn() const override { return !_service.PlayerId().empty(); }
@@ -67,6 +71,7 @@ class Authentication final : public IAuthentication, public TaskOwner {
   void SignOut() override {
     if (!IsSignedIn()) return;
     _service.SignOut();
+    log::Message("Signed out.");
     _signedOut.Raise();
   }
   void SwitchProfile(std::string_view profile) override { _service.SetProfile(std::string(profile)); }
@@ -83,7 +88,8 @@ class Authentication final : public IAuthentication, public TaskOwner {
     std::exception_ptr failure;
     std::string reason;
     try {
-      co_await _service.SignIn();
+      const OnlineService::Player player = co_await _service.SignIn();
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account: the menus tell it the name
     } catch (const std::exception& exception) {
       failure = std::current_exception();
       reason = exception.what();
@@ -93,7 +99,10 @@ class Authentication final : public IAuthentication, public TaskOwner {
       done.Fail(failure);
       co_return;
     }
-    if (!wasSignedIn) _signedIn.Raise();
+    if (!wasSignedIn) {
+      log::Message("Signed in as player " + PlayerId());
+      _signedIn.Raise();
+    }
     done.Set();
   }
 

@@ -7,10 +7,17 @@
 
 namespace warfleet::online {
 
+// A slip of the pen is told by its line and not quoted: it may stand in a password.
 static nlohmann::json ReadJson(const std::filesystem::path& file) {
   std::ifstream stream(file);
   if (!stream) throw std::runtime_error("cannot read " + file.string());
-  return nlohmann::json::parse(stream, nullptr, true, true);
+  const std::string text(std::istreambuf_iterator<char>(stream), {});
+  try {
+    return nlohmann::json::parse(text, nullptr, true, true);
+  } catch (const nlohmann::json::parse_error& error) {
+    const auto slip = text.begin() + static_cast<std::ptrdiff_t>(std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1);
+    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), slip, '\n')) + ": this is no JSON");
+  }
 }
 
 Settings Settings::Read(const std::filesystem::path& file) {

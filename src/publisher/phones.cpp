@@ -48,10 +48,10 @@ class PhoneBridge : public OrbSDKInterface {
     _host->reply = [this](std::string_view entryPoint, const std::string& text) {
       try {
         Receive(entryPoint, text);
-      } catch (const nlohmann::json::exception& exception) {
-        log::Exception(exception, "an answer of the host, which is dropped: " + text);
+      } catch (const nlohmann::json::exception& exception) {  // its words quote the text, which may hold a player's token
+        log::Error("an answer of the host is no message (fault " + std::to_string(exception.id) + "), and is dropped");
       } catch (const std::invalid_argument& exception) {
-        log::Exception(exception, "an answer of the host, which is dropped: " + text);
+        log::Exception(exception, "an answer of the host, which is dropped");
       }
     };
   }

@@ -248,6 +248,14 @@ TEST_F(OnlineTest, ARefusedCallIsTriedOnceMoreWhenThatIsSoon) {
   EXPECT_EQ("N/A", EconomyManager::GetElapsedTimeRange(now + std::chrono::seconds(9)));
 }
 
+TEST(RemoteConfigTest, IsReadableInTheLog) {
+  const char* const prices = R"({"categories": [{"id": "captains", "enabledFlag": true, "items": [{"coins": "12"}, {"credits": "5"}]}, {"id": "heckles"}]})";
+  EXPECT_EQ(R"(categories: category:"captains", enabled:True, items: "12 --- ", " --- 5", category:"heckles", enabled:False)", ToText(ReadEcoConfig(prices)));
+  EXPECT_EQ(R"(categories: category:"paint", enabled:False, items: "red", "blue")",
+            ToText(ReadShopConfig(R"({"categories": [{"id": "paint", "items": [{"id": "red"}, {"id": "blue"}]}]})")));
+  EXPECT_EQ("coin:3", ToText(ItemAndAmountSpec{"coin", 3}));
+}
+
 TEST(VersionsTest, AreComparedNumberByNumber) {
   EXPECT_TRUE(CompareVersions("1.3.0", "1.2.10") > 0);
   EXPECT_TRUE(CompareVersions("1.2.9", "1.2.10") < 0);

@@ -18,6 +18,7 @@
 #include "engine/nrbf.h"
 #include "engine/random.h"
 #include "engine/screen.h"
+#include "player.h"
 
 namespace warfleet::data {
 
@@ -290,7 +291,7 @@ TEST_F(SaveTest, ResetForgetsTheFileNotTheGame) {
 }
 
 TEST(ApplicationModelTest, SelectionsKeepWithinTheGameAndAreSaved) {
-  ApplicationModel& model = ApplicationModelProvider::ApplicationModel();
+  ApplicationModel& model = BeginAnew();
   EXPECT_EQ(GameMode::Campaign, model.Mode);
   EXPECT_EQ(-1, model.SelectedLevel());
   model.Mode = GameMode::Tutorial;

@@ -77,6 +77,21 @@ class ConnectionManagerTest : public testing::Test {
 
 }  // namespace
 
+TEST_F(ConnectionManagerTest, WhatAFaultLeavesOfAMatchEndsInTheMenus) {
+  connection->StartHostIp("Ann", "127.0.0.1", port);
+  ASSERT_TRUE(Reaches(State::Hosting));
+  Scenes::Current().Make("ScreensScene");
+  Scenes::Current().Frame(0.02);
+  EXPECT_EQ(nullptr, ApplicationController::Instance());
+  EXPECT_EQ(nullptr, ConnectionManager::Instance());
+  FinishLinks();
+  EXPECT_NO_THROW(other.emplace(port)) << "nobody listens there any more";
+  Scenes::Current().Load("_Match");  // the next match can begin
+  Scenes::Current().Frame(0.02);
+  EXPECT_NE(nullptr, ApplicationController::Instance());
+  EXPECT_FALSE(log.Has("instance is not null"));
+}
+
 TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
   other.emplace(port);
   connection->StartClientIp("Zed", "127.0.0.1", port);

@@ -173,6 +173,24 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   for (const int connection : strangers) ::close(connection);
 }
 
+// Each says what is wrong, and keeps the password to itself.
+TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
+  const std::string file = files::SavedData() + "/settings.json";
+  const std::pair<const char*, const char*> faults[] = {
+      {"{\n\"database\": \"postgresql://host=here password=swordfish,\n}", "settings.json:2: this is no JSON"},
+      {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is no JSON"},
+      {R"({"database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
+      {R"({"database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
+  };
+  for (const auto& [settings, reason] : faults) {
+    std::ofstream(file) << settings;
+    Process service({Process::Built("warfleet-online"), file});
+    service.Hear("all that it says");
+    EXPECT_EQ(1, service.Wait());
+    EXPECT_THAT(service.heard, testing::AllOf(testing::HasSubstr(reason), testing::Not(testing::HasSubstr("swordfish"))));
+  }
+}
+
 TEST(ServiceFaultsTest, APlayerWhoAsksTooMuchIsToldSo) {
   TestService service("", "{}", "", 10);
   const auto ann = Player(service, "ann"), bob = Player(service, "bob");

@@ -56,6 +56,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(OnlineService::Current().SetPlayerName("Ann")));
   begin();
   EXPECT_NE(before, online.PlayerId());
+  EXPECT_TRUE(RunUntil([&] { return Answer(OnlineService::Current().SignIn()).Name == "Charlie#CaptainExo000"; })) << "leaderboards show him";
   EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
   std::filesystem::remove(file);
 }

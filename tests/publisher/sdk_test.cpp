@@ -88,10 +88,11 @@ TEST_F(SDKTest, AnswersReachWhoeverAsked) {
   heard.clear();
   for (const char* const nonsense : {"", "[]", "{}", R"({"type": 2})", R"({"type": "two", "msg": ""})", R"({"type": 2, "msg": 2})", R"({"type": 13, "msg": "true"})",
                                      R"({"type": 13, "msg": "yes_no"})", R"({"type": 14, "msg": "no advert"})", R"({"type": 14, "msg": "{\"adType\": \"big\"}"})",
-                                     R"({"type": 12, "msg": "[]"})", R"({"type": 99, "msg": ""})"}) {
+                                     R"({"type": 12, "msg": "[]"})", R"({"type": 99, "msg": ""})", R"({"type": 2, "msg": "the player's token)"}) {
     EXPECT_NO_THROW(host->reply("", nonsense));
   }
   EXPECT_TRUE(heard.empty());
+  EXPECT_FALSE(log.Has("token"));
 }
 
 TEST_F(SDKTest, ApplesHostCallsTheGameByName) {

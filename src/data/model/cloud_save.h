@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/task.h"
+
 namespace warfleet::data {
 
 class GameModel;
@@ -39,5 +41,23 @@ struct SaveGameModel {
 
 std::string SerializeGameModel(const SaveGameModel& gameModel);
 SaveGameModel DeserializeGameModel(std::string_view gameModelJSON);
+
+// A service that keeps texts by name. There is none: nothing is found there, and nothing stays.
+class CloudSaveWrapper {
+ public:
+  static bool DoesSavedGameExist() { return false; }
+  static Completion<> Save(const std::map<std::string, std::string>&) { return Done(); }
+  static Completion<std::optional<std::string>> Load(std::string_view) { return Done<std::optional<std::string>>(); }
+  static Completion<> Delete(std::string_view) { return Done(); }
+  static Completion<> DeleteAll() { return Done(); }
+
+ private:
+  template <class T = NoArgs>
+  static Completion<T> Done() {
+    const Completion<T> done;
+    done.Set();
+    return done;
+  }
+};
 
 }  // namespace warfleet::data

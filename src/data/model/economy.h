@@ -11,13 +11,17 @@
 
 namespace warfleet::data {
 
-class EconomyManager : public TaskOwner {
+using CancellationTokenHelper = TaskOwner;  // what waits for it ends with it
+
+class EconomyManager : public CancellationTokenHelper {
  public:
   static constexpr const char *COIN = "COIN", *CREDIT = "CREDIT";
 
   static Completion<> SetEconomyBalance(std::string_view currencyId, int64_t balance) {
     return Services::Current().economy->SetBalance(currencyId, balance);
   }
+
+  static void RefreshCurrencyBalances();  // the wallet does that, with what was earned meanwhile
 
   // One more try after the service has refused a call because there were too many. Nothing when the wait would be too long,
   // or the try fails too.

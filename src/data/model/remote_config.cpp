@@ -1,6 +1,7 @@
 #include "data/model/remote_config.h"
 
 #include <charconv>
+#include <fmt/format.h>
 #include <nlohmann/json.hpp>
 
 namespace warfleet::data {
@@ -18,8 +19,8 @@ static json ParseObject(std::string_view text) {
   return object;
 }
 
-std::map<std::string, int> ReadGameConfig(std::string_view text) {
-  return ParseObject(text).value("gameconfigs", std::map<std::string, int>());
+GameConfig ReadGameConfig(std::string_view text) {
+  return ParseObject(text).value("gameconfigs", GameConfig());
 }
 
 VirtualShopConfig ReadShopConfig(std::string_view text) {
@@ -44,8 +45,8 @@ EcoConfig ReadEcoConfig(std::string_view text) {
   return config;
 }
 
-std::vector<Arena> ReadPvPConfig(std::string_view text) {
-  std::vector<Arena> arenas;
+PvPConfig ReadPvPConfig(std::string_view text) {
+  PvPConfig arenas;
   for (const json& arena : ListIn(ParseObject(text), "arenas")) {
     arenas.push_back({arena.value("id", ""), arena.value("costcoins", 0), arena.value("costcredits", 0),
                       arena.value("prizecoins", 0), arena.value("prizecredits", 0), arena.value("prizenukes", 0),
@@ -58,6 +59,27 @@ PvPSystemRequirements ReadPvPRequirements(std::string_view text) {
   const json requirements = ParseObject(text).value("PvPSystemReqs", json::object());
   return {requirements.value("MinCPUCores", 0), requirements.value("MinCPUFreq", 0), requirements.value("MaxLatency", 0)};
 }
+
+static std::string ToText(const ItemConfig& item) { return fmt::format("\"{}\"", item.id); }
+static std::string ToText(const PriceConfig& price) { return fmt::format("\"{} --- {}\"", price.coins, price.credits); }
+
+template <class Item>
+static std::string Listed(const char* title, const std::vector<Item>& items) {
+  std::string text;
+  for (const Item& item : items) text += (text.empty() ? title : ", ") + ToText(item);
+  return text;
+}
+
+template <class Category>
+static std::string TextOfCategory(const Category& category) {
+  return fmt::format("category:\"{}\", enabled:{}{}", category.id, category.enabledFlag ? "True" : "False", Listed(", items: ", category.items));
+}
+static std::string ToText(const CategoryConfig& category) { return TextOfCategory(category); }
+static std::string ToText(const ItemCategory& category) { return TextOfCategory(category); }
+
+std::string ToText(const VirtualShopConfig& config) { return "categories: " + Listed("", config.categories); }
+std::string ToText(const EcoConfig& config) { return "categories: " + Listed("", config.categories); }
+std::string ToText(const ItemAndAmountSpec& item) { return fmt::format("{}:{}", item.id, item.amount); }
 
 int ParsePrice(std::string_view text) {
   int price = 0;

@@ -42,12 +42,23 @@ struct PvPSystemRequirements {
   int MinCPUFreq = 0;
   int MaxLatency = 0;
 };
+struct ItemAndAmountSpec {
+  std::string id;
+  int amount = 0;
+};
+using GameConfig = std::map<std::string, int>;  // the rewards' parameters
+using PvPConfig = std::vector<Arena>;
+
+// For the log.
+std::string ToText(const VirtualShopConfig& config);
+std::string ToText(const EcoConfig& config);
+std::string ToText(const ItemAndAmountSpec& item);
 
 // From JSON. What is absent stays empty; what has another form throws.
-std::map<std::string, int> ReadGameConfig(std::string_view json);
+GameConfig ReadGameConfig(std::string_view json);
 VirtualShopConfig ReadShopConfig(std::string_view json);
 EcoConfig ReadEcoConfig(std::string_view json);
-std::vector<Arena> ReadPvPConfig(std::string_view json);
+PvPConfig ReadPvPConfig(std::string_view json);
 PvPSystemRequirements ReadPvPRequirements(std::string_view json);
 
 int ParsePrice(std::string_view text);  // 0 when it is not a whole number

@@ -130,6 +130,7 @@ int64_t Shop::TakeBackWhatIsNotCovered(const Goods<TRecord>& goods, int64_t mone
   for (const std::shared_ptr<TRecord>& record : game.*goods.outstanding) {
     const int price = goods.price(*record);
     if (price <= money) {
+      log::Message("Purchasing " + std::string(goods.noun) + " " + std::to_string(record->index));
       money -= price;
       continue;
     }
@@ -147,10 +148,14 @@ Task<> Shop::Settle() {
   if (game.Coins < 0) {
     log::Message("Offline transaction conflict!");
     _wallet.Add(Currency::Coins, TakeBackWhatIsNotCovered(Heckles(), game.Coins) - game.Coins);
+  } else {
+    log::Message("Offline coin transactions do not conflict.");
   }
   if (game.Credits < 0) {
     log::Message("Offline transaction conflict!");
     _wallet.Add(Currency::Credits, TakeBackWhatIsNotCovered(Captains(), game.Credits) - game.Credits);
+  } else {
+    log::Message("Offline credits transactions do not conflict.");
   }
   Settled(Currency::Coupons);
   for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushUntold(currency);
