@@ -75,6 +75,8 @@ void ConnectionManager::StartMatch(std::string playerName) {
   }
 }
 
+bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
+
 void ConnectionManager::Enter(State state) {
   if (_state == State::ClientReconnecting && ApplicationController::Instance()) Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
   _state = state;

@@ -41,6 +41,8 @@ class ConnectionManager final : public Component, public INetworkObject {
 
   State GetState() const { return _state; }
   const Event<State>& StateChanged() const { return _stateChanged; }
+  // A relay stands between the devices, and knows which of them has gone silent. On a cable nobody does.
+  bool HasWitness() const;
   bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
 
   // Both players, once they are connected; raised then.

@@ -1,9 +1,12 @@
 #include "network/heckles.h"
 
 #include "battle/hulls/cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "battle/scene/battle_scene_god.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/ui_manager.h"
 #include "core/string_tables.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
@@ -11,6 +14,7 @@
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/ui/widgets.h"
 #include "network/match_scene.h"
@@ -21,7 +25,7 @@ namespace warfleet::network {
 using battle::Faction;
 using battle::TargetType;
 
-static const RegisterComponents<HeckleMessage, HecklePanel> registered;
+static const RegisterComponents<HeckleMessage, HecklePanel, ComputerHeckles> registered;
 
 void HeckleMessage::AddFields(Fields& fields) {
   fields.Add("message", message).Child("Words");
@@ -87,6 +91,38 @@ void HecklePanel::Hear(int heckle, Faction speaker) {
   (speaker == Faction::Blues ? leftMessage : rightMessage)->Say(words);
 }
 
+void HecklePanel::ShowAIBotHeckle() {
+  if (botHecklesCount == 0) return;
+  --botHecklesCount;
+  Hear(Random::Shared().Below(static_cast<int>(_data->GetGameModel().Heckles.size())), Faction::Reds);
+}
+
+// ---------------------------------------------------------------- against the computer
+
+void ComputerHeckles::AddFields(Fields& fields) {
+  fields.Add("battleScene", battleScene).Child(".");
+  fields.Add("panel", panel);
+}
+
+void ComputerHeckles::OnCreated() {
+  Listen(battleScene->Begun(), [this] { Begin(); });
+}
+
+void ComputerHeckles::Begin() {
+  battle::Battle& battle = battleScene->GetBattle();
+  if (battle.Context().rules.mode != GameMode::CoinBattle) return;
+  panel->GameObject().SetActive(true);
+  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(), battleScene->GetView().GetUIManager(),
+                    [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
+  Listen(battle.Mine().BuildingMonitor().BuildingDestroyed(), [this, &battle] {
+    constexpr double silenceInS = 40;
+    const double now = GetScene().GetClock().Time();
+    if (!battle.Mine().IsAlive() || now - _latest < silenceInS) return;
+    _latest = now;
+    panel->ShowAIBotHeckle();
+  });
+}
+
 // ---------------------------------------------------------------- between the devices
 
 static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
@@ -113,6 +149,8 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
     Listen(cruiser->Destroyed(), [this](const auto&) {
       Sample();
+      log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
+                   " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
       _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
       _listeners.hasStatistics();
     });

@@ -13,6 +13,7 @@ namespace warfleet::data {
 class DataProvider;
 }
 namespace warfleet::battle {
+class BattleSceneGod;
 class UIManager;
 }
 namespace warfleet::ui {
@@ -45,14 +46,30 @@ class HecklePanel final : public Component {
   void Toggle();
   // From either player, by its number in the list that both games have.
   void Hear(int heckle, battle::Faction speaker);
+  // Any of all, from the computer's side. After a few it has said enough.
+  void ShowAIBotHeckle();
 
  private:
   std::string WordsOf(int heckle) const;
+  int botHecklesCount = 3;
   ui::SlidingPanel* panel = nullptr;
   std::vector<ui::Button*> buttons;
   HeckleMessage *leftMessage = nullptr, *rightMessage = nullptr;
   const data::DataProvider* _data = nullptr;
   battle::UIManager* _uiManager = nullptr;
+};
+
+// Whoever fights the computer for want of another player can shout all the same, and is shouted at when he has lost something.
+class ComputerHeckles final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+
+ private:
+  void Begin();
+  battle::BattleSceneGod* battleScene = nullptr;
+  HecklePanel* panel = nullptr;
+  double _latest = 0;
 };
 
 // What the match says besides the battle itself.

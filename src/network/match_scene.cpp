@@ -93,10 +93,18 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
     game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
-    if (Preferences::Current().Int("SETNAME") != 0) Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", game.BattleWinScore());
+    if (Preferences::Current().Int("SETNAME") != 0) TellRating();
   }
   _application.GetDataProvider().SaveGame();
   Settle();
+}
+
+Task<> MatchCompletionHandler::TellRating() {
+  try {
+    co_await Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", _application.GetDataProvider().GetGameModel().BattleWinScore());
+  } catch (const std::exception& exception) {
+    log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
+  }
 }
 
 void MatchCompletionHandler::CutOff() {
@@ -227,7 +235,8 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
   if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
-  const bool isOpponentsFault = !_record->IsOnServer() && (end.cause == Cause::OpponentLeft || end.cause == Cause::OpponentSilent);
+  const bool isBlamed = end.cause == Cause::OpponentLeft || (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
+  const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {
     MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
     return isOpponentsFault ? screen.OpponentLeft() : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));

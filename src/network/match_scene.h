@@ -44,7 +44,7 @@ class MatchScore final : public battle::IBattleScore {
 };
 
 // Writes down what a match has brought this device's player, once, and leads on.
-class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
+class MatchCompletionHandler final : public battle::IBattleCompletionHandler, public TaskOwner {
  public:
   MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side, const Match& match);
 
@@ -65,6 +65,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler {
   std::optional<bool> _wasVictory;
   bool _wasCutOff = false;
   void Settle();
+  Task<> TellRating();
   bool _hasPaidArena = false;
   bool _hasStatistics = false;
   bool _isSettled = false;

@@ -86,6 +86,12 @@ data::Map PvPBootManager::WantedMap() const { return static_cast<data::Map>(std:
 
 // ---------------------------------------------------------------- the search
 
+static std::string NamesOf(const std::vector<Lobby>& lobbies) {
+  std::string names;
+  for (const Lobby& lobby : lobbies) names += lobby.Name + " (" + lobby.Id + ") ";
+  return names;
+}
+
 Task<> PvPBootManager::JoinWithLobbyRequest() {
   const bool mayHost = CheckMinCPUReq();
   log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
@@ -108,6 +114,7 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
     Screen().SetMMStatus(MMStatus::FindingLobby);
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
     if (found) {
+      if (!found->empty()) log::Message("Found Lobbies :\n" + NamesOf(*found));
       Outcome outcome = co_await TryLobbies(*found, true);
       if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
       if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby();
@@ -123,6 +130,7 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
     }
     co_await GetScene().RealSeconds(*this, 1);
+    log::Message("Join with Lobby Loop");
   }
 }
 

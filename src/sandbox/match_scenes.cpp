@@ -1,5 +1,6 @@
 #include "sandbox/match_scenes.h"
 
+#include "battle/ai/ai_manager.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/buildables/variants.h"
 #include "battle/factories.h"
@@ -12,10 +13,12 @@
 #include "core/i_scene_navigator.h"
 #include "core/string_tables.h"
 #include "core/time.h"
+#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/fields.h"
+#include "engine/random.h"
 #include "network/match.h"
 #include "sandbox/local_link.h"
 
@@ -82,6 +85,7 @@ MatchOnThisDevice::~MatchOnThisDevice() = default;
 
 void MatchOnThisDevice::AddFields(Fields& fields) {
   fields.Add("isGuest", isGuest);
+  fields.Add("isAgainstComputer", isAgainstComputer);
   fields.Add("leftHull", leftHull);
   fields.Add("rightHull", rightHull);
   fields.Add("level", level).Within(1, 31);
@@ -105,6 +109,17 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   return match;
 }
 
+// The computer takes the guest's place, on the host's device: so a match can be played alone.
+static void PlayForGuest(Battle& battle) {
+  constexpr int easiest = 20, hardest = 31;
+  const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  const data::StaticData& content = data.GetStaticData();
+  IFactoryProvider& factories = battle.Factories();
+  const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(), Random::Shared().Int(easiest, hardest), false);
+  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(Faction::Reds), battle.Of(Faction::Blues), data.GetGameModel(), factories.PrefabFactory());
+  AIManager(factories, content, strategies).CreateAI(levelInfo, Difficulty::Harder);
+}
+
 void MatchOnThisDevice::OnStart() {
   BattleRules rules = RulesOfMatch(data::HullKey(leftHull), data::HullKey(rightHull));
   rules.isRich = true;
@@ -117,7 +132,11 @@ void MatchOnThisDevice::OnStart() {
   others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
   Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
-  host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
+  if (isAgainstComputer) {
+    PlayForGuest(host.GetBattle());
+  } else {
+    host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
+  }
 }
 
 void MatchOnThisDevice::ShowFrame(float) {

@@ -2,11 +2,14 @@
 
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
+#include "battle/hulls/slots.h"
+#include "battle/scene/battle_scene_god.h"
 #include "battle/scene/game_end.h"
 #include "data/model/game_model.h"
 #include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/random.h"
+#include "engine/ui/widgets.h"
 #include "network/heckles.h"
 #include "network/match_record.h"
 #include "network/match_scene.h"
@@ -386,6 +389,45 @@ TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
   devices.Run(1);
   EXPECT_FALSE(devices.host->HasBegun());
   EXPECT_FALSE(devices.guest->HasBegun());
+}
+
+// For want of a player, the computer: three words of its own when it destroys something, never two in a row.
+TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
+  for (const GameMode mode : {GameMode::Campaign, GameMode::CoinBattle}) {
+    data::ApplicationModel& application = BeginAnew();
+    application.Mode = mode;
+    application.CoinBattleLevel = 1;
+    Scenes::Current().Load("BattleScene");
+    PlayFor(3);
+    const auto& roots = Scenes::Current().Find("BattleScene")->Roots();
+    SceneObject& panel = **std::find_if(roots.begin(), roots.end(), [](const SceneObject* root) { return root->name == "Heckles"; });
+    ASSERT_EQ(mode == GameMode::CoinBattle, panel.IsActive());
+    if (mode == GameMode::Campaign) continue;
+
+    battle::Battle& battle = Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle();
+    battle.Mine().MakeInvincible();
+    battle::IPlayerCommands& commands = battle.CommandsOf(Faction::Blues);
+    const auto& station = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::DroneStation);
+    const SceneObject& computers = panel.Child("RightMessage");
+    int numOfWords = 0;
+    for (int i = 0; i < 5; ++i) {
+      PlayFor(41);
+      EXPECT_FALSE(computers.IsActive());
+      for (int loss = 0; loss < 2; ++loss) {
+        battle::ISlot& slot = *battle.Mine().SlotAccessor().GetFreeSlot(station.Buildable().GetSlotSpecification());
+        ASSERT_TRUE(commands.Construct(slot, station));
+        slot.Building().Value()->Destroy();
+        numOfWords += loss == 0 && computers.IsActive();
+        PlayFor(loss == 0 ? 6 : 0.1);
+      }
+      EXPECT_FALSE(computers.IsActive());
+    }
+    EXPECT_EQ(3, numOfWords);
+
+    panel.Child("Panel/Heckle1").Get<ui::Button>().Click();
+    EXPECT_TRUE(panel.Child("LeftMessage").IsActive());
+  }
+  Scenes::Current().RemoveAll();
 }
 
 }  // namespace warfleet::network

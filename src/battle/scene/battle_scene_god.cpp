@@ -73,6 +73,7 @@ Task<> BattleSceneGod::SetUp() {
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
   application.CoinBattleLevelNum = -1;  // it is being fought: the menus need not lead to it again
   navigator.SceneLoaded("BattleScene");
+  _begun.Raise();
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
 }
 

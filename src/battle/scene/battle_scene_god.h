@@ -12,9 +12,9 @@ class BattleSceneGod final : public Component {
   void OnStart() override { Open(); }
   void OnQuit() override;
 
-  // For the developers' cheat panel.
-
   Battle& GetBattle() const { return *_battle; }
+  BattleView& GetView() const { return *_view; }
+  const Event<>& Begun() const { return _begun; }
   const Event<TutorialParts>& TutorialBegins() const { return _tutorialBegins; }
 
   // When the scene is opened by itself: the level, or below 1 the side quest.
@@ -28,6 +28,7 @@ class BattleSceneGod final : public Component {
 
   BattleView* _view = nullptr;
   std::unique_ptr<Battle> _battle;
+  Event<> _begun;
   Event<TutorialParts> _tutorialBegins;
 };
 
