@@ -1,10 +1,5 @@
 // Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for whoever
 // balances the game. tools/arena says how to run it.
-#include <sys/mman.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
-#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -27,6 +22,8 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "many_battles.h"
+#include "uses.h"
 
 using namespace warfleet;
 using namespace warfleet::battle;
@@ -390,40 +387,21 @@ static void WriteDown(const char* file, const std::vector<Match>& matches, const
   std::fclose(out);
 }
 
-// All at once, each process taking the next one that nobody plays yet. One that ends the program counts as not played.
+// One that ends the program counts as not played.
 static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
-  const size_t size = sizeof(std::atomic<size_t>) + matches.size() * sizeof(Result);
-  void* const shared = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-  if (shared == MAP_FAILED) throw std::runtime_error("No memory for the results");
-  auto& next = *new (shared) std::atomic<size_t>(0);
-  Result* const results = reinterpret_cast<Result*>(&next + 1);
-  for (size_t i = 0; i < matches.size(); ++i) new (results + i) Result;
-  std::fflush(stdout);
-  for (int i = 0; i < s_processes; ++i) {
-    if (fork() != 0) continue;
-    std::vector<Knob> knobs = ReadKnobs();
-    for (size_t match; (match = next++) < matches.size();) {
-      const uint64_t raised = std::mt19937_64(s_seed * 100000 + match)();
-      Turn(knobs, raised);
-      try {
-        results[match] = Play(matches[match], s_seed * 100000 + match);
-        results[match].raised = raised;
-      } catch (const std::exception& exception) {
-        std::fprintf(stderr, "%s against %s: %s\n", matches[match].left.hull.c_str(), matches[match].right.hull.c_str(), exception.what());
-      }
-    }
-    _exit(0);
-  }
-  while (wait(nullptr) > 0) {
-  }
-  std::vector<Result> copy(results, results + matches.size());
+  const std::vector<Result> copy = InProcesses<Result>(matches.size(), s_processes, [&](size_t match, Result& result) {
+    static std::vector<Knob> knobs = ReadKnobs();  // of this process
+    const uint64_t raised = std::mt19937_64(s_seed * 100000 + match)();
+    Turn(knobs, raised);
+    result = Play(matches[match], s_seed * 100000 + match);
+    result.raised = raised;
+  });
   for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // say how to watch them
     const auto& [left, right] = std::tie(matches[i].left, matches[i].right);
     if (copy[i].winner != Result::Nobody) continue;
     std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(), right.plan.name.c_str(), left.level,
                 static_cast<unsigned long long>(s_seed * 100000 + i));
   }
-  munmap(shared, size);
   if (const char* const file = std::getenv("RESULTS")) WriteDown(file, matches, copy);
   return copy;
 }
@@ -772,6 +750,10 @@ int main(int count, char** arguments) {
   const int rounds = isListed ? (count > 3 ? std::atoi(arguments[3]) : 1) : count > 2 ? std::atoi(arguments[2]) : 1;
   if (count > 3 + isListed) s_seed = std::strtoull(arguments[3 + isListed], nullptr, 10);
   if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
+  if (what == "uses") {
+    ShowUses(rounds, s_seed, s_processes);
+    return 0;
+  }
   const bool all = what == "all";
   std::vector<std::pair<const char*, std::vector<Result>>> played;
   if (isListed) played.push_back({"Listed", Listed(arguments[2], rounds)});
