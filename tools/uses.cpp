@@ -31,6 +31,7 @@ struct Forces {
   std::vector<std::string> later;      // follow when nothing is missing
   std::string ship, aircraft;          // that its factories make
   bool aims = false;                   // at guns first, then at the hull; fog hides both
+  float hull = 1;                      // what is left of it
 };
 
 struct Situation {
@@ -92,6 +93,8 @@ Forces ReadForces(const std::string& text) {
       Make(forces, word.substr(1));
     } else if (word == "aims") {
       forces.aims = true;
+    } else if (word.starts_with("hull=")) {
+      forces.hull = std::stof(word.substr(5)) / 100;
     } else {
       const bool isLater = word[0] == '+';
       const std::vector<std::string> parts = Split(word.substr(isLater), '*');
@@ -150,6 +153,7 @@ class Captain final {
     _own.DroneManager().SetNumOfDrones(_forces.drones);
     _battle.BuildSpeedOf(_own.GetFaction()).SetBuildSpeed(BuildSpeed::InfinitelySlow);
     _own.MakeDamagable();
+    if (_forces.hull < 1) _own.TakeDamage((1 - _forces.hull) * _own.MaxHealth(), nullptr);
   }
 
   void Look() {
@@ -168,11 +172,23 @@ class Captain final {
  private:
   IBuilding* Build(const std::string& name) {
     const auto& prefab = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*BuildingKeyOf(name));
-    const SlotSpecification& slot = prefab.Buildable().GetSlotSpecification();
-    if (!_own.SlotAccessor().IsSlotAvailable(slot) || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return nullptr;
-    IBuilding& building = _own.ConstructBuilding(prefab, *_own.SlotAccessor().GetFreeSlot(slot));
+    const std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(prefab.Buildable().GetSlotSpecification().Type);
+    if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return nullptr;
+    const auto better = [&](const ISlot* a, const ISlot* b) { return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable()); };
+    IBuilding& building = _own.ConstructBuilding(prefab, **std::max_element(slots.begin(), slots.end(), better));
     _own.SlotHighlighter().UnhighlightSlots();
     return &building;
+  }
+
+  // A booster goes where most stands that it boosts, a defence where it is meant to be.
+  static int Suits(const ISlot& slot, const IBuilding& building) {
+    if (building.PrefabName() == "LocalBooster") {
+      const std::vector<ISlot*>& neighbours = slot.NeighbouringSlots();
+      return static_cast<int>(std::count_if(neighbours.begin(), neighbours.end(), [](const ISlot* neighbour) {
+        return neighbour->Building().Value() && neighbour->Building().Value()->IsBoostable();
+      }));
+    }
+    return slot.BuildingFunctionAffinity() == building.GetSlotSpecification().Function;
   }
 
   // One after the other, with all the builders that it takes.
@@ -180,7 +196,14 @@ class Captain final {
     std::vector<std::string> standing;
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       standing.push_back(building->PrefabName());
-      if (building->GetBuildableState() == BuildableState::Completed) continue;
+      if (building->GetBuildableState() == BuildableState::Completed) {
+        if (building->PrefabName() == "NukeLauncher" && ++_looksAtSilo > 20) {  // it has left
+          _looksAtSilo = 0;
+          building->Destroy();
+          return;
+        }
+        continue;
+      }
       IDroneConsumer* const consumer = building->DroneConsumer();
       if (consumer && consumer->State() == DroneConsumerState::Idle) _own.DroneManager().ToggleDroneConsumerFocus(*consumer);
       return;
@@ -211,6 +234,7 @@ class Captain final {
   Forces _forces;
   std::vector<std::string> _wishes;
   ITarget* _target = nullptr;
+  int _looksAtSilo = 0;
 };
 
 struct Outcome {
