@@ -138,11 +138,16 @@ void Match::Receive(size_t number) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
   const Link& link = *opposite.link;
+  // Whoever leaves, or whose program ends, is heard of until then: every device speaks many times a second.
+  constexpr double longestPauseInS = 2;
+  const double silence = now - opposite.lastReceived;
   switch (state) {
     case Link::State::Open:
-      if (now - opposite.lastReceived > (HasBegun() ? LongestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+      if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
       break;
-    case Link::State::Left: Lose(number, MatchEnd::Cause::OpponentLeft, link.Reason()); break;
+    case Link::State::Left:
+      Lose(number, HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft, link.Reason());
+      break;
     case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;
     case Link::State::Closed: Lose(number, MatchEnd::Cause::Left, link.Reason()); break;
   }

@@ -232,9 +232,10 @@ class GuestLink final : public RelayLink {
     for (Frame& frame : _frames) Take(frame);
     if (isOpen) return;
     const std::string reason = ReasonOf(_stream->Status());
-    // With nobody between the two devices, only the host himself can have closed the way. If it is broken, it is merely silent.
-    const bool isSilent = reason.find("keepalive") != std::string::npos;
-    End(_leadsToHost && !isSilent ? State::Left : StateOf(_stream->Status()), reason);
+    // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no fault of his.
+    static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe"};
+    const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends), [&reason](const char* end) { return reason.find(end) != std::string::npos; });
+    End(_leadsToHost && hasHungUp ? State::Left : StateOf(_stream->Status()), reason);
   }
   const bool _leadsToHost;
   std::vector<Frame> _frames;
@@ -331,6 +332,8 @@ struct OwnRelay {
     int port = 0;
     grpc::ServerBuilder builder;
     builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // another game's port is taken
+    constexpr int second = 1000;
+    builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);  // guests ask often while all is still
     builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::LongestMessage));
     builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(), &port);
     builder.RegisterService(&relay);

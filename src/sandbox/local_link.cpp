@@ -36,6 +36,7 @@ class LocalWay::End final : public Link {
   }
 
   State GetState() const override {
+    if (_way->isGivenUp) return State::Left;
     if (!_way->_isClosed || (_way->isStalled && !_isCloser)) return State::Open;
     return _isCloser ? State::Closed : State::Left;
   }

@@ -188,6 +188,7 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
       {"the guest leaves", [](TwoDevices& devices) { devices.guest->Leave(); }, OpponentLeft, Left},
       {"the host's battle is gone", [](TwoDevices& devices) { devices.host->GameObject().Remove(); }, Left, OpponentLeft},
       {"nothing arrives", [](TwoDevices& devices) { devices.way->isStalled = true; }, OpponentSilent, OpponentSilent},
+      {"the cable is pulled", [](TwoDevices& devices) { devices.way->isStalled = true; devices.Run(5); devices.way->isGivenUp = true; }, OpponentSilent, OpponentSilent},
       {"nonsense", [](TwoDevices& devices) { devices.way->damage = [](std::string& message, bool isToGuest) { if (isToGuest) message = "nonsense"; }; }, OpponentLeft, Misunderstood},
   };
   for (const Case& end : cases) {

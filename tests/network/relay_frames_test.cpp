@@ -63,4 +63,18 @@ TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   EXPECT_EQ(Link::State::Open, host->GetState());
 }
 
+// Two devices with a cable between them load for as long as they need.
+TEST(DirectLinkTest, StaysOpenWhileNothingIsSaid) {
+  constexpr int longestLoadingInMs = 15000;  // by then a host who minds being asked has hung up
+  OnlineService ann({}, "ann"), bob({}, "bob");
+  const Route route{std::nullopt, "127.0.0.1", 27791};
+  const std::unique_ptr<Host> host = HostMatch(ann, route);
+  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::unique_ptr<Link> toGuest;
+  guest->Send("hello");
+  ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
+  toGuest->Send("hello");
+  EXPECT_FALSE(RunUntil([&] { return guest->GetState() != Link::State::Open; }, longestLoadingInMs)) << guest->Reason();
+}
+
 }  // namespace warfleet::network
