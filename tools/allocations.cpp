@@ -22,7 +22,7 @@ struct Asker {
   static constexpr int MostCalls = 48;
   void* calls[MostCalls];
   int count;
-  size_t times, bytes, frames, bytesHeld;
+  size_t times, bytes, frames, bytesHeld;  // `frames`: in which nothing new was made
   uint64_t lastFrame;
 };
 // Before each piece of memory.
@@ -36,6 +36,8 @@ Asker* const s_askers = static_cast<Asker*>(std::calloc(MostAskers, sizeof(Asker
 thread_local bool s_isWatched = false;
 uint64_t s_frame = 0;
 size_t s_allocations = 0;
+Asker** const s_askersOfFrame = static_cast<Asker**>(std::calloc(MostAskers, sizeof(Asker*)));
+size_t s_numOfAskersOfFrame = 0;
 
 Asker* Note(size_t size) {
   s_isWatched = false;
@@ -53,7 +55,7 @@ Asker* Note(size_t size) {
   ++asker->times;
   asker->bytes += size;
   asker->bytesHeld += size;
-  asker->frames += std::exchange(asker->lastFrame, s_frame) != s_frame;
+  if (std::exchange(asker->lastFrame, s_frame) != s_frame) s_askersOfFrame[s_numOfAskersOfFrame++] = asker;
   s_isWatched = true;
   return asker;
 }
@@ -136,7 +138,9 @@ int main(int count, char** arguments) {
         s_isWatched = isWarm;
         device.scene.Frame(1.0 / 60);
         s_isWatched = false;
-        if (s_allocations != before) ++(device.match.GetStream().Objects().size() == objects ? device.frames : device.framesWithNews);
+        const bool isOrdinary = device.match.GetStream().Objects().size() == objects;
+        if (s_allocations != before) ++(isOrdinary ? device.frames : device.framesWithNews);
+        for (Asker* asker : std::span(s_askersOfFrame, std::exchange(s_numOfAskersOfFrame, 0))) asker->frames += isOrdinary;
       }
       war.way->Advance(1.0 / 60);
     }

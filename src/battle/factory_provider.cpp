@@ -47,6 +47,7 @@ void IFactoryProvider::Initialise(IUIManager& uiManager) {
     AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
     return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
   });
+  audioSourcePool.AddCapacity(_context.rules.combat.soundsAtOnce);
   _sound._soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.soundsAtOnce);
   _sound._uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
   _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();

@@ -58,11 +58,21 @@ bool Hooks::HasListeners() const {
   return _hooks && std::any_of(_hooks->begin(), _hooks->end(), [](const auto& hook) { return hook->live; });
 }
 
+void Hooks::End() {
+  if (!_hooks) return;
+  for (const auto& hook : *_hooks) hook->live = false;
+  _hooks.reset();
+}
+
 }  // namespace detail
 
 Listener::Listener() = default;
 Listener::~Listener() = default;
 void Listener::StopListening() { _subscriptions.clear(); }
-void Listener::Keep(Subscription subscription) { _subscriptions.push_back(std::move(subscription)); }
+void Listener::Keep(Subscription subscription) {
+  const bool isFull = _subscriptions.size() == _subscriptions.capacity();
+  if (isFull) std::erase_if(_subscriptions, [](const Subscription& old) { return !old.IsLive(); });
+  _subscriptions.push_back(std::move(subscription));
+}
 
 }  // namespace warfleet

@@ -42,6 +42,7 @@ class Hooks {
     if (_hooks) CallAll(args);
   }
   bool HasListeners() const;
+  void End();
 
  private:
   struct Hook;
@@ -75,6 +76,8 @@ class Event {
   }
   void Raise(const Args& args = {}) { _hooks.Call(&args); }
   bool HasListeners() const { return _hooks.HasListeners(); }
+  // It has told its last: whoever listened keeps nothing of it.
+  void End() { _hooks.End(); }
 
  private:
   mutable detail::Hooks _hooks;

@@ -131,7 +131,7 @@ class TrailRenderer final : public Component {
   Colour colour;
   Light light = Light::Own;
   bool emitting = true;
-  std::vector<Point> points;
+  RecycledVector<Point> points;
 };
 
 class WorldText final : public Component {

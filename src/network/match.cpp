@@ -7,6 +7,7 @@
 #include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
 #include "battle/player_commands.h"
+#include "battle/pool_filler.h"
 #include "core/i_sound_players.h"
 #include "engine/component_type.h"
 #include "engine/log.h"
@@ -93,6 +94,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   _battle = std::make_unique<battle::Battle>(scene, setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
   _mirror->SendGreeting();
+  GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
   for (Opposite& opposite : _opposites) opposite.lastReceived = scene.GetClock().UnscaledTime();
 }
 

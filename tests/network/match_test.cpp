@@ -59,7 +59,11 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
-      for (const NetworkObject* object : devices.guest->GetStream().Objects()) missing.erase(object->GameObject().name);
+      for (const NetworkObject* object : devices.guest->GetStream().Objects()) {
+        const auto* const unit = object->GameObject().FindBelow<battle::IUnit>();
+        const bool onlyWaitsInItsPool = unit && unit->BuildProgress() == 0 && unit->GetTargetType() != battle::TargetType::Satellite;
+        if (!onlyWaitsInItsPool) missing.erase(object->GameObject().name);
+      }
     }
 
     const Faction loser = i % 4 == 0 ? Faction::Blues : Faction::Reds;
@@ -92,6 +96,9 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   EXPECT_EQ("", look.Lasting());
   Audio::Device().onStart = nullptr;
+  for (const char* answer : {"focusing", "all-focused", "dispersing", "not-enough-drones-to-focus"}) {
+    heard.erase(std::string("Events/drones-") + answer);  // is said to whoever sent the drones
+  }
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
     EXPECT_NEAR(host, guest, 2 + 0.1 * host) << sound;  // where many sound at once, some find no place

@@ -241,6 +241,13 @@ void Buildable::Deactivate() {
   _deactivated.Raise();
 }
 
+void Buildable::EndEvents() {
+  Target::EndEvents();
+  for (Event<>* event : {&_startedConstruction, &_completedBuildable, &_deactivated, &_clicked}) event->End();
+  _buildableProgress.End();
+  _droneNumChanged.End();
+}
+
 void Buildable::SetBuildableState(BuildableState state) {
   if (state == _buildableState) return;
   _buildableState = state;

@@ -107,6 +107,7 @@ class Buildable : public Target, public virtual IBuildable {
   void ShowDestroyed() override;
   void InternalDestroy() override { Deactivate(); }
   virtual void Deactivate();  // hidden; its pool takes it back
+  void EndEvents() override;
   virtual void OnUpdate(float deltaTime) {}
   virtual void OnSingleClick() = 0;
   virtual void OnDoubleClick() {}

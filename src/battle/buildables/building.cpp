@@ -82,6 +82,12 @@ void Building::OnDoubleClick() {
   if (_doubleClickHandler) _doubleClickHandler->OnDoubleClick(*this);
 }
 
+// It was made for one place, and there is never another one in its stead: orders that come late must not reach that.
+void Building::Deactivate() {
+  Buildable::Deactivate();
+  EndEvents();
+}
+
 void Building::SetBuildingImmunity(bool isImmune) {
   if (isImmune == _isImmune) return;
   _isImmune = isImmune;

@@ -38,6 +38,7 @@ class Building : public Buildable, public virtual IBuilding {
   void ShowConstruction() override;
   void OnSingleClick() override;
   void OnDoubleClick() override;
+  void Deactivate() override;
 
  private:
   void ChooseVariant(int variantIndex);

@@ -122,9 +122,10 @@ void Shield::MirrorHealth(float health) {
 void Shield::CoverBuildings(bool isUp) {
   _coveredBefore.swap(_covered);
   _covered.clear();
-  _colliders.clear();
-  if (isUp) FindCoveredBuildings(_colliders);
-  for (const Collider* collider : _colliders) {
+  static std::vector<Collider*> colliders;  // its memory is kept
+  colliders.clear();
+  if (isUp) FindCoveredBuildings(colliders);
+  for (const Collider* collider : colliders) {
     ITarget* const target = TargetOf(*collider);
     if (target && target->GetFaction() == GetFaction()) _covered.push_back(target);
   }

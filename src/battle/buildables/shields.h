@@ -86,8 +86,7 @@ class Shield : public Target {
   float _timeSinceDamageInS = 0;
   double _lastDamageSound = -1;
   int shieldUpdateCnt = 0;
-  std::vector<ITarget*> _covered, _coveredBefore;
-  std::vector<Collider*> _colliders;
+  RecycledVector<ITarget*> _covered, _coveredBefore;
 
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;

@@ -121,6 +121,11 @@ void Target::Destroy() {
   if (Health() != 0) _healthTracker->RemoveHealth(_healthTracker->MaxHealth());
 }
 
+void Target::EndEvents() {
+  _destroyed.End();
+  _factChanged.End();
+}
+
 void Target::OnHealthGone() {
   OnDestroyed();
   ApplyDestroyed();

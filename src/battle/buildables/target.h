@@ -106,6 +106,8 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   void SetHealthToMax() { _healthTracker->SetHealth(maxHealth); }
   HealthTracker& Tracker() const { return *_healthTracker; }
   void RaiseFactChanged(Fact fact) { _factChanged.Raise(fact); }
+  // For what is never used again. The blow that ended it may still be told.
+  virtual void EndEvents();
   virtual bool CanRepairCommandExecute() const { return Health() < maxHealth; }
   virtual void OnTakeDamage() {}
   virtual void OnDestroyed() {}

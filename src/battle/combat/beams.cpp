@@ -29,11 +29,11 @@ void BeamEmitter::Initialise(ITargetFilter& targetFilter, ITarget& parent) {
 
 void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
   constexpr float farthest = 1000;
+  static std::vector<RayHit> hits;  // its memory is kept
   const Vector2 source = GameObject().WorldPosition();
   const Vector2 direction = UnitVector(angleInDegrees);
-  _hits.clear();
-  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask, _hits);
-  for (const RayHit& hit : _hits) {
+  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask, hits);
+  for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
     HandleCollision({*target, hit.point});
@@ -72,6 +72,8 @@ void LaserEmitter::AddFields(Fields& fields) {
   fields.Add("impact", _impact).Child("LaserImpact");
   fields.Add("muzzleEffect", _muzzleEffect).Child("LaserMuzzleEffect");
 }
+
+void LaserEmitter::OnCreated() { _line->points.resize(2); }
 
 void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent) {
   BeamEmitter::Initialise(targetFilter, parent);

@@ -40,7 +40,6 @@ class BeamEmitter : public Component {
   ITargetFilter* _targetFilter = nullptr;
   ITarget* _parent = nullptr;
   LayerMask _mask = 0;
-  std::vector<RayHit> _hits;  // kept, so that firing allocates nothing
 };
 
 // A bolt for each shot.
@@ -64,6 +63,7 @@ class LightningEmitter final : public BeamEmitter {
 class LaserEmitter final : public BeamEmitter {
  public:
   void AddFields(Fields& fields) override;
+  void OnCreated() override;
   void Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent);
   void StopLaser();
   void ShowLaser(Vector2 to);

@@ -42,7 +42,11 @@ Pool<ShipDeath, Vector2>& ShipDeathPoolProvider::GetPool(ShipDeathKind kind) {
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {
     const data::ShipDeathKey& key = *keys[static_cast<size_t>(kind)];
-    pool = std::make_unique<Pool<ShipDeath, Vector2>>([this, &key]() -> ShipDeath& { return _prefabFactory.Create(key).Get<ShipDeath>(); });
+    pool = std::make_unique<Pool<ShipDeath, Vector2>>([this, &key]() -> ShipDeath& {
+      SceneObject& death = _prefabFactory.Create(key);
+      death.SetActive(false);
+      return death.Get<ShipDeath>();
+    });
   }
   return *pool;
 }

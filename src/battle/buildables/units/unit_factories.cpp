@@ -96,8 +96,9 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
 
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
-  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), _inTheWay);
-  return std::none_of(_inTheWay.begin(), _inTheWay.end(), [&unit](const Collider* collider) {
+  static std::vector<Collider*> inTheWay;  // its memory is kept
+  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), inTheWay);
+  return std::none_of(inTheWay.begin(), inTheWay.end(), [&unit](const Collider* collider) {
     const IUnit* const other = dynamic_cast<const IUnit*>(TargetOf(*collider));
     return other && other->GetTargetType() == unit.GetTargetType() && other->GetBuildableState() == BuildableState::Completed;
   });
@@ -144,6 +145,14 @@ void Factory::DestroyUnitUnderConstruction() {
 void Factory::OnDestroyed() {
   Building::OnDestroyed();
   DestroyUnitUnderConstruction();
+}
+
+void Factory::EndEvents() {
+  Building::EndEvents();
+  _unitStarted.End();
+  _unitCompleted.End();
+  _newUnitChosen.End();
+  _unitUnderConstructionDestroyed.End();
 }
 
 void Factory::OnSingleClick() {

@@ -49,6 +49,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   void OnDestroyed() override;
   void OnSingleClick() override;
   void ToggleDroneConsumerFocus() override;
+  void EndEvents() override;
 
  private:
   void ChooseUnit(const IBuildableWrapper<IUnit>* unit);
@@ -65,7 +66,6 @@ class IFactory : public Building, public IDroneConsumerProvider {
   const IBuildableWrapper<IUnit>* _unitWrapper = nullptr;
   Pool<Unit, BuildableActivationArgs>* _unitPool = nullptr;
   Unit* _unitUnderConstruction = nullptr;
-  std::vector<Collider*> _inTheWay;
   Subscription _unitConstructionStarted, _unitBuilt, _unitDestroyed;
   ObservableValue<bool> _isUnitPaused;
   // In seconds of the battle.
