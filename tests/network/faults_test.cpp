@@ -179,8 +179,8 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
   const std::pair<const char*, const char*> faults[] = {
       {"{\n\"database\": \"postgresql://host=here password=swordfish,\n}", "settings.json:2: this is no JSON"},
       {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is no JSON"},
-      {R"({"database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
-      {R"({"database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
+      {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
+      {R"({"listen": "127.0.0.1:0", "database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
   };
   for (const auto& [settings, reason] : faults) {
     std::ofstream(file) << settings;
