@@ -164,7 +164,7 @@ void Run(const Options& options) {
   for (int i = 0; i < frames; ++i) {
     const double now = i * frame;
     script.Run(now, Input::Current());
-    application.Frame(frame, options.measures || !options.input.empty());
+    application.Frame(frame, options.measures);
     recording.AddFrame();
     if (options.shotsEvery > 0 && now + frame >= nextShot - 1e-6) {
       script.takePicture(Numbered(options.shot.empty() ? "stage.png" : options.shot, ++shots));

@@ -95,12 +95,12 @@ void InfiniteLoadoutScreenController::OnPresenting() {
   ShowItems(static_cast<ItemType>(categories->Selected()));
 }
 
-// Empty ones cannot be opened, and those with something new are marked.
+// Empty ones cannot be opened, nor what is nothing like the thing that is being compared. Those with something new are marked.
 void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
     const SceneObject& tab = *categories->GameObject().Children()[i];
-    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty());
+    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && (!_compared || _compared->index() == owned.front().index()));
     tab.Child("New").SetActive(std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); }));
   }
 }
@@ -152,7 +152,7 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
-  _compared.reset();
+  if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   size_t shown = 0;
   bool isNewShown = false;
@@ -182,8 +182,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
-    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton}) object->SetActive(false);
-    limitText->SetText("");
+    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()}) object->SetActive(false);
     ShowComparison();
   } else {
     ShowDetails(shown);
@@ -365,6 +364,7 @@ void InfiniteLoadoutScreenController::Compare() {
   } else {
     _compared = _items[_selected].key;
   }
+  ShowCategories();
   ShowItemDetails();
   ShowChoice();
 }
@@ -411,7 +411,8 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   coloursButton->SetActive(!_compared && isHull);
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
   const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
-  limitText->SetText(isHull || _compared ? "" : texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
+  limitText->GameObject().SetActive(!isHull && !_compared);
+  limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
 }
 
 }  // namespace warfleet::screens

@@ -53,6 +53,19 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
+TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
+  const SceneObject& tabs = screen.GameObject().Child("Categories");
+  const auto canOpen = [&](const char* tab) { return tabs.Child(tab).Get<ui::ButtonLook>().IsInteractable(); };
+  screen.Compare();
+  EXPECT_FALSE(canOpen("Hulls"));
+  EXPECT_FALSE(canOpen("Ships"));
+  EXPECT_TRUE(canOpen("Factories"));
+  EXPECT_TRUE(canOpen("Heckles"));
+  tabs.Get<ui::Tabs>().Select(static_cast<int>(ItemType::Factory));
+  EXPECT_TRUE(canOpen("Hulls")) << "another category ends it";
+}
+
 TEST_F(LoadoutScreenTest, BuildingsGoAshoreAndBack) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const std::vector<data::BuildingKey> before = loadout.GetBuildingKeys(BuildingCategory::Defence);
