@@ -16,7 +16,10 @@ static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) 
 
 bool PrefabKey::Equals(const IPrefabKey* other) const {
   const PrefabKey* const key = dynamic_cast<const PrefabKey*>(other);
-  return key && key->PrefabPath() == PrefabPath();
+  if (!key) return false;
+  // Paths that are alike end alike, and most keys need no more to be told apart.
+  const std::string &name = _prefabName, &others = key->_prefabName;
+  return (name.ends_with(others) || others.ends_with(name)) && key->PrefabPath() == PrefabPath();
 }
 
 std::string PrefabKey::ToString() const {
