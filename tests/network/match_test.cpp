@@ -4,11 +4,14 @@
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/slots.h"
 #include "battle/scene/battle_scene_god.h"
+#include "battle/scene/battle_view.h"
 #include "battle/scene/game_end.h"
+#include "battle/scene/hud_panels.h"
 #include "data/model/game_model.h"
 #include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/random.h"
+#include "engine/templates.h"
 #include "engine/ui/widgets.h"
 #include "network/heckles.h"
 #include "network/match_record.h"
@@ -102,6 +105,63 @@ TEST(MatchTest, BothDevicesLookAlike) {
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
     EXPECT_NEAR(host, guest, 2 + 0.1 * host) << sound;  // where many sound at once, some find no place
+  }
+}
+
+// His own ships and planes sound their horns for the guest, and only he hears and sees that his fleet is full.
+TEST(MatchTest, AGuestIsToldOfHisFleet) {
+  const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);
+  const auto way = std::make_shared<sandbox::LocalWay>();
+  auto [hosts, guests] = sandbox::LocalWay::Connect(way);
+  Scene scenes[] = {Scene("Host"), Scene("Guest")};
+  Match* matches[2];
+  for (const bool isGuest : {false, true}) {
+    Templates::Fill(scenes[isGuest], "MatchViewScene");
+    scenes[isGuest].Frame(0);
+    matches[isGuest] = &sandbox::ShowMatch(*scenes[isGuest].FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
+                                           isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
+  }
+  std::map<std::string, std::array<int, 2>> heard;
+  bool isGuestsTurn = false;
+  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][isGuestsTurn]; };
+  const auto run = [&](double seconds) {
+    constexpr double frame = 1.0 / 60;
+    for (double time = 0; time < seconds; time += frame) {
+      for (const bool isGuest : {false, true}) {
+        isGuestsTurn = isGuest;
+        scenes[isGuest].Frame(frame);
+      }
+      way->Advance(frame);
+    }
+  };
+  run(1);
+  matches[0]->GetBattle().Mine().MakeInvincible();
+  battle::Battle& seen = matches[1]->GetBattle();
+  battle::Cruiser& cruiser = seen.Mine();
+  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
+  battle::IPrefabFactory& prefabs = seen.Factories().PrefabFactory();
+  const std::pair<data::BuildingKey, data::UnitKey> factories[] = {{Buildings::AirFactory, data::StaticPrefabKeys::Units::Gunship},
+                                                                   {Buildings::NavalFactory, data::StaticPrefabKeys::Units::AttackBoat}};
+  for (const auto& [factory, unit] : factories) {
+    const auto& prefab = prefabs.GetBuildingWrapperPrefab(factory);
+    ASSERT_TRUE(commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    run(15);
+  }
+  for (size_t i = 0; i < std::size(factories); ++i) {
+    auto& factory = dynamic_cast<battle::IFactory&>(*cruiser.BuildingMonitor().AliveBuildings().at(i));
+    ASSERT_TRUE(commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(factories[i].second)));
+    run(1);
+  }
+  const auto isMarkShown = [&](Scene& scene) { return scene.FindFirst<battle::Hud>()->PopLimitReachedFeedback().IsActiveInScene(); };
+  for (int i = 0; i < 300 && !isMarkShown(scenes[1]); ++i) run(1);
+  EXPECT_TRUE(isMarkShown(scenes[1]));
+  EXPECT_FALSE(isMarkShown(scenes[0]));
+  run(3);
+  Audio::Device().onStart = nullptr;
+  EXPECT_EQ((std::array{0, 1}), heard["Events/population-limit-reached"]);
+  for (const char* horn : {"Completed/AircraftReadyWhoosh", "Completed/ShipReadyWhoosh"}) {
+    EXPECT_EQ(0, heard[horn][0]) << horn;
+    EXPECT_LT(0, heard[horn][1]) << horn;
   }
 }
 
