@@ -1,6 +1,7 @@
 #include "data/content/prefab_keys.h"
 
 #include <stdexcept>
+#include <typeinfo>
 
 #include "engine/fields.h"
 
@@ -17,9 +18,8 @@ static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) 
 bool PrefabKey::Equals(const IPrefabKey* other) const {
   const PrefabKey* const key = dynamic_cast<const PrefabKey*>(other);
   if (!key) return false;
-  // Paths that are alike end alike, and most keys need no more to be told apart.
-  const std::string &name = _prefabName, &others = key->_prefabName;
-  return (name.ends_with(others) || others.ends_with(name)) && key->PrefabPath() == PrefabPath();
+  const bool areOneKind = typeid(*key) == typeid(*this);  // then other names mean other paths, and are quicker told apart
+  return !(areOneKind && key->_prefabName != _prefabName) && key->PrefabPath() == PrefabPath();
 }
 
 std::string PrefabKey::ToString() const {
