@@ -172,10 +172,11 @@ class Captain final {
  private:
   IBuilding* Build(const std::string& name) {
     const auto& prefab = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*BuildingKeyOf(name));
-    const std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(prefab.Buildable().GetSlotSpecification().Type);
+    std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(prefab.Buildable().GetSlotSpecification().Type);
     if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return nullptr;
-    const auto better = [&](const ISlot* a, const ISlot* b) { return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable()); };
-    IBuilding& building = _own.ConstructBuilding(prefab, **std::max_element(slots.begin(), slots.end(), better));
+    if (!prefab.Buildable().GetSlotSpecification().PreferFromFront) std::reverse(slots.begin(), slots.end());  // guns stand far back
+    const auto worse = [&](const ISlot* a, const ISlot* b) { return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable()); };
+    IBuilding& building = _own.ConstructBuilding(prefab, **std::max_element(slots.begin(), slots.end(), worse));
     _own.SlotHighlighter().UnhighlightSlots();
     return &building;
   }
