@@ -8,6 +8,7 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
@@ -21,10 +22,10 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Add("picture", picture).Child("Pictures/Picture");
   fields.Add("lastPicture", lastPicture).Child("Pictures/LastPicture");
   fields.Add("arenaName", arenaName).Child("Name/Label");
-  fields.Add("costCoins", costCoins).Child("Cost/Coins/Number");
-  fields.Add("costCredits", costCredits).Child("Cost/Credits/Number");
-  fields.Add("prizeCoins", prizeCoins).Child("Prize/Coins/Number");
-  fields.Add("prizeCredits", prizeCredits).Child("Prize/Credits/Number");
+  fields.Add("costCoins", costCoins).Child("Cost/Sums/Coins/Number");
+  fields.Add("costCredits", costCredits).Child("Cost/Sums/Credits/Number");
+  fields.Add("prizeCoins", prizeCoins).Child("Prize/Sums/Coins/Number");
+  fields.Add("prizeCredits", prizeCredits).Child("Prize/Sums/Credits/Number");
   fields.Add("nextButton", nextButton).Child("Next");
   fields.Add("previousButton", previousButton).Child("Previous");
   fields.Add("battleButton", battleButton).Child("Battle");
@@ -53,13 +54,13 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   picture->SetSprite(PictureOf(_index));
   arenaName->SetText(Services().screensStrings.GetString("Arena0" + std::to_string(_index + 1) + "Name"));
   const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
-    text.SetText(std::to_string(cost));
+    text.SetText(texts::Grouped(cost));
     text.SetColour(owned < cost ? Colour::Bytes(0xe8, 0x49, 0x2f) : ui::Cream);
   };
   showCost(*costCoins, arena.costcoins, game.Coins);
   showCost(*costCredits, arena.costcredits, game.Credits);
-  prizeCoins->SetText(std::to_string(arena.prizecoins));
-  prizeCredits->SetText(std::to_string(arena.prizecredits));
+  prizeCoins->SetText(texts::Grouped(arena.prizecoins));
+  prizeCredits->SetText(texts::Grouped(arena.prizecredits));
   nextButton->SetInteractable(_direction == 0 && _index < NumOfArenas - 1);
   previousButton->SetInteractable(_direction == 0 && _index > 0);
 }

@@ -113,10 +113,12 @@ void CaptainSelectorPanel::AddFields(Fields& fields) {
   fields.Add("figure", figure).Child("Window/Figure/Image");
   fields.Add("captainName", captainName).Child("Window/Name");
   fields.Add("description", description).Child("Window/Description");
+  fields.Add("alone", alone).Child("Window/Alone");
   fields.Add("selectButton", selectButton).Child("Window/Select");
   fields.Add("spinner", spinner).Child("Window/Select/Spinner");
   fields.Add("label", label).Child("Window/Select/Label");
   fields.Operation("Select", [this] { Select(); });
+  fields.Operation("GoToMarket", [this] { God().GotoShopScreen(); });
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
@@ -136,6 +138,7 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
     if (captain->nameStringKeyBase == CurrentCaptain(game)) shown = place;
     _items.push_back({captain->index, &button});
   }
+  alone->SetActive(_items.size() == 1);
   if (!_items.empty()) Choose(shown);
 }
 

@@ -79,7 +79,7 @@ class CaptainSelectorPanel final : public IdentityPopup {
   ui::Image* figure = nullptr;
   ui::Text *captainName = nullptr, *description = nullptr;
   ui::CanvasGroupButton* selectButton = nullptr;
-  SceneObject *spinner = nullptr, *label = nullptr;
+  SceneObject *spinner = nullptr, *label = nullptr, *alone = nullptr;
   std::vector<Item> _items;
   int _chosen = -1;  // a captain's index
   bool _isSaving = false;
