@@ -6,6 +6,7 @@
 #include "battle/buildables/variants.h"
 #include "battle/player_commands.h"
 #include "engine/random.h"
+#include "network/same_look.h"
 #include "network/two_devices.h"
 
 using namespace warfleet;
@@ -55,22 +56,33 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
   network::TwoDevices devices(RulesOf(left, right, random));
   for (const Faction side : Both) devices.host->GetBattle().Of(side).MakeInvincible();
   network::MatchPlayer players[] = {devices.PlayerOf(Faction::Blues, random.Below(35)), devices.PlayerOf(Faction::Reds, random.Below(35))};
+  std::string looks;
   const auto play = [&](int seconds) {
-    for (int halfSecond = 0; halfSecond < 2 * seconds; ++halfSecond) {
-      devices.Run(0.5);
+    constexpr int picturesCatchUpInS = 8;
+    network::SameLook look;
+    double now = 0;
+    for (int halfSecond = 1; halfSecond <= 2 * seconds; ++halfSecond) {
+      while (now < 0.5 * halfSecond) {
+        const double next = now + random.Uniform(0.05f, 0.2f);  // not in step with what repeats itself
+        devices.Run(next - now);
+        now = next;
+        if (now > picturesCatchUpInS && !devices.way->isStalled) look.Compare(devices.host->GetStream(), devices.guest->GetStream(), now);
+      }
       for (network::MatchPlayer& player : players) player.Play();
       if (random.Below(60) == 0) OrderTooLate(devices, random);
     }
+    looks += look.Lasting();
   };
   const std::string name = left.PrefabName() + " against " + right.PrefabName();
   int found = 0;
   for (int minute = 1; minute <= minutes; ++minute) {
+    looks.clear();
     play(20 + random.Below(20));
     devices.way->isStalled = random.Below(2) == 0;
     play(1 + random.Below(8));
     devices.way->isStalled = false;
     play(15 + random.Below(10));
-    const std::string differences = devices.Differences();
+    const std::string differences = devices.Differences() + looks;
     if (differences.empty()) continue;
     ++found;
     std::printf("%s, minute %d:\n%s", name.c_str(), minute, differences.c_str());

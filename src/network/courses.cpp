@@ -5,6 +5,9 @@
 
 namespace warfleet::network {
 
+// What changes all the time is told anyway after a while, in case that the guest's device, or the way to it, has stopped for a moment.
+constexpr float LongestWayInS = 3;
+
 void NetCourse::Sample(float value, float tolerance, double now) {
   const float interval = static_cast<float>(now - _lastTime);
   if (interval <= 0) return;
@@ -15,7 +18,8 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   _lastGrowth = growth;
   _lastTime = now;
   const float guests = _course.value + _course.perSecond * static_cast<float>(now - _since);
-  if (stands ? _course == Course{value, 0} : std::abs(value - guests) <= tolerance) return;
+  const bool isRecent = _course.perSecond == 0 || now - _since < LongestWayInS;
+  if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guests) <= tolerance) return;
   _course = {value, isSteady && !stands ? growth : 0};
   _since = now;
   Wait();
@@ -58,7 +62,6 @@ void NetPlace::Begin(Vector2 velocity) {
 
 void NetPlace::Sample(Vector2 velocity) {
   constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
-  constexpr float longestWayInS = 3;  // then it is told anyway, in case that the guest's device has stopped for a moment
   constexpr float farthestInM = 320;  // nobody sees what happens there, and there are no words for it
   const Flight present = Present(velocity);
   if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
@@ -74,7 +77,7 @@ void NetPlace::Sample(Vector2 velocity) {
     return;
   }
   const bool isTurned = _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees && present.isMirrored == _known.isMirrored);
-  const bool isRecent = velocity == Vector2{} || time < longestWayInS;
+  const bool isRecent = velocity == Vector2{} || time < LongestWayInS;
   if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
   Know(present);
   Wait();

@@ -49,14 +49,17 @@ void TargetReplicator::Tell(Fact fact) {
 }
 
 void TargetReplicator::Sample() {
+  // The first scratch is seen: its bar appears, and smoke.
+  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
+  if (_isFull != wasFull) TellHealth();
   constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
   _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(), TimeOf(Object()));
 }
 
-// Health that the guest goes on with by itself never ends anything.
+// Health that the guest goes on with by itself never ends anything, and never heals all.
 void TargetReplicator::Advance(float deltaTime) {
   const float most = _target.MaxHealth();
-  _health.Advance(deltaTime, 0.001f * most, most);
+  _health.Advance(deltaTime, 0.001f * most, 0.999f * most);
 }
 
 void ShieldReplicator::CheckLives() const { Object().Get<BuildableReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed); }

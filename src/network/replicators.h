@@ -47,6 +47,7 @@ class TargetReplicator : public NetworkBehaviour {
 
  private:
   battle::Target& _target;
+  bool _isFull = true;
   NetCourse _health;
   ClientCall<> _destroyed;
 };

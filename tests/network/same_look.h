@@ -4,7 +4,10 @@
 
 #include <map>
 
+#include "battle/buildables/i_target.h"
+#include "engine/audio.h"
 #include "engine/particles.h"
+#include "engine/physics.h"
 #include "engine/picture.h"
 #include "engine/sprites.h"
 #include "network/stream.h"
@@ -20,7 +23,7 @@ class SameLook {
     const size_t number = std::min(host.Objects().size(), guest.Objects().size());
     for (size_t i = 1; i < number; ++i) {
       const SceneObject &a = host.Objects()[i]->GameObject(), &b = guest.Objects()[i]->GameObject();
-      if (!a.IsRemoved() && !b.IsRemoved()) Compare(a, b, std::to_string(i) + " " + a.name);
+      if (!a.IsRemoved() && !b.IsRemoved() && !IsOutOfSight(a) && !IsOutOfSight(b)) Compare(a, b, std::to_string(i) + " " + a.name);
     }
     std::erase_if(_differences, [this](const auto& difference) { return difference.second.round != _round; });
   }
@@ -28,6 +31,13 @@ class SameLook {
   const std::string& Lasting() const { return _lasting; }
 
  private:
+  // Wrecks wait far below until their smoke has gone.
+  static bool IsOutOfSight(const SceneObject& object) {
+    constexpr float seabedY = -12;
+    const auto* const target = object.FindBelow<battle::ITarget>();
+    return target && target->Position().y < seabedY;
+  }
+
   struct Difference {
     double since;
     int round = 0;
@@ -56,6 +66,13 @@ class SameLook {
     const std::vector<Component*>&hosts = host.Components(), &guests = guest.Components();
     for (size_t i = 0; i < std::min(hosts.size(), guests.size()); ++i) {
       if (&hosts[i]->Type() != &guests[i]->Type()) break;
+      if (!dynamic_cast<const Collider*>(hosts[i])) Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, hosts[i]->Type().name.c_str());
+      if (&hosts[i]->Type() == &TypeOf<TrailRenderer>()) {
+        Expect(static_cast<TrailRenderer&>(*hosts[i]).emitting, static_cast<TrailRenderer&>(*guests[i]).emitting, where, "trail");
+      }
+      if (&hosts[i]->Type() == &TypeOf<AudioSource>() && static_cast<AudioSource&>(*hosts[i]).looping) {
+        Expect(static_cast<AudioSource&>(*hosts[i]).IsPlaying(), static_cast<AudioSource&>(*guests[i]).IsPlaying(), where, "sound");
+      }
       if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>()) Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
       if (&hosts[i]->Type() == &TypeOf<LineRenderer>()) Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");
       if (&hosts[i]->Type() == &TypeOf<ParticleSystem>()) {
@@ -67,6 +84,7 @@ class SameLook {
     }
     // What is taken out of the object or put into it meanwhile is compared by name.
     for (const SceneObject* child : host.Children()) {
+      if (child->name == "SlotImage") continue;  // is shown to whoever may build there
       if (const SceneObject* const same = guest.FindChild(child->name)) {
         Compare(*child, *same, where + "/" + child->name);
       } else if (child->IsActive()) {

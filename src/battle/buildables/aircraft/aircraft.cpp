@@ -203,7 +203,6 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   }
   SetActiveMovementController(homing);
   ApplyRamming(Opposite(kamikazeTarget.GetFaction()));
-  CleanUp();
 }
 
 void AircraftController::ApplyRamming(Faction faction) {
@@ -213,6 +212,7 @@ void AircraftController::ApplyRamming(Faction faction) {
   _collider->SetEnabled(false);
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
+  CleanUp();
   RaiseFactChanged(Fact::Ramming);
 }
 

@@ -23,10 +23,12 @@ void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController
   _animator->SetEnabled(false);
 }
 
-// It stirs once it has arrived, and then for good.
+// It stirs once it has arrived, and then for good. When it has just been launched, it only seems to stand still.
 void TurtleController::ShowFrame(float deltaTime) {
   ShipController::ShowFrame(deltaTime);
-  if (GetBuildableState() == BuildableState::Completed && !IsMoving()) _animator->SetEnabled(true);
+  constexpr float arrivedAfterInS = 0.5f;
+  _standsForS = GetBuildableState() == BuildableState::Completed && !IsMoving() ? _standsForS + deltaTime : 0;
+  if (_standsForS > arrivedAfterInS) _animator->SetEnabled(true);
 }
 
 void TurtleController::OnBuildableCompleted() {

@@ -30,6 +30,7 @@ class TurtleController final : public ShipController {
   bool keepDistanceFromEnemyCruiser = false;  // one that shoots at aircraft only may halt before the enemy cruiser
   SectorShieldController* _shield = nullptr;
   Animator* _animator = nullptr;
+  float _standsForS = 0;
 };
 
 }  // namespace warfleet::battle
