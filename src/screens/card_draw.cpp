@@ -173,6 +173,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("getCouponNumber", getCouponNumber).Child("Panel/Window/Store/Facts/Won/Number");
   fields.Add("playerGachaCount", playerGachaCount).Child("Panel/Window/Store/Facts/Drawn/Number");
   fields.Add("fragmentCount", fragmentCount).Child("Panel/Window/Store/Facts/Fragments/Number");
+  fields.Add("sum", sum).Child("Panel/Window/Table/Sum");
   fields.Add("shine", shine).Child("Panel/Window/Shine");
   fields.Operation("Open", [this] { Open(); });
   fields.Operation("Close", [this] { Close(); });
@@ -258,6 +259,10 @@ void LumoGachaStoreManager::ShowNextStep() {
   if (_wasAnyFaceDown) next = "ScreensScene/UI/CardScreen/Turn";
   else if (CardDrawingSystem::Table().empty()) next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
   collectText->SetText(texts::Find(next));
+  int coupons = 0;
+  for (const CardType card : CardDrawingSystem::Table()) coupons += CardDrawingSystem::CouponsOf(card);
+  sum->SetActive(!_wasAnyFaceDown && coupons > 0);
+  sum->Child("Number").Get<ui::Text>().SetText("+" + texts::Grouped(coupons));
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {

@@ -83,7 +83,7 @@ class LumoGachaStoreManager final : public Component {
   void TakeCards(int times);
   bool IsAnyFaceDown() const;
 
-  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cards = nullptr, *doubleButton = nullptr;
+  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cards = nullptr, *doubleButton = nullptr, *sum = nullptr;
   Template<LumoGachaCard> card;
   ui::CanvasGroupButton *oneGachaBtn = nullptr, *tenGachaBtn = nullptr;
   SceneObject *oneWait = nullptr, *tenWait = nullptr;
