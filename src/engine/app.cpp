@@ -157,15 +157,13 @@ static KeyCode CodeOf(SDL_Keycode key) {
   if (key > 0 && key < 128) return key;
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
     std::unordered_map<SDL_Keycode, KeyCode> all{
-        {SDLK_KP_0, 256}, {SDLK_KP_PERIOD, 266}, {SDLK_KP_DIVIDE, 267}, {SDLK_KP_MULTIPLY, 268}, {SDLK_KP_MINUS, 269},
-        {SDLK_KP_PLUS, 270}, {SDLK_KP_ENTER, 271}, {SDLK_KP_EQUALS, 272}, {SDLK_UP, 273}, {SDLK_DOWN, 274},
-        {SDLK_RIGHT, 275}, {SDLK_LEFT, 276}, {SDLK_INSERT, 277}, {SDLK_HOME, 278}, {SDLK_END, 279}, {SDLK_PAGEUP, 280},
-        {SDLK_PAGEDOWN, 281}, {SDLK_NUMLOCKCLEAR, 300}, {SDLK_CAPSLOCK, 301}, {SDLK_SCROLLLOCK, 302}, {SDLK_RSHIFT, 303},
-        {SDLK_LSHIFT, 304}, {SDLK_RCTRL, 305}, {SDLK_LCTRL, 306}, {SDLK_RALT, 307}, {SDLK_LALT, 308}, {SDLK_CLEAR, 12},
-        {SDLK_PAUSE, 19}};
-    for (int i = 0; i < 9; ++i) all[SDLK_KP_1 + i] = 257 + i;
-    for (int i = 0; i < 12; ++i) all[SDLK_F1 + i] = 282 + i;
-    for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = 294 + i;
+        {SDLK_KP_0, keys::Keypad0}, {SDLK_KP_ENTER, keys::KeypadEnter}, {SDLK_UP, keys::UpArrow}, {SDLK_DOWN, keys::DownArrow},
+        {SDLK_RIGHT, keys::RightArrow}, {SDLK_LEFT, keys::LeftArrow}, {SDLK_INSERT, keys::Insert}, {SDLK_HOME, keys::Home},
+        {SDLK_END, keys::End}, {SDLK_PAGEUP, keys::PageUp}, {SDLK_PAGEDOWN, keys::PageDown}, {SDLK_RSHIFT, keys::RightShift},
+        {SDLK_LSHIFT, keys::LeftShift}, {SDLK_CLEAR, keys::Clear}, {SDLK_PAUSE, keys::Pause}};
+    for (int i = 0; i < 9; ++i) all[SDLK_KP_1 + i] = keys::Keypad1 + i;
+    for (int i = 0; i < 12; ++i) all[SDLK_F1 + i] = keys::F1 + i;
+    for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
     return all;
   }();
   const auto found = codes.find(key);

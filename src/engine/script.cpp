@@ -15,10 +15,9 @@ KeyCode KeyNamed(std::string_view name) {
       {"Escape", keys::Escape}, {"Return", keys::Return}, {"Enter", keys::Return}, {"Space", keys::Space}, {"Tab", keys::Tab},
       {"Backspace", keys::Backspace}, {"Delete", keys::Delete}, {"Up", keys::UpArrow}, {"Down", keys::DownArrow},
       {"Right", keys::RightArrow}, {"Left", keys::LeftArrow}, {"Insert", keys::Insert}, {"Home", keys::Home}, {"End", keys::End},
-      {"PageUp", keys::PageUp}, {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Control", 306}, {"Alt", 308},
-      {"Pause", keys::Pause}};
+      {"PageUp", keys::PageUp}, {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Pause", keys::Pause}};
   if (const auto found = names.find(name); found != names.end()) return found->second;
-  if (name.size() <= 3 && name[0] == 'F') return 281 + std::atoi(std::string(name.substr(1)).c_str());
+  if (name.size() <= 3 && name[0] == 'F') return keys::F1 - 1 + std::atoi(std::string(name.substr(1)).c_str());
   return 0;
 }
 

@@ -72,12 +72,13 @@ class HudTest : public testing::TestWithParam<Faction> {
     return lit;
   }
   static void Click(ISlot& slot) { dynamic_cast<Component&>(slot).OnPointer({Kind::Click, {}, {}, 0, 0, nullptr}); }
-  IFactory& BuildFactory(const IPrefabKey& key) {
+  IFactory& BuildFactory(const IPrefabKey& key) { return dynamic_cast<IFactory&>(Build(key)); }
+  IBuilding& Build(const IPrefabKey& key) {
     ISlot* const slot = battle->Mine().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
     EXPECT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, Prefab(key)));
     IBuilding& building = *slot->Building().Value();
     for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
-    return dynamic_cast<IFactory&>(building);
+    return building;
   }
 
   const data::StaticData staticData;
@@ -362,6 +363,16 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   EXPECT_FALSE(hud->Explanation().IsVisible());
   hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
   EXPECT_FALSE(damage());
+}
+
+TEST_P(HudTest, WhoeverIsArmedHearsHowToChooseATarget) {
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded);
+  const IExplanationPanel& panel = hud->Explanation();
+  Build(Buildings::Artillery);
+  EXPECT_TRUE(panel.IsVisible());
+  battle->UserChosenTargetHelper().ToggleChosenTarget(battle->Theirs());
+  EXPECT_FALSE(panel.IsVisible());
 }
 
 TEST_P(HudTest, HelpHoldsTheViewUntilItIsClosed) {

@@ -1,6 +1,7 @@
 #include "battle/scene/hints.h"
 
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/i_targeting.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
@@ -12,7 +13,8 @@ namespace warfleet::battle {
 
 static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryResponse", *NAVAL_FACTORY_RESPONSE_HINT = "Hints/NavalFactoryResponse",
                             *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse", *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted",
-                            *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged";
+                            *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged",
+                            *CHOOSE_TARGET_HINT = "Hints/ChooseTarget";
 
 HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
     : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
@@ -56,16 +58,20 @@ BuildingMove FindMove(const IBuilding& building) {
 }
 
 HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-                         const Event<>& gameEnded, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
-    : _playerCruiser(playerCruiser), _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
+                         const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded, IHintDisplayer& hintDisplayer,
+                         const ILocTable& commonStrings)
+    : _playerCruiser(playerCruiser), _chosenTarget(chosenTarget), _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnOwnMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
+    if (FindMove(args.CompletedBuilding) == BuildingMove::Offensive) OnArmed();
     const IFactory* const factory = dynamic_cast<const IFactory*>(&args.CompletedBuilding);
     if (!factory) return;
     Show(FACTORY_COMPLETED_HINT);
     Listen(factory->NewUnitChosen(), [this] { Show(UNIT_CHOSEN_HINT); });
   });
+  Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
+  Listen(chosenTarget.UserChosenTargetChanged(), [this] { Hide(CHOOSE_TARGET_HINT); });
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(), [this] { Show(PLAYER_DAMAGED_HINT); });
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(), [this] { Hide(PLAYER_DAMAGED_HINT); });
   Listen(gameEnded, [this] { _hintDisplayer.HideAllHints(); });
@@ -87,6 +93,11 @@ void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::AirDefensive) Hide(AIR_FACTORY_RESPONSE_HINT);
   if (move == BuildingMove::ShipDefensive) Hide(NAVAL_FACTORY_RESPONSE_HINT);
   if (move == BuildingMove::Shield) Hide(OFFENSIVE_RESPONSE_HINT);
+}
+
+// From now on something of the player's shoots, and picks its targets itself.
+void HintManager::OnArmed() {
+  if (!_chosenTarget.UserChosenTarget()) Show(CHOOSE_TARGET_HINT);
 }
 
 void HintManager::Show(const char* key) { _hintDisplayer.ShowHint(_commonStrings.GetString(key)); }

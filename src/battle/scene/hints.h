@@ -21,6 +21,7 @@ class ICruiser;
 class ICruiserController;
 class ICruiserDamageMonitor;
 class IExplanationPanel;
+class IUserChosenTargetHelper;
 
 class IHintDisplayer {
  public:
@@ -67,15 +68,18 @@ BuildingMove FindMove(const IBuilding& building);
 class HintManager final : public Listener {
  public:
   HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-              const Event<>& gameEnded, IHintDisplayer& hintDisplayer, const ILocTable& commonStrings);
+              const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded, IHintDisplayer& hintDisplayer,
+              const ILocTable& commonStrings);
 
  private:
   void Show(const char* key);
   void Hide(const char* key);
   void OnEnemyMove(BuildingMove move);
   void OnOwnMove(BuildingMove move);
+  void OnArmed();
   bool HasBuilt(BuildingMove move) const;
   ICruiser& _playerCruiser;
+  const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;
   const ILocTable& _commonStrings;
 };

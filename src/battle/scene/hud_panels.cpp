@@ -248,8 +248,8 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   Cruiser& player = _battle->Mine();
   IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
-  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player), gameEnded, displayer,
-                          LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
+  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player), _battle->UserChosenTargetHelper(), gameEnded,
+                          displayer, LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
 }
 
 IHighlightable& Hud::PlayerCruiserHealthBar() const { return *cruiserHealth[static_cast<int>(_battle->Mine().GetFaction())]; }

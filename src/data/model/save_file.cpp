@@ -1,6 +1,8 @@
 #include "data/model/save_file.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <fstream>
 
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
@@ -17,7 +19,17 @@ ModelFilePathProvider::ModelFilePathProvider()
 
 bool Serializer::DoesSavedGameExist() const { return files::Exists(_path); }
 
-void Serializer::SaveGame(const GameModel& game) const { files::WriteWhole(_path, nrbf::Write(game)); }
+static bool Holds(const std::string& path, const std::string& content) {
+  std::ifstream file(path, std::ios::binary);
+  using Characters = std::istreambuf_iterator<char>;
+  return file && std::equal(content.begin(), content.end(), Characters(file), Characters());
+}
+
+// One press may ask for several saves, and the disk takes its time over each.
+void Serializer::SaveGame(const GameModel& game) const {
+  const std::string content = nrbf::Write(game);
+  if (!Holds(_path, content)) files::WriteWhole(_path, content);
+}
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
