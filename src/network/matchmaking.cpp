@@ -111,8 +111,8 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
   while (true) {
     log::Message("===> Started Finding Lobbies");
-    Screen().SetMMStatus(MMStatus::FindingLobby);
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
+    Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
     if (found) {
       if (!found->empty()) log::Message("Found Lobbies :\n" + NamesOf(*found));
       Outcome outcome = co_await TryLobbies(*found, true);

@@ -104,8 +104,9 @@ void MatchmakingScreenController::ShowArena(int map) {
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
-  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby", "CreatingLobby", "Connecting", "LoadingAssets", "LookingVictim"};
+  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby", "CreatingLobby", "Connecting", "LoadingAssets", "LookingVictim", "NoAnswer"};
   statusText->SetText(CommonText(texts[static_cast<int>(status)]));
+  if (status == MMStatus::NoAnswer) SetConnectionQuality(std::numeric_limits<int>::max());
 }
 
 void MatchmakingScreenController::SetConnectionQuality(int latencyInMs) {

@@ -35,7 +35,7 @@ class PlayerCard final : public Component {
   SceneObject* you = nullptr;
 };
 
-enum class MMStatus { FindingLobby, JoinLobby, CreatingLobby, Connecting, LoadingAssets, LookingVictim };
+enum class MMStatus { FindingLobby, JoinLobby, CreatingLobby, Connecting, LoadingAssets, LookingVictim, NoAnswer };
 
 class MatchmakingScreenController final : public Component {
  public:

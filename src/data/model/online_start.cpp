@@ -21,6 +21,7 @@ Task<> OnlineStart::Run() {
       TellName();
       co_await Refresh();
     } else {
+      _data.pvpServerAvailable = false;
       _matches.SetValue(MatchService::Offline);
       log::Message("Offline, can't find out status of PVP Server.");
     }
