@@ -17,6 +17,7 @@
 #include "core/i_prefab_key.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/content/tempos.h"
 #include "data/model/game_model.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
@@ -52,6 +53,7 @@ struct Side {
   std::string only;        // of this building's category it has nothing else
   std::string unit;        // that its factories make, whatever the computer would choose
   float buildSpeed = BuildSpeedCalculator::PlayerBuildSpeed;
+  float tempo = 1;
 };
 
 struct Match {
@@ -231,7 +233,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   rules.difficulty = match.difficulty;
   if (const char* const delay = std::getenv("DELAY")) rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
   rules.Of(Faction::Blues) = {.isPerson = !match.isEven, .hull = data::HullKey(match.left.hull), .buildSpeedMultiplier = match.left.buildSpeed};
-  rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull), .buildSpeedMultiplier = match.right.buildSpeed};
+  rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull), .buildSpeedMultiplier = match.right.buildSpeed, .tempo = match.right.tempo};
   Scene scene("Arena");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
   if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
@@ -654,7 +656,8 @@ static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, cons
   const data::HullKey& hull = isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
   return {.left = {NewestHull(reached, olderHull), plan, reached},
           .right = {.hull = hull.PrefabName(), .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives}, .level = reached,
-                    .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest)},
+                    .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest),
+                    .tempo = data::TempoOf(number, isQuest).Of(difficulty)},
           .isEven = false, .level = isQuest ? reached : number, .quest = isQuest ? number : -1, .difficulty = difficulty};
 }
 
@@ -699,6 +702,120 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
     std::printf("\n");
   }
   return results;
+}
+
+// How many of a hundred battles the player should win: fewer with each level, and fewer on harder difficulties.
+static double WantedShare(int reached, Difficulty difficulty) {
+  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 50} : difficulty == Difficulty::Hard ? std::pair{80, 35} : std::pair{60, 20};
+  return first + (last - first) * (reached - 1.0) / (s_levels - 1);
+}
+
+// What the battles against one opponent tell about its tempo: the player's chance falls with the tempo's logarithm, along a
+// logistic curve whose height and slope are unknown. Before the first battle the tempo so far is believed to be right, roughly.
+class TempoFinder final {
+ public:
+  TempoFinder(double wantedShare, double tempo, double fastest)
+      : _wanted(std::log(wantedShare / (100 - wantedShare))), _fastest(fastest), _first(std::log(tempo)), _height(_wanted) {}
+
+  void Add(double tempo, double won) { _battles.push_back({std::log(tempo) - _first, won}); }
+
+  double Find() {
+    constexpr double vagueHeight = 1.5, vagueSlope = 1.5;  // standard deviations
+    for (int step = 0; step < 30; ++step) {  // Newton's, damped
+      double byHeight = (_wanted - _height) / (vagueHeight * vagueHeight), bySlope = (s_usualSlope - _slope) / (vagueSlope * vagueSlope);
+      double hh = 1 / (vagueHeight * vagueHeight), ss = 1 / (vagueSlope * vagueSlope), hs = 0;
+      for (const auto& [x, won] : _battles) {
+        const double chance = 1 / (1 + std::exp(_slope * x - _height)), weight = chance * (1 - chance);
+        byHeight += won - chance;
+        bySlope -= (won - chance) * x;
+        hh += weight;
+        ss += weight * x * x;
+        hs -= weight * x;
+      }
+      const double determinant = hh * ss - hs * hs;
+      _height += 0.7 * (ss * byHeight - hs * bySlope) / determinant;
+      _slope += 0.7 * (hh * bySlope - hs * byHeight) / determinant;
+    }
+    constexpr double slowest = 0.4, flattest = 1;
+    const double tempo = std::exp(_first + (_height - _wanted) / std::max(flattest, _slope));
+    return std::round(100 * std::clamp(tempo, slowest, _fastest)) / 100;
+  }
+
+ private:
+  static constexpr double s_usualSlope = 4;
+  const double _wanted, _fastest, _first;
+  double _height, _slope = s_usualSlope;
+  std::vector<std::pair<double, double>> _battles;
+};
+
+// Writes the table of tempos anew, after each round.
+static void WriteTempos(const std::vector<data::Tempo>& tempos) {
+  const std::string file = "src/data/content/tempos.cpp";
+  std::ifstream in(file);
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(in, line);) {
+    if (!line.starts_with("    {")) lines.push_back(line);
+  }
+  std::ofstream out(file);
+  for (const std::string& line : lines) {
+    out << line << "\n";
+    const bool isQuests = line.find("Tempo sideQuests[]") != line.npos;
+    if (!isQuests && line.find("Tempo levels[]") == line.npos) continue;
+    for (size_t row = isQuests ? s_levels : 0; row < (isQuests ? tempos.size() : s_levels); ++row) {
+      char text[100];
+      std::snprintf(text, sizeof text, "    {%.2ff, %.2ff, %.2ff},", tempos[row].normal, tempos[row].hard, tempos[row].harder);
+      out << text << (row % 5 == (isQuests ? s_levels % 5 : 4) ? "  // " + std::to_string(isQuests ? row - s_levels : row + 1) : "") << "\n";
+    }
+  }
+  if (!out) throw std::runtime_error("Can't write " + file);
+}
+
+// Plays each battle of the campaign twelve times a round and moves its opponent's tempo towards where the player wins as often
+// as he should.
+static void FindTempos(int rounds) {
+  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
+  constexpr int battlesOfRound = 12, lastUnhurriedLevel = 3;  // players are still learning there
+  const std::vector<Plan> plans = SensiblePlans();
+  std::vector<data::Tempo> tempos;
+  std::vector<TempoFinder> finders;
+  const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
+  const auto matchOf = [&](int opponent, Difficulty difficulty, int battle) {
+    const bool isQuest = opponent >= s_levels;
+    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty, plans[battle % plans.size()], battle % 3);
+  };
+  for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+    const bool isQuest = opponent >= s_levels;
+    tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
+    for (const Difficulty difficulty : difficulties) {
+      finders.emplace_back(WantedShare(matchOf(opponent, difficulty, 0).left.level, difficulty), tempos.back().Of(difficulty), opponent < lastUnhurriedLevel ? 1 : 2.5);
+    }
+  }
+  for (int round = 0; round < rounds; ++round, ++s_seed) {
+    std::vector<Match> matches;
+    for (int battle = 0; battle < battlesOfRound; ++battle) {
+      for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+        for (size_t i = 0; i < std::size(difficulties); ++i) {
+          Match& match = matches.emplace_back(matchOf(opponent, difficulties[i], battle));
+          match.right.tempo = tempos[opponent].Of(difficulties[i]) * ((battle + battle / 4 + round) % 2 == 0 ? 1.15f : 1 / 1.15f);  // either side of it, to learn the slope
+          match.group = opponent * static_cast<int>(std::size(difficulties)) + static_cast<int>(i);
+        }
+      }
+    }
+    const std::vector<Result> results = PlayAll(matches);
+    for (size_t i = 0; i < matches.size(); ++i) {
+      if (results[i].winner == Result::NotPlayed) continue;
+      finders[matches[i].group].Add(matches[i].right.tempo, results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0);
+    }
+    double moved = 0;
+    for (size_t i = 0; i < finders.size(); ++i) {
+      float& tempo = tempos[i / std::size(difficulties)].Of(difficulties[i % std::size(difficulties)]);
+      const float found = static_cast<float>(finders[i].Find());
+      moved += std::abs(std::log(found / tempo)) / static_cast<double>(finders.size());
+      tempo = found;
+    }
+    WriteTempos(tempos);
+    std::printf("Round %d: tempos moved by %.0f %% on average\n", round + 1, 100 * moved);
+  }
 }
 
 // Battles from a file, a line each and many times over: hull, plan, level, the only building of its category and the only unit,
@@ -746,6 +863,12 @@ int main(int count, char** arguments) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   const std::string what = count > 1 ? arguments[1] : "all";
   if (what == "watch") return Watch({arguments + 2, arguments + count});
+  if (what == "tempo") {
+    if (count > 3) s_seed = std::strtoull(arguments[3], nullptr, 10);
+    if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
+    FindTempos(count > 2 ? std::atoi(arguments[2]) : 2);
+    return 0;
+  }
   const bool isListed = what == "list" && count > 2;
   const int rounds = isListed ? (count > 3 ? std::atoi(arguments[3]) : 1) : count > 2 ? std::atoi(arguments[2]) : 1;
   if (count > 3 + isListed) s_seed = std::strtoull(arguments[3 + isListed], nullptr, 10);

@@ -14,6 +14,7 @@
 #include "battle/factories.h"
 #include "core/random_generator.h"
 #include "data/content/static_data.h"
+#include "data/content/tempos.h"
 #include "data/model/game_model.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -61,6 +62,7 @@ static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data:
   rules.Of(Faction::Reds).hull = opponent.Hull();
   rules.Of(Faction::Reds).buildSpeedMultiplier =
       BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, opponent.number, opponent.isQuest);
+  rules.Of(Faction::Reds).tempo = data::TempoOf(opponent.number, opponent.isQuest).Of(difficulty);
   Scene scene("Campaign");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(olderHull + 1)});
   if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(difficulty);

@@ -41,6 +41,7 @@ struct SideSetup {
   int bodykit = -1;                          // -1: as drawn
   float buildSpeedMultiplier = 2;            // of the calculator that its cruiser builds with
   float healthMultiplier = 1;                // of its cruiser
+  float tempo = 1;                           // a talent of its cruiser, whatever the hull: all that it builds is done sooner by this
 };
 
 // What two players settle otherwise than one against the computer.

@@ -5,13 +5,18 @@
 #include "battle/hulls/slots.h"
 #include "battle/scene/battle_menu.h"
 #include "battle/scene/battle_scene_god.h"
+#include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_battle_scene.h"
+#include "core/fetchers.h"
+#include "core/string_tables.h"
+#include "data/content/tempos.h"
 #include "data/model/game_model.h"
 #include "data/model/hotkeys_model.h"
 #include "engine/camera.h"
 #include "engine/screen.h"
 #include "player.h"
+#include "test_battle.h"
 
 namespace warfleet::battle {
 namespace {
@@ -90,6 +95,24 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
   Press("Return");  // nothing is in hand any more
   EXPECT_EQ(2u, taken().size());
+}
+
+TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {
+  data::ApplicationModel& model = BeginAnew();
+  model.Mode = GameMode::Campaign;
+  model.SetSelectedLevel(20);
+  PrefabFetcher fetcher;
+  const SideSetup opponent = NormalHelper(model, fetcher, *LocTableFactory::Instance().LoadStoryTableAsync().await_resume()).Rules().Of(Faction::Reds);
+  EXPECT_EQ(data::TempoOf(20, false).Of(model.GetDataProvider().GetSettingsManager().AIDifficulty()), opponent.tempo);
+
+  BattleRules rules;
+  rules.Of(Faction::Reds).tempo = 1.5f;
+  TestBattle battle(rules, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::Trident);
+  const IBuilding& mine = battle.Start(data::StaticPrefabKeys::Buildings::NavalFactory);
+  const IBuilding& theirs = battle.Start(data::StaticPrefabKeys::Buildings::NavalFactory, Faction::Reds);
+  battle.Run(1);
+  EXPECT_GT(mine.BuildProgress(), 0);
+  EXPECT_NEAR(1.5f, theirs.BuildProgress() / mine.BuildProgress(), 0.01f);
 }
 
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {

@@ -122,13 +122,17 @@ void Cruiser::Initialise(const CruiserArgs& args) {
 void Cruiser::ApplyPerks(bool isUltra) {
   constexpr float ultraFactor = 2;
   const BattleRules& rules = _args->FactoryProvider.Context().rules;
-  const bool isPerson = rules.Of(GetFaction()).isPerson;
+  const SideSetup& own = rules.Of(GetFaction());
   for (const HullPerk& perk : perks) {
-    if (!isPerson && perk.opponentLacksItOnLevel == rules.level) continue;
-    const float by = isUltra && perk.growsOnUltraLevels ? ultraFactor * perk.by : perk.by;
-    IBoostProvider& provider = _args->FactoryProvider.BoostFactory().CreateBoostProvider(by);
-    for (const Boost boost : perk.boosts) _args->CruiserSpecificFactories.GlobalBoostProviders().Of(boost).Add(&provider);
+    if (!own.isPerson && perk.opponentLacksItOnLevel == rules.level) continue;
+    ApplyPerk(perk.boosts, isUltra && perk.growsOnUltraLevels ? ultraFactor * perk.by : perk.by);
   }
+  if (own.tempo != 1) ApplyPerk({Boost::AllBuildings, Boost::Aircraft, Boost::Ships}, own.tempo);
+}
+
+void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float by) {
+  IBoostProvider& provider = _args->FactoryProvider.BoostFactory().CreateBoostProvider(by);
+  for (const Boost boost : boosts) _args->CruiserSpecificFactories.GlobalBoostProviders().Of(boost).Add(&provider);
 }
 
 void Cruiser::ApplyBodykit(int index) {

@@ -138,6 +138,7 @@ class Cruiser : public Target, public virtual ICruiser {
  private:
   void ApplyBodykit(int index);
   void ApplyPerks(bool isUltra);
+  void ApplyPerk(const std::vector<Boost>& boosts, float by);
   void OnSingleClick();
 
   std::string stringKeyBase;

@@ -7,6 +7,7 @@
 #include "core/fetchers.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/content/tempos.h"
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -76,6 +77,10 @@ BattleRules BattleSceneHelper::Rules() const {
   player.hull = PlayerCruiser();
   const int bodykit = rules.mode == GameMode::CoinBattle ? data.GetGameModel().ID_Bodykit_AIbot : -1;
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
+  const bool isSideQuest = rules.mode == GameMode::SideQuest;
+  if (isSideQuest || rules.mode == GameMode::Campaign) {
+    rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest).Of(rules.difficulty);
+  }
   constexpr float healthInTutorial = 0.4f;  // one gun sinks it there, and the player only watches
   if (rules.mode == GameMode::Tutorial) rules.Of(Faction::Reds).healthMultiplier = healthInTutorial;
   return rules;

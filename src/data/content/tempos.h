@@ -1,0 +1,19 @@
+// How briskly each opponent of the campaign and the side quests builds, beside what its difficulty gives to all of them: one
+// hull and plan is a better match for the player's than another, and this evens it out. The table is the work of
+// `tools/arena tempo`; run it again when numbers of the battle have changed.
+#pragma once
+
+#include "core/game_kinds.h"
+
+namespace warfleet::data {
+
+struct Tempo {
+  float normal = 1, hard = 1, harder = 1;
+
+  float& Of(Difficulty difficulty) { return difficulty == Difficulty::Harder ? harder : difficulty == Difficulty::Hard ? hard : normal; }
+};
+
+// Of a level, counted from 1, or a side quest, counted from 0. Whoever is not in the table builds at his usual pace.
+Tempo TempoOf(int number, bool isSideQuest);
+
+}  // namespace warfleet::data
