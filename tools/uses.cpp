@@ -32,6 +32,7 @@ struct Forces {
   std::string ship, aircraft;          // that its factories make
   bool aims = false;                   // at guns first, then at the hull; fog hides both
   float hull = 1;                      // what is left of it
+  int after = 0;                       // seconds until anything is built, while factories work
 };
 
 struct Situation {
@@ -93,6 +94,8 @@ Forces ReadForces(const std::string& text) {
       Make(forces, word.substr(1));
     } else if (word == "aims") {
       forces.aims = true;
+    } else if (word.starts_with("after=")) {
+      forces.after = std::stoi(word.substr(6));
     } else if (word.starts_with("hull=")) {
       forces.hull = std::stof(word.substr(5)) / 100;
     } else {
@@ -124,6 +127,8 @@ std::vector<Job> ReadJobs(const std::string& file) {
   }
   return jobs;
 }
+
+constexpr float secondsBetweenLooks = 0.5f;
 
 // Leads one side.
 class Captain final {
@@ -157,7 +162,7 @@ class Captain final {
   }
 
   void Look() {
-    BuildNext();
+    if (++_looks * secondsBetweenLooks > static_cast<float>(_forces.after)) BuildNext();
     for (IBuilding* building : _own.BuildingMonitor().AliveBuildings()) {
       IFactory* const factory = dynamic_cast<IFactory*>(building);
       if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
@@ -235,7 +240,7 @@ class Captain final {
   Forces _forces;
   std::vector<std::string> _wishes;
   ITarget* _target = nullptr;
-  int _looksAtSilo = 0;
+  int _looks = 0, _looksAtSilo = 0;
 };
 
 struct Outcome {
@@ -266,7 +271,7 @@ Outcome Play(const Situation& situation, const std::string& choice, int number, 
   for (float shown = 0; elapsed() < situation.seconds && !own.Own().IsDestroyed() && !enemy.Own().IsDestroyed();) {
     own.Look();
     enemy.Look();
-    scene.Run(0.5, 0.1);
+    scene.Run(secondsBetweenLooks, 0.1);
     if (showEvery > 0 && elapsed() >= shown) {
       shown += showEvery;
       for (const Captain* captain : {&own, &enemy}) {
