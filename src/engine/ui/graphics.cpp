@@ -74,17 +74,22 @@ void Image::Draw(Painter& painter) const {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
     if (own.x > 0 && own.y > 0) box = Bounds::Around(box.Centre(), own * std::min(size.x / own.x, size.y / own.y));
   }
+  const Affine before = painter.state.frame;
+  const Affine turned = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  const bool turnsNow = turnsWithLanguage && _rect->IsRightToLeft();
   if (covers) {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
     if (own.x > 0 && own.y > 0 && size.x > 0 && size.y > 0) {
       const Vector2 whole = own * std::max(size.x / own.x, size.y / own.y);
       const Vector2 seen{size.x / whole.x / 2, size.y / whole.y / 2};
       style.part = {{0.5f - seen.x, 0.5f - seen.y}, {0.5f + seen.x, 0.5f + seen.y}};
-      return painter.Picture(*_sprite, Bounds::Around(box.Centre(), whole), style);
+      if (turnsNow) painter.state.frame = turned;
+      painter.Picture(*_sprite, Bounds::Around(box.Centre(), whole), style);
+      painter.state.frame = before;
+      return;
     }
   }
-  const Affine before = painter.state.frame;
-  if ((_rect->IsMirrored() && !isNeverMirrored) != (turnsWithLanguage && _rect->IsRightToLeft())) painter.state.frame = before * Affine{-1, 0, 0, 1, box.min.x + box.max.x, 0};
+  if ((_rect->IsMirrored() && !isNeverMirrored) != turnsNow) painter.state.frame = turned;
   switch (fill) {
     case Fill::None: painter.Plate(*_sprite, box, style); break;
     case Fill::Radial: painter.Pie(_sprite, box, fillAmount, style); break;
