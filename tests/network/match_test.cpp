@@ -104,7 +104,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
-    EXPECT_NEAR(host, guest, 2 + 0.1 * host) << sound;  // where many sound at once, some find no place
+    EXPECT_NEAR(host, guest, 3 + 0.1 * host) << sound;  // where many sound at once, some find no place; hits half a second apart are one or two
   }
 }
 
