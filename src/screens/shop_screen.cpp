@@ -276,7 +276,7 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
   // Where prices differ they are read in passing.
   const data::Price price = PriceOf(item.index);
-  const bool isPriced = _tab == Tab::Bodykits && IsForSale(item.index);
+  const bool isPriced = _tab == Tab::Bodykits && !IsOwned(item.index) && Shop::IsPaintSold(item.index);
   item.button->price->GameObject().Parent()->SetActive(isPriced);
   item.button->price->SetText(texts::Grouped(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
@@ -349,7 +349,8 @@ void ShopPanelScreenController::ShowPrice() {
   } else if (isBodykit && index == Shop::shopkeepersPaint) {
     reason = "UI/ShopScreen/NotForSale";
   }
-  ownText->SetText(Words(reason));
+  const std::string hull = isBodykit ? _prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(battle::FindBodykit(index)->cruiserType))).Name() : "";
+  ownText->SetText(texts::Fill(Words(reason), {hull}));
 }
 
 // ---------------------------------------------------------------- the deal
