@@ -38,6 +38,7 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
   battleButton->SetInteractable(true);
+  battleButton->GameObject().SetActive(true);
   loadingSpinner->SetActive(false);
   lastPicture->GameObject().SetActive(false);
   UpdateValueStrings();
@@ -113,6 +114,7 @@ void ArenaSelectPanelScreenController::StartBattle() {
   if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
   if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
   battleButton->SetInteractable(false);
+  battleButton->GameObject().SetActive(false);
   loadingSpinner->SetActive(true);
   game.GameMap = _index;
   Services().data.SaveGame();
