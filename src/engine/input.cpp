@@ -13,6 +13,7 @@ bool Input::IsHeld(KeyCode key) const { return Holds(_held, key); }
 void Input::Press(KeyCode key) {
   const bool isRepeated = IsHeld(key);
   if (isRepeated && !isTextFieldActive) return;  // the window repeats a held key: good for writing only
+  if (key == keys::Backspace) typedText += '\b';
   _down.push_back(key);
   if (!isRepeated) _held.push_back(key);
 }

@@ -66,7 +66,7 @@ class Input {
   bool isPointerDown = false;
   Vector2 wheel;                    // of this frame; 0 without movement
   std::vector<Touch> touches;
-  std::string typedText;            // of this frame, UTF-8
+  std::string typedText;            // of this frame, UTF-8; \b takes a character away
   std::vector<PointerChange> changes;  // of this frame, in order
   IPointerRouter* router = nullptr;
   bool hasFocus = true;

@@ -81,6 +81,15 @@ TEST_F(WidgetsTest, ATextFieldKeepsToItsLengthAndToWholeCharacters) {
   EXPECT_FALSE(Input::Current().isTextFieldActive);
 }
 
+TEST_F(WidgetsTest, WhateverIsTypedWithinOneFrameKeepsItsOrder) {
+  Load("GalleryScene");
+  TextInput& field = Get<TextInput>("Field");
+  field.SetText("Charlie");
+  field.Begin();
+  Play("0 key Backspace\n0 type \"Adam\"\n0 key Backspace\n0 key Backspace\n0 type \"a\"");
+  EXPECT_EQ("Ada", field.GetText());
+}
+
 TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
   Load("GalleryScene");
   ScrollView& list = Get<ScrollView>("Panel/Ships");

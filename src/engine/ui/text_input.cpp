@@ -124,7 +124,6 @@ void TextInput::ShowFrame(float) {
   if (!IsActive()) return;
   _blink += GetScene().GetClock().UnscaledDeltaTime();
   const Input& input = Input::Current();
-  if (!input.typedText.empty()) Insert(input.typedText);
   const auto erase = [this](size_t from, size_t to) {
     if (std::exchange(_isMarked, false)) {
       from = 0;
@@ -137,7 +136,12 @@ void TextInput::ShowFrame(float) {
     SetText(std::move(text));
   };
   const size_t before = _caret;
-  if (input.WentDown(8)) erase(Before(_text, _caret), _caret);
+  for (size_t from = 0; from < input.typedText.size();) {
+    const size_t to = std::min(input.typedText.find('\b', from), input.typedText.size());
+    Insert(std::string_view(input.typedText).substr(from, to - from));
+    if (to < input.typedText.size()) erase(Before(_text, _caret), _caret);
+    from = to + 1;
+  }
   if (input.WentDown(127)) erase(_caret, Next(_text, _caret));
   if (input.WentDown(276)) _caret = Before(_text, _caret);
   if (input.WentDown(275)) _caret = Next(_text, _caret);
