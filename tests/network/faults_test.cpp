@@ -73,6 +73,26 @@ TEST(ServiceFaultsTest, AKilledServiceIsNoticedAtOnceAndForgetsNobody) {
   EXPECT_EQ(lobby.LobbyCode, Answer(match.ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
+TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
+  TestService service;
+  const auto ann = Player(service, "ann");
+  double score = 0;
+  for (int end = 1; end <= 2; ++end) {
+    std::thread killer([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(60 + 7 * end));
+      service.process->Signal(SIGKILL);
+    });
+    while (ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", score + 1)) == -1) ++score;
+    killer.join();
+    service.Restart();
+    EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
+    const double kept = Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
+    EXPECT_TRUE(kept == score || kept == score + 1) << kept << " instead of " << score;  // the last answer may have been lost on its way
+    score = kept;
+  }
+  EXPECT_GT(score, 2);
+}
+
 TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
   TestService service;
   const auto ann = Player(service, "ann");

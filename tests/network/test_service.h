@@ -115,7 +115,15 @@ class TestService {
   }
   void Restart() {
     process.reset();
-    Start(address);
+    constexpr int longestWait = 20;
+    for (int tries = 1;; ++tries) {  // somebody's connection may have got the port meanwhile
+      try {
+        return Start(address);
+      } catch (const std::exception&) {
+        if (tries == longestWait) throw;
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+      }
+    }
   }
   void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
 
