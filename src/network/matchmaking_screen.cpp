@@ -144,7 +144,11 @@ void MatchmakingScreenController::FoundCompetitor() {
   buttons->SetActive(false);
   connection.LockLobby();
   battle::MusicPlayer::Current().PlayVictoryMusic();
-  Scenes::Current().Load("PvPBattleScene");
+  // Reading the battle stops the picture for a moment: his cruiser shall be in it.
+  constexpr float untilAllIsSeenInS = 0.1f;
+  GetScene().DeferReal(*this, untilAllIsSeenInS, [this] {
+    if (!_isOver) Scenes::Current().Load("PvPBattleScene");
+  });
 }
 
 static constexpr double IntroductionInS = 4;
