@@ -9,11 +9,15 @@
 
 namespace warfleet {
 class ISceneNavigator;
-}
+template <class TPoolable, class TArgs>
+class Pool;
+}  // namespace warfleet
 namespace warfleet::battle {
+struct BuildableActivationArgs;
 class BattleView;
 class Cruiser;
 class Hud;
+class Unit;
 class UnitPoolProvider;
 }  // namespace warfleet::battle
 namespace warfleet::data {
@@ -98,5 +102,6 @@ class PvPBattleSceneGod final : public Component {
 using MultiplayBattleSceneGod = PvPBattleSceneGod;
 // A unit that has come back from its pool is the same one on both devices.
 using NetworkObjectPool = battle::UnitPoolProvider;
+using PooledPrefabInstanceHandler = Pool<battle::Unit, battle::BuildableActivationArgs>;  // of one kind
 
 }  // namespace warfleet::network

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/observable.h"
+#include "engine/maths.h"
 #include "network/connection_methods.h"
 #include "network/message.h"
 
@@ -31,7 +32,18 @@ class PersistentPlayerRuntimeCollection final : public RuntimeCollection<Persist
   const PersistentPlayer* TryGetPlayer(uint64_t clientId) const;
 };
 
-// Nobody comes back into a match that he has left, so nothing else is kept of a player.
-using SessionPlayerData = PersistentPlayer;
+// What a host would keep of a player who may come back. Nobody comes back into a match that he has left, so there is none yet.
+struct SessionPlayerData {
+  uint64_t ClientID = 0;
+  std::string PlayerName;
+  NetworkGuid AvatarNetworkGuid;
+  int CurrentHitPoints = 0;
+  bool IsConnected = false;
+  bool HasCharacterSpawned = false;
+  int PlayerNumber = -1;
+  Vector2 PlayerPosition;
+  float PlayerRotation = 0;
+  void Reinitialize() { HasCharacterSpawned = false; }  // for the next match
+};
 
 }  // namespace warfleet::network
