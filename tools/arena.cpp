@@ -710,22 +710,26 @@ static double WantedShare(int reached, Difficulty difficulty) {
   return first + (last - first) * (reached - 1.0) / (s_levels - 1);
 }
 
-// What the battles against one opponent tell about its tempo: the player's chance falls with the tempo's logarithm, along a
-// logistic curve whose height and slope are unknown. Before the first battle the tempo so far is believed to be right, roughly.
-class TempoFinder final {
+// What the battles against one opponent tell about how fast it should build: the player's chance falls with the logarithm of
+// its speed, along a logistic curve whose height and slope are unknown. The difficulties share it, since they differ in nothing
+// but speed. Before the first battle the table so far is believed to be right, roughly.
+class OpponentsCurve final {
  public:
-  TempoFinder(double wantedShare, double tempo, double fastest)
-      : _wanted(std::log(wantedShare / (100 - wantedShare))), _fastest(fastest), _first(std::log(tempo)), _height(_wanted) {}
+  void Believe(double speed, double wantedShare) {
+    ++_beliefs;
+    _middle += (std::log(speed) - _middle) / _beliefs;
+    _usualHeight += (LogOdds(wantedShare) - _usualHeight) / _beliefs;
+  }
+  void Add(double speed, double won) { _battles.push_back({std::log(speed), won}); }
 
-  void Add(double tempo, double won) { _battles.push_back({std::log(tempo) - _first, won}); }
-
-  double Find() {
-    constexpr double vagueHeight = 1.5, vagueSlope = 1.5;  // standard deviations
-    for (int step = 0; step < 30; ++step) {  // Newton's, damped
-      double byHeight = (_wanted - _height) / (vagueHeight * vagueHeight), bySlope = (s_usualSlope - _slope) / (vagueSlope * vagueSlope);
+  void Fit() {
+    constexpr double vagueHeight = 1.5, usualSlope = 4, vagueSlope = 1.5;  // standard deviations, and what most opponents have
+    _height = _usualHeight, _slope = usualSlope;
+    for (int step = 0; step < 40; ++step) {  // Newton's, damped
       double hh = 1 / (vagueHeight * vagueHeight), ss = 1 / (vagueSlope * vagueSlope), hs = 0;
-      for (const auto& [x, won] : _battles) {
-        const double chance = 1 / (1 + std::exp(_slope * x - _height)), weight = chance * (1 - chance);
+      double byHeight = (_usualHeight - _height) * hh, bySlope = (usualSlope - _slope) * ss;
+      for (const auto& [speed, won] : _battles) {
+        const double x = speed - _middle, chance = 1 / (1 + std::exp(_slope * x - _height)), weight = chance * (1 - chance);
         byHeight += won - chance;
         bySlope -= (won - chance) * x;
         hh += weight;
@@ -736,15 +740,16 @@ class TempoFinder final {
       _height += 0.7 * (ss * byHeight - hs * bySlope) / determinant;
       _slope += 0.7 * (hh * bySlope - hs * byHeight) / determinant;
     }
-    constexpr double slowest = 0.4, flattest = 1;
-    const double tempo = std::exp(_first + (_height - _wanted) / std::max(flattest, _slope));
-    return std::round(100 * std::clamp(tempo, slowest, _fastest)) / 100;
+  }
+  double SpeedFor(double wantedShare) const {
+    constexpr double flattest = 1.5;
+    return std::exp(_middle + (_height - LogOdds(wantedShare)) / std::max(flattest, _slope));
   }
 
  private:
-  static constexpr double s_usualSlope = 4;
-  const double _wanted, _fastest, _first;
-  double _height, _slope = s_usualSlope;
+  static double LogOdds(double share) { return std::log(share / (100 - share)); }
+  int _beliefs = 0;
+  double _middle = 0, _usualHeight = 0, _height = 0, _slope = 0;
   std::vector<std::pair<double, double>> _battles;
 };
 
@@ -774,44 +779,56 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
 // as he should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int battlesOfRound = 12, lastUnhurriedLevel = 3;  // players are still learning there
+  constexpr int battlesOfRound = 12, numOfDifficulties = 3, lastUnhurriedLevel = 3;  // players are still learning there
   const std::vector<Plan> plans = SensiblePlans();
   std::vector<data::Tempo> tempos;
-  std::vector<TempoFinder> finders;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
   const auto matchOf = [&](int opponent, Difficulty difficulty, int battle) {
     const bool isQuest = opponent >= s_levels;
     return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty, plans[battle % plans.size()], battle % 3);
   };
+  std::vector<OpponentsCurve> curves(numOfOpponents * numOfDifficulties);
+  const auto curveOf = [&](int opponent, int difficulty) -> OpponentsCurve& {
+    const bool isBoss = matchOf(opponent, Difficulty::Normal, 0).right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
+    return curves[opponent * numOfDifficulties + (isBoss ? difficulty : 0)];
+  };
   for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
     const bool isQuest = opponent >= s_levels;
     tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
-    for (const Difficulty difficulty : difficulties) {
-      finders.emplace_back(WantedShare(matchOf(opponent, difficulty, 0).left.level, difficulty), tempos.back().Of(difficulty), opponent < lastUnhurriedLevel ? 1 : 2.5);
+    for (int i = 0; i < numOfDifficulties; ++i) {
+      const Match match = matchOf(opponent, difficulties[i], 0);
+      curveOf(opponent, i).Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level, difficulties[i]));
     }
   }
   for (int round = 0; round < rounds; ++round, ++s_seed) {
     std::vector<Match> matches;
     for (int battle = 0; battle < battlesOfRound; ++battle) {
       for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
-        for (size_t i = 0; i < std::size(difficulties); ++i) {
+        for (int i = 0; i < numOfDifficulties; ++i) {
           Match& match = matches.emplace_back(matchOf(opponent, difficulties[i], battle));
           match.right.tempo = tempos[opponent].Of(difficulties[i]) * ((battle + battle / 4 + round) % 2 == 0 ? 1.15f : 1 / 1.15f);  // either side of it, to learn the slope
-          match.group = opponent * static_cast<int>(std::size(difficulties)) + static_cast<int>(i);
+          match.group = opponent * numOfDifficulties + i;
         }
       }
     }
     const std::vector<Result> results = PlayAll(matches);
     for (size_t i = 0; i < matches.size(); ++i) {
       if (results[i].winner == Result::NotPlayed) continue;
-      finders[matches[i].group].Add(matches[i].right.tempo, results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0);
+      const double won = results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0;
+      curveOf(matches[i].group / numOfDifficulties, matches[i].group % numOfDifficulties).Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
     }
+    for (OpponentsCurve& curve : curves) curve.Fit();
     double moved = 0;
-    for (size_t i = 0; i < finders.size(); ++i) {
-      float& tempo = tempos[i / std::size(difficulties)].Of(difficulties[i % std::size(difficulties)]);
-      const float found = static_cast<float>(finders[i].Find());
-      moved += std::abs(std::log(found / tempo)) / static_cast<double>(finders.size());
-      tempo = found;
+    for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+      for (int i = 0; i < numOfDifficulties; ++i) {
+        constexpr double slowest = 0.4, fastest = 2.5;
+        const Match match = matchOf(opponent, difficulties[i], 0);
+        const double speed = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
+        const double found = std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
+        float& tempo = tempos[opponent].Of(difficulties[i]);
+        moved += std::abs(std::log(found / tempo)) / static_cast<double>(curves.size());
+        tempo = static_cast<float>(std::round(100 * found) / 100);
+      }
     }
     WriteTempos(tempos);
     std::printf("Round %d: tempos moved by %.0f %% on average\n", round + 1, 100 * moved);
