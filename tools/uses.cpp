@@ -14,6 +14,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "core/i_prefab_key.h"
+#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
 #include "many_battles.h"
@@ -40,6 +41,7 @@ struct Situation {
   std::vector<std::string> hulls;  // of both sides, in turn
   float seconds = 240;
   Forces own, enemy;
+  int level = 100;  // of the campaign: what it has not given yet can't be chosen
 };
 
 // Whatever does the same is compared in the same situations.
@@ -76,6 +78,12 @@ const data::BuildingKey* BuildingKeyOf(const std::string& name) {
 const data::UnitKey* UnitKeyOf(const std::string& name) {
   static const std::vector<data::UnitKey> keys = data::StaticPrefabKeys::Units::AllKeys();
   return Find(keys, name);
+}
+
+int UnlockLevelOf(const std::string& name) {
+  static const data::StaticData content;
+  const data::BuildingKey* const building = BuildingKeyOf(name);
+  return building ? content.BuildingUnlockLevel(*building) : content.UnitUnlockLevel(*UnitKeyOf(name));
 }
 
 void Make(Forces& forces, const std::string& unit) {
@@ -123,6 +131,7 @@ std::vector<Job> ReadJobs(const std::string& file) {
       std::string joined;
       for (const std::string& word : name) joined += (joined.empty() ? "" : " ") + word;
       jobs.back().situations.push_back({joined, Words(parts.at(1)), std::stof(parts.at(2)), ReadForces(parts.at(3)), ReadForces(parts.at(4))});
+      if (parts.size() > 5) jobs.back().situations.back().level = std::stoi(parts[5]);
     }
   }
   return jobs;
@@ -314,6 +323,7 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
   }
   const std::vector<Outcome> outcomes = InProcesses<Outcome>(matches.size(), processes, [&](size_t i, Outcome& outcome) {
     const Match& match = matches[i];
+    if (UnlockLevelOf(*match.choice) > match.situation->level) return;
     outcome = Play(*match.situation, *match.choice, match.job->number, match.round, seed * 1000 + match.round);
   });
 
