@@ -462,6 +462,7 @@ TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
 // For want of a player, the computer: three words of its own when it destroys something, never two in a row.
 TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
   for (const GameMode mode : {GameMode::Campaign, GameMode::CoinBattle}) {
+    Scenes::Current().RemoveAll();
     data::ApplicationModel& application = BeginAnew();
     application.Mode = mode;
     application.CoinBattleLevel = 1;
