@@ -821,7 +821,7 @@ static void FindTempos(int rounds) {
     double moved = 0;
     for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
       for (int i = 0; i < numOfDifficulties; ++i) {
-        constexpr double slowest = 0.4, fastest = 2.5;
+        constexpr double slowest = 0.4, fastest = 1.5;  // whoever only looks round must not be sunk at once
         const Match match = matchOf(opponent, difficulties[i], 0);
         const double speed = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
         const double found = std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
