@@ -365,6 +365,15 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   EXPECT_FALSE(damage());
 }
 
+TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded);
+  manager.SelectBuildingFromMenu(Prefab(Buildings::AntiAirTurret));
+  EXPECT_TRUE(hud->Explanation().IsVisible());
+  Build(Buildings::AntiAirTurret);
+  EXPECT_FALSE(hud->Explanation().IsVisible());
+}
+
 TEST_P(HudTest, WhoeverIsArmedHearsHowToChooseATarget) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);

@@ -6,6 +6,7 @@
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
 #include "core/i_loc_table.h"
+#include "core/string_tables.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
 
@@ -62,7 +63,10 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const 
                          const ILocTable& commonStrings)
     : _playerCruiser(playerCruiser), _chosenTarget(chosenTarget), _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
   Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
-  Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnOwnMove(FindMove(args.StartedBuilding)); });
+  Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
+    _hintDisplayer.HideHint(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
+    OnOwnMove(FindMove(args.StartedBuilding));
+  });
   Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
     if (FindMove(args.CompletedBuilding) == BuildingMove::Offensive) OnArmed();
     const IFactory* const factory = dynamic_cast<const IFactory*>(&args.CompletedBuilding);
