@@ -95,6 +95,7 @@ void StopParticlesOnStage::OnStart() {
 // ---------------------------------------------------------------- the scene
 
 void DestructionCard::AddFields(Fields& fields) {
+  fields.Add("description", description).Child("Description");
   fields.Add("numberOfUnitsDestroyed", numberOfUnitsDestroyed).Child("Number");
   fields.Add("destructionValue", destructionValue).Child("Value");
   fields.Add("image", image).Child("Window/Wreck");
@@ -175,7 +176,10 @@ void DestructionSceneGod::PopulateScreen() {
     cards[i]->GameObject().SetActive(false);
   }
   const std::string& enemyHull = battle::DestructionStatistics::Last().enemyHull;
-  if (!enemyHull.empty()) cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
+  if (!enemyHull.empty()) {
+    cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
+    if (_isMatch) cards[2]->description->SetText(texts::Find("Common/Cruisers/" + enemyHull + "Name"));
+  }
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
   damageCaused->SetText(Worth(0));

@@ -47,7 +47,7 @@ using ui::FormatNumber;
 class DestructionCard final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  ui::Text *numberOfUnitsDestroyed = nullptr, *destructionValue = nullptr;
+  ui::Text *description = nullptr, *numberOfUnitsDestroyed = nullptr, *destructionValue = nullptr;
   ui::ObjectView* image = nullptr;
 };
 

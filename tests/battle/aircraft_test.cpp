@@ -4,6 +4,8 @@
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/projectiles.h"
+#include "battle/combat/target_chain.h"
 #include "core/prefab.h"
 #include "engine/random.h"
 #include "test_battle.h"
@@ -123,6 +125,35 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
   const float before = sky.battle.opponent->Health();
   sky.battle.Run(15);
   EXPECT_LT(sky.battle.opponent->Health(), before);
+}
+
+TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
+  Sky sky;
+  IFactoryProvider& factories = sky.battle.battle->Factories();
+  auto& factory = dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory, Faction::Reds));
+  factory.StartBuildingUnit(factories.PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
+  IUnit* bomber = nullptr;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
+  while (!bomber) sky.battle.Run(0.1);
+  factory.StopBuildingUnit();
+  auto& aircraft = dynamic_cast<AircraftController&>(*bomber);
+  aircraft.SetPosition({0, 20});
+  const auto& launcher = sky.battle.Prefab(data::StaticPrefabKeys::Buildings::MissilePod);
+  const auto huntedOnTheWay = [&] {
+    const ProjectileController* const missile = factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::MissileSmart).GetItem({
+        .Position = aircraft.Position() - Vector2{12, 0},
+        .ProjectileStats = &launcher.GameObject().GetBelow<ISmartProjectileStats>(),
+        .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
+        .Parent = sky.battle.player,
+        .Target = sky.battle.opponent,
+        .EnemyCruiser = sky.battle.opponent,
+    });
+    sky.battle.Run(0.3);
+    return missile->GetTarget();
+  };
+  EXPECT_EQ(&aircraft, huntedOnTheWay());
+  aircraft.Kamikaze(*sky.battle.opponent);
+  EXPECT_EQ(sky.battle.opponent, huntedOnTheWay());
 }
 
 TEST(KamikazeTest, ExplodesInTheAirWhenSomebodyElseWasFirst) {

@@ -217,10 +217,9 @@ void SmartMissileController::OnActivated(const ProjectileActivationArgs& args) {
 void SmartMissileController::LookForTarget() {
   _looking = FactoryProvider().UpdaterProvider().VerySlowUpdater().Updated().Subscribe([this] {
     const auto* const stats = dynamic_cast<const ISmartProjectileStats*>(Args().ProjectileStats);
-    const std::vector<TargetType>& types = stats->AttackCapabilities();
     const Vector2 position = GameObject().WorldPosition();
     for (ITarget* target : Args().EnemyCruiser->UnitTargets().ShipsAndAircraft()) {
-      if (target->IsDestroyed() || std::find(types.begin(), types.end(), target->GetTargetType()) == types.end()) continue;
+      if (target->IsDestroyed() || !Args().TargetFilter->IsMatch(*target)) continue;  // a turned aircraft is a friend
       if (Distance(position, target->Position()) > stats->DetectionRangeM()) continue;
       _looking.End();
       Hunt(*target);
