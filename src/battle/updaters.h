@@ -24,6 +24,7 @@ class IUpdaterProvider {
   virtual ~IUpdaterProvider() = default;
   // For what is seen: these run also where a battle is only shown.
   virtual IUpdater& PerFrameUpdater() const = 0;
+  // For keys and wheel: off while the player does not see the battle yet.
   virtual ISwitchableUpdater& SwitchableUpdater() const = 0;
   // For what is decided.
   virtual IUpdater& PhysicsUpdater() const = 0;

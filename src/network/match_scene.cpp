@@ -1,10 +1,12 @@
 #include "network/match_scene.h"
 
 #include "battle/buildables/i_buildable.h"
+#include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/battle_view.h"
+#include "battle/updaters.h"
 #include "core/i_scene_navigator.h"
 #include "core/string_tables.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -218,7 +220,10 @@ Task<> PvPBattleSceneGod::SetUp() {
                                                                                [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
   _heckles->Initialise(data, _view->GetUIManager(), [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
+  keys.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
+  keys.SetEnabled(true);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");
   ApplyEconomy();
 }

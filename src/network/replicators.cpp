@@ -31,6 +31,10 @@ TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
       _destroyed(*this, [this] {
         CheckLives();
         ApplyDestroyed();
+      }),
+      _hit(*this, [this] {
+        CheckLives();
+        _target.ApplyHit();
       }) {
   if (IsHost()) Listen(target.FactChanged(), [this](const Fact& fact) { Tell(fact); });
 }
@@ -42,7 +46,17 @@ void TargetReplicator::CheckLives() const {
 void TargetReplicator::ApplyDestroyed() { _target.ApplyDestroyed(); }
 void TargetReplicator::TellHealth() { _health.SetExactly(_target.Health()); }
 
+// Where much is fired, one hit stands for several.
+void TargetReplicator::TellHit() {
+  constexpr double shortestPauseInS = 0.2;
+  const double now = TimeOf(Object());
+  if (now - _lastHit < shortestPauseInS) return;
+  _lastHit = now;
+  _hit();
+}
+
 void TargetReplicator::Tell(Fact fact) {
+  if (fact == Fact::Hit) TellHit();
   if (fact != Fact::Destroyed) return;
   TellHealth();
   _destroyed();
@@ -265,7 +279,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
       _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
       _unfolding(*this, [this] { Aircraft().ApplyUnfolding(); }),
-      _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyOwnTopSpeed(speed); }) {
+      _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
     if (!_unit.IsDestroyed()) _removed();
@@ -301,7 +315,7 @@ void UnitReplicator::Sample() {
   if (!IsInPlay(_unit)) return;
   BuildableReplicator::Sample();
   _place.Sample(_unit.Velocity());
-  if (_aircraft) _topSpeed.Set(_aircraft->OwnTopSpeedInMPerS());
+  if (_aircraft) _topSpeed.Set(_aircraft->VelocityInMPerS());
 }
 
 void UnitReplicator::Advance(float deltaTime) {

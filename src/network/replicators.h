@@ -46,10 +46,13 @@ class TargetReplicator : public NetworkBehaviour {
   battle::Target& GetTarget() const { return _target; }
 
  private:
+  void TellHit();
   battle::Target& _target;
   bool _isFull = true;
   NetCourse _health;
   ClientCall<> _destroyed;
+  ClientCall<> _hit;
+  double _lastHit = -1;
 };
 
 // Shields are down for a while, not gone.

@@ -165,6 +165,38 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   }
 }
 
+// Work that ends sooner than a guest expects, and demolishing, are no attacks.
+TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
+  TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  battle::Battle& seen = devices.guest->GetBattle();
+  battle::Cruiser& cruiser = seen.Mine();
+  int warnings = 0;
+  battle::CruiserDamageMonitor& monitor = devices.guestScene.Make<battle::CruiserDamageMonitor>(cruiser);
+  const Subscription damaged = monitor.CruiserOrBuildingDamaged().Subscribe([&] { ++warnings; });
+  const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+  const auto construct = [&] {
+    EXPECT_TRUE(seen.CommandsOf(Faction::Reds).Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    devices.Run(5);
+  };
+  construct();
+  construct();
+  for (int i = 0; i < 6; ++i) {
+    seen.CommandsOf(Faction::Reds).ToggleDroneFocus(*cruiser.BuildingMonitor().AliveBuildings().at(i % 2));
+    devices.Run(1.5);
+  }
+  seen.CommandsOf(Faction::Reds).Demolish(*cruiser.BuildingMonitor().AliveBuildings().at(0));
+  devices.Run(1);
+  EXPECT_EQ(0, warnings);
+  battle::IBuilding& target = *devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().at(0);
+  for (const float damage : {1.0f, 1e6f}) {
+    warnings = 0;
+    target.TakeDamage(damage, nullptr);
+    devices.Run(1);
+    EXPECT_EQ(1, warnings);
+  }
+}
+
 TEST(MatchTest, PicturesCatchUpAfterAStall) {
   TwoDevices devices(QuickRules(Hulls::Yeti, Hulls::Megalodon));
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 9);

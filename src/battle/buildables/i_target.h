@@ -96,7 +96,7 @@ struct Layer {
 // What a side decides for a target is told to the other device fact by fact.
 enum class Fact {
   Health, MaxHealth, Faction, BuildableState, BuildProgress, DroneConsumer, RenderersShown, Place, HealthBarOffset,
-  Activated, Completed, Destroyed, VariantIndex, Immunity, Ramming, Rammed, Unfolding, UnitUnderConstruction,
+  Activated, Completed, Hit, Destroyed, VariantIndex, Immunity, Ramming, Rammed, Unfolding, UnitUnderConstruction,
 };
 
 }  // namespace warfleet::battle

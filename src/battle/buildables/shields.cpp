@@ -113,9 +113,7 @@ void Shield::TakeAway() {
 }
 
 void Shield::MirrorHealth(float health) {
-  if (health <= 0 || health == Health()) return;
-  if (health < Health()) ShowHit();
-  Tracker().SetHealth(health);
+  if (health > 0 && health != Health()) Tracker().SetHealth(health);
 }
 
 // A turtle that sails on leaves behind what it covered.
@@ -247,6 +245,7 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(_shieldController->ShieldDepleted(), [this] { Destroy(); });
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
+  Listen(Damaged(), [this] { _shieldController->ShowHit(); });
 }
 
 // Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be covered

@@ -57,6 +57,7 @@ class Shield : public Target {
   void ApplyVariantStats(const IBuilding& building);
   // For the barrier, whose health is its shield's.
   void MirrorHealth(float health);
+  void ShowHit();
 
  protected:
   void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
@@ -73,7 +74,6 @@ class Shield : public Target {
 
  private:
   void EnableShield();
-  void ShowHit();
   void CoverBuildings(bool isUp);
 
   HealthBarController* healthBar = nullptr;

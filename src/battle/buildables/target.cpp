@@ -27,7 +27,7 @@ void HealthTracker::SetHealth(float health) {
 }
 
 bool HealthTracker::RemoveHealth(float amount) {
-  if (!(amount > 0) || _health <= 0 || _state == HealthTrackerState::Immutable) return false;
+  if (!CanLose(amount)) return false;
   SetHealth(_health - amount);
   return true;
 }
@@ -99,21 +99,23 @@ void Target::AddAttackCapability(TargetType type) {
 void Target::TakeDamage(float damageAmount, ITarget* damageSource, bool ignoreImmuneStatus) {
   if (IsBuildingImmune() && !ignoreImmuneStatus) return;
   _lastDamagedSource = damageSource;
+  if (!_healthTracker->CanLose(damageAmount)) return;
   const bool wasFullHealth = IsFullHealth();
-  if (!_healthTracker->RemoveHealth(damageAmount)) return;
-  OnTakeDamage();
-  _damaged.Raise({damageSource});
+  RaiseFactChanged(Fact::Hit);  // before the end that it may bring
+  _healthTracker->RemoveHealth(damageAmount);
+  TellHit(damageSource);
   if (wasFullHealth) _repairCommand->EmitCanExecuteChanged();
+}
+
+void Target::TellHit(ITarget* source) {
+  OnTakeDamage();
+  _damaged.Raise({source});
 }
 
 void Target::ApplyHealth(float health) {
   const float before = Health();
   _healthTracker->SetState(HealthTrackerState::Immutable);
   _healthTracker->ApplyHealth(health);
-  if (health < before) {
-    OnTakeDamage();
-    _damaged.Raise({nullptr});
-  }
   if ((health == maxHealth) != (before == maxHealth)) _repairCommand->EmitCanExecuteChanged();
 }
 

@@ -22,6 +22,8 @@ class HealthTracker {
   const Event<>& HealthChanged() const { return _healthChanged; }
   const Event<>& HealthGone() const { return _healthGone; }  // before HealthChanged
 
+  // Otherwise a loss is refused.
+  bool CanLose(float amount) const { return amount > 0 && _health > 0 && _state == HealthTrackerState::Mutable; }
   // False when refused: nothing to change, or immutable.
   bool RemoveHealth(float amount);
   bool AddHealth(float amount);
@@ -93,6 +95,8 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
 
   // For a guest's object, whose health another device decides: from the first call on no rule here changes it.
   void ApplyHealth(float health);
+  // Where it seemed to be repaired for longer than it was, its health falls without one.
+  void ApplyHit() { TellHit(nullptr); }
   // What follows health's end for all to see, without the rules.
   void ApplyDestroyed();
 
@@ -106,6 +110,7 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   void SetHealthToMax() { _healthTracker->SetHealth(maxHealth); }
   HealthTracker& Tracker() const { return *_healthTracker; }
   void RaiseFactChanged(Fact fact) { _factChanged.Raise(fact); }
+  void TellHit(ITarget* source);
   // For what is never used again. The blow that ended it may still be told.
   virtual void EndEvents();
   virtual bool CanRepairCommandExecute() const { return Health() < maxHealth; }

@@ -47,7 +47,10 @@ void BossHull::SetFullHealth(float health) {
 }
 
 void BossHull::FollowUnit() {
-  if (Health() != unit->Health()) Tracker().SetHealth(unit->Health());
+  const float before = Health();
+  if (unit->Health() == before) return;
+  Tracker().SetHealth(unit->Health());
+  if (Health() < before) TellHit(unit->LastDamagedSource());
 }
 
 void HuntressBoss::AddFields(Fields& fields) {

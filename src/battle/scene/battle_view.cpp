@@ -104,7 +104,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
-  scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().PerFrameUpdater(),
+  scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().SwitchableUpdater(),
                                                 _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), player, !isMatch});
 }
 

@@ -233,10 +233,8 @@ CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISet
       overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM, initialiser.overviewOrthographicSizeEqualityMargin) {
   coreFocuser.FocusOnPlayerCruiser();
   Listen(updaters.PerFrameUpdater().Updated(), [this, &permitters, &updaters] {
-    zoomAndEdgeUpdater.SetEnabled(permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
+    zoomAndEdgeUpdater.SetEnabled(updaters.SwitchableUpdater().Enabled() && permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
     zoomAndEdgeUpdater.Tick(updaters.PerFrameUpdater().DeltaTime());
-  });
-  Listen(updaters.SwitchableUpdater().Updated(), [this] {
     FitToScreen();
     adjuster.AdjustCamera();
   });

@@ -55,19 +55,20 @@ void CruiserHealthBar::Initialise(ICruiser& cruiser, const Commander& commander)
   const IHealthStateMonitor& monitor = GetScene().Make<HealthStateMonitor>(cruiser);
   Listen(monitor.HealthStateChanged(), [this, &monitor] { lowHealthFeedback->SetActive(monitor.HealthState() == HealthState::SeverelyDamaged); });
   Listen(cruiser.HealthChanged(), [this] { Update(); });
+  Listen(cruiser.Damaged(), [this] { FlashUp(); });
   Update();
 }
 
 void CruiserHealthBar::Update() {
-  const float proportion = _cruiser->Health() / _cruiser->MaxHealth();
-  dial->fillAmount = proportion;
+  dial->fillAmount = _cruiser->Health() / _cruiser->MaxHealth();
   health->SetText(texts::Number(std::ceil(_cruiser->Health())));
-  if (proportion < _previousHealthProportion && !damageTakenIndicator->IsActive()) {
-    constexpr float flashInS = 0.5f;
-    damageTakenIndicator->SetActive(true);
-    GetScene().Defer(*this, flashInS, [this] { damageTakenIndicator->SetActive(false); });
-  }
-  _previousHealthProportion = proportion;
+}
+
+void CruiserHealthBar::FlashUp() {
+  if (damageTakenIndicator->IsActive()) return;
+  constexpr float flashInS = 0.5f;
+  damageTakenIndicator->SetActive(true);
+  GetScene().Defer(*this, flashInS, [this] { damageTakenIndicator->SetActive(false); });
 }
 
 // ---------------------------------------------------------------- drones

@@ -67,6 +67,7 @@ class CruiserHealthBar final : public HighlightablePanel {
 
  private:
   void Update();
+  void FlashUp();
   ui::Text *name = nullptr, *health = nullptr;
   ui::Image* dial = nullptr;
   ui::Figure* captain = nullptr;
@@ -74,7 +75,6 @@ class CruiserHealthBar final : public HighlightablePanel {
   SceneObject* damageTakenIndicator = nullptr;
   SceneObject* lowHealthFeedback = nullptr;
   const ICruiser* _cruiser = nullptr;
-  float _previousHealthProportion = 1;
 };
 
 // How many drones there are, how many of them build nothing, and how many of these repair meanwhile.

@@ -30,10 +30,9 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   TargetType GetTargetType() const override { return TargetType::Aircraft; }
   Vector2 Velocity() const override;
-  // Its top speed, with all boosts.
+  // Its top speed, with all boosts. A guest, who knows of no boosts, is told the whole.
   float VelocityInMPerS() const override;
-  float OwnTopSpeedInMPerS() const { return _fuzziedMaxVelocityInMPerS; }
-  void ApplyOwnTopSpeed(float speedInMPerS) { _fuzziedMaxVelocityInMPerS = speedInMPerS; }
+  void ApplyTopSpeed(float speedInMPerS) { _fuzziedMaxVelocityInMPerS = speedInMPerS; }
 
   // Flies into the target and spends its own health as damage. It fights for the side that wants this target gone.
   void Kamikaze(ITarget& kamikazeTarget);
