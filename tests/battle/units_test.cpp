@@ -213,6 +213,25 @@ TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
   }
 }
 
+TEST(ShipTest, KeepsTheDistanceThatItsGunsAllow) {
+  for (const data::UnitKey* enemyKey : {&Units::AttackBoat, &Units::Frigate, &Units::GlassCannoneer}) {
+    Fleet fleet;
+    IFactory& enemyFactory = fleet.BuildFactory(Faction::Reds);
+    enemyFactory.StartBuildingUnit(fleet.Prefab(*enemyKey));
+    auto& enemy = dynamic_cast<IShip&>(fleet.Next(enemyFactory));
+    enemyFactory.StopBuildingUnit();
+    enemy.DisableMovement();
+    enemy.StopMoving();
+    IFactory& factory = fleet.BuildFactory();
+    factory.StartBuildingUnit(fleet.Prefab(Units::AttackBoat));
+    const auto& boat = dynamic_cast<IShip&>(fleet.Next(factory));
+    factory.StopBuildingUnit();
+    for (int i = 0; i < 300 && boat.IsMoving(); ++i) fleet.battle.Run(0.1);
+    const float distance = Distance(enemy.Position(), boat.Position()) - enemy.Size().x / 2;
+    EXPECT_NEAR(boat.OptimalArmamentRangeInM(), distance, 0.5) << enemyKey->PrefabName();
+  }
+}
+
 TEST(ShipTest, ATurtleHidesBehindItsShield) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();

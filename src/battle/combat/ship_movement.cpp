@@ -3,6 +3,7 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
 
 namespace warfleet::battle {
 
@@ -54,7 +55,7 @@ bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
                                          IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper)
+                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper, IUpdater& updater)
     : _ship(ship),
       _blockingEnemyProvider(blockingEnemyProvider),
       _blockingFriendlyProvider(blockingFriendlyProvider),
@@ -65,6 +66,7 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
   Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
+  Listen(updater.Updated(), [this] { DecideMovement(); });  // a target is detected by its outline, and often a little before it is in range
   DecideMovement();
 }
 
@@ -75,8 +77,14 @@ void ShipMovementDecider::SetTarget(ITarget* target) {
 
 bool ShipMovementDecider::MustHalt() const {
   return _blockingEnemyProvider.GetTarget() || _blockingFriendlyProvider.GetTarget() ||
-         _shipBlockerTargetTracker.ContainsTarget(_ship) ||
-         (_highestPriorityTarget && _rangeHelper.IsTargetInRange(*_highestPriorityTarget));
+         _shipBlockerTargetTracker.ContainsTarget(_ship) || IsWhereItFights();
+}
+
+// Most close up to the bow of the enemy cruiser, so that those behind them reach it too.
+bool ShipMovementDecider::IsWhereItFights() const {
+  const ITarget* const target = _highestPriorityTarget;
+  if (!target || (target->GetTargetType() == TargetType::Cruiser && !_ship.KeepDistanceFromEnemyCruiser())) return false;
+  return _rangeHelper.IsTargetInRange(*target);
 }
 
 void ShipMovementDecider::DecideMovement() {

@@ -6,6 +6,7 @@
 namespace warfleet::battle {
 
 class IShip;
+class IUpdater;
 
 class StaticTargetProvider final : public ITargetProvider {
  public:
@@ -69,13 +70,14 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
  public:
   ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
                       IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                      ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper);
+                      ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper, IUpdater& updater);
   void SetTarget(ITarget* target) override;
   void DisposeManagedState() override;
 
  private:
   void DecideMovement();
   bool MustHalt() const;
+  bool IsWhereItFights() const;
   IShip& _ship;
   IBroadcastingTargetProvider& _blockingEnemyProvider;
   IBroadcastingTargetProvider& _blockingFriendlyProvider;

@@ -6,6 +6,7 @@
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/updaters.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/sprites.h"
@@ -19,6 +20,7 @@ void ShipController::AddFields(Fields& fields) {
   fields.Add("ySpawnOffset", ySpawnOffset);
   fields.Add("fightingDistance", fightingDistance);
   fields.Add("extraDistanceInM", extraDistanceInM).Within(-100, 100);
+  fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
   fields.Add("decidingGun", _decidingGun).Optional();
   fields.Add("friendDetectionRadiusMultiplier", friendDetectionRadiusMultiplier).Within(0, 10);
   fields.Add("shipDeath", shipDeath);
@@ -126,7 +128,7 @@ void ShipController::SetupMovement() {
       *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
       cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this));
+      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this), FactoryProvider().UpdaterProvider().SlowUpdater());
   processor.AddTargetConsumer(*_movementDecider);
 }
 

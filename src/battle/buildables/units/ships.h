@@ -34,7 +34,7 @@ class ShipController : public Unit, public virtual IShip {
   TargetType GetTargetType() const override { return TargetType::Ships; }
   float YSpawnOffset() const override { return ySpawnOffset; }
   float OptimalArmamentRangeInM() const override { return _optimalArmamentRangeInM; }
-  bool KeepDistanceFromEnemyCruiser() const override { return false; }
+  bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
   bool IsMoving() const override { return Velocity().x != 0; }
   void StartMoving() override;
   void StopMoving() override;
@@ -58,6 +58,7 @@ class ShipController : public Unit, public virtual IShip {
 
   float ySpawnOffset = 0;
   FightingDistance fightingDistance = FightingDistance::Reach;
+  bool keepDistanceFromEnemyCruiser = false;  // one that is no use at its bow, or that shoots at aircraft only
   float extraDistanceInM = 0;
   float friendDetectionRadiusMultiplier = 1.2f;  // of its half length: the room that it leaves to the one ahead
   IBarrelWrapper* _decidingGun = nullptr;        // none: its first

@@ -12,7 +12,6 @@ static const RegisterComponents<TurtleController> registered;
 void TurtleController::AddFields(Fields& fields) {
   ShipController::AddFields(fields);
   fields.Add("armamentRange", armamentRange).Within(0, 100);
-  fields.Add("keepDistanceFromEnemyCruiser", keepDistanceFromEnemyCruiser);
   fields.Add("shield", _shield).Child("Shield");
   fields.Add("animator", _animator).Child(".");
 }

@@ -18,7 +18,6 @@ class TurtleController final : public ShipController {
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void ShowFrame(float deltaTime) override;
   float OptimalArmamentRangeInM() const override { return armamentRange; }
-  bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
 
  protected:
   void OnBuildableCompleted() override;
@@ -27,7 +26,6 @@ class TurtleController final : public ShipController {
 
  private:
   float armamentRange = 10;
-  bool keepDistanceFromEnemyCruiser = false;  // one that shoots at aircraft only may halt before the enemy cruiser
   SectorShieldController* _shield = nullptr;
   Animator* _animator = nullptr;
   float _standsForS = 0;
