@@ -204,35 +204,30 @@ class Setter {
     }
   }
 
-  // First and last character of each line.
-  std::vector<std::pair<size_t, size_t>> Lines(float width) const {
-    std::vector<std::pair<size_t, size_t>> lines;
-    size_t start = 0;
-    float lineWidth = 0;
-    for (size_t i = 0; i < _text.size();) {
-      if (_text[i] == U'\n') {
-        lines.emplace_back(start, i);
-        start = ++i;
-        lineWidth = 0;
-        continue;
-      }
-      size_t end = i + 1;  // of a word and the blanks before it
-      while (end < _text.size() && _text[end - 1] == U' ' && _text[end] == U' ') ++end;
-      if (!IsIdeograph(_text[i])) {
-        while (end < _text.size() && _text[end] != U' ' && _text[end] != U'\n' && !IsIdeograph(_text[end])) ++end;
-      }
-      const float word = width > 0 ? Width(i, end) : 0;
-      if (width > 0 && lineWidth + word > width && i > start) {
-        lines.emplace_back(start, i);
-        while (i < end && _text[i] == U' ') ++i;
-        start = i;
-        lineWidth = Width(i, end);
-      } else {
-        lineWidth += word;
-      }
-      i = end;
+  struct Word {
+    size_t from, to;       // with the blanks before it; a new paragraph begins behind an empty one
+    float width, blanks;
+  };
+  // First and last character of each line, and how wide it is.
+  struct Line {
+    size_t from, to;
+    float width;
+  };
+
+  std::vector<Line> Lines(float width, TextStyle::Align align) const {
+    const std::vector<Word> words = Words(width > 0);
+    std::vector<Line> lines = Broken(words, width);
+    if (width <= 0 || lines.size() < 2) return lines;
+    // As many lines, but no last word all by itself. In the middle all are about equally long.
+    const size_t count = lines.size();
+    const bool isCentred = align == TextStyle::Align::Centre;
+    constexpr float least = 0.2f, step = 0.05f;
+    for (float narrower = 1 - step; narrower > (isCentred ? 0.4f : 0.75f); narrower -= step) {
+      if (!isCentred && lines.back().width > least * width) break;
+      std::vector<Line> better = Broken(words, width * narrower);
+      if (better.size() > count) break;
+      if (isCentred || better.back().width > least * width) lines = std::move(better);
     }
-    lines.emplace_back(start, _text.size());
     return lines;
   }
 
@@ -279,6 +274,47 @@ class Setter {
   std::string Text(const Piece& piece) const { return ToUtf8(_text, piece.from, piece.to); }
 
  private:
+  std::vector<Word> Words(bool measured) const {
+    std::vector<Word> words;
+    for (size_t i = 0; i < _text.size();) {
+      size_t start = i, end = i;
+      if (_text[i] == U'\n') {
+        words.push_back({i, ++i, 0, 0});
+        continue;
+      }
+      while (start < _text.size() && _text[start] == U' ') ++start;
+      end = std::min(start + 1, _text.size());
+      if (start < _text.size() && _text[start] == U'\n') {
+        end = start;
+      } else if (start < _text.size() && !IsIdeograph(_text[start])) {
+        while (end < _text.size() && _text[end] != U' ' && _text[end] != U'\n' && !IsIdeograph(_text[end])) ++end;
+      }
+      words.push_back({i, end, measured ? Width(i, end) : 0, measured && start > i ? Width(i, start) : 0});
+      i = end;
+    }
+    return words;
+  }
+
+  std::vector<Line> Broken(const std::vector<Word>& words, float width) const {
+    std::vector<Line> lines{{0, 0, 0}};
+    for (const Word& word : words) {
+      if (_text[word.from] == U'\n') {
+        lines.push_back({word.to, word.to, 0});
+        continue;
+      }
+      Line& line = lines.back();
+      if (width > 0 && line.width + word.width > width && line.to > line.from) {
+        size_t from = word.from;
+        while (from < word.to && _text[from] == U' ') ++from;
+        lines.push_back({from, word.to, word.width - word.blanks});
+      } else {
+        line.to = word.to;
+        line.width += word.width;
+      }
+    }
+    return lines;
+  }
+
   std::u32string _text;
   const std::vector<std::string>& _candidates;
   int _pixels;
@@ -298,10 +334,10 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
     float foot = 0, widest = 0;
     std::vector<size_t> firstOfLine;
     std::vector<float> widths;
-    for (const auto& [from, to] : setter.Lines(style.width * _pixelsPerUnit)) {
+    for (const Setter::Line& line : setter.Lines(style.width * _pixelsPerUnit, style.align)) {
       firstOfLine.push_back(_runs.size());
       float x = 0;
-      for (const Piece& piece : setter.Pieces(from, to)) {
+      for (const Piece& piece : setter.Pieces(line.from, line.to)) {
         const float width = setter.Measure(piece) * unit;
         _runs.push_back({setter.Text(piece), piece.font, pixels, (piece.level & 1) != 0, {x, foot}, width});
         x += width;

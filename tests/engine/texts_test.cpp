@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/text.h"
+
 namespace warfleet::texts {
 namespace {
 
@@ -33,6 +35,30 @@ TEST(TextsTest, NumbersAreTheSameEverywhere) {
   EXPECT_EQ(std::nullopt, ParseNumber("1,5"));
   EXPECT_EQ(std::nullopt, ParseNumber("BestFit is Not localised"));
   EXPECT_EQ(std::nullopt, ParseNumber("inf"));
+}
+
+// The lines of a text, each as long as it is.
+std::vector<float> LinesOf(std::string_view text, const TextStyle& style) {
+  std::vector<float> widths;
+  for (const TextBlock::Run& run : TextBlock(text, style).Runs()) widths.push_back(run.width);
+  return widths;
+}
+
+TEST(TextsTest, NoLastWordStandsAlone) {
+  const std::string_view text = "Every harbour that you have reached, and what is left of it.";
+  const float whole = TextBlock(text, {}).Size().x;
+  using Align = TextStyle::Align;
+  for (const Align align : {Align::Left, Align::Centre, Align::Right}) {
+    for (const int count : {2, 3, 4}) {
+      const float width = whole / static_cast<float>(count - 1) * 0.97f;  // too narrow for one line less, by a word
+      const std::vector<float> lines = LinesOf(text, {.width = width, .align = align});
+      EXPECT_LE(lines.size(), count + 1u);
+      EXPECT_GT(lines.back(), 0.2f * width) << count << " lines";
+      for (const float line : lines) EXPECT_LE(line, width);
+    }
+  }
+  EXPECT_EQ(3u, LinesOf("One\n\nTwo three\nfour", {.width = whole}).size());  // an empty line has no run
+  EXPECT_EQ(4, TextBlock("One\n\nTwo three\nfour", {.width = whole}).Lines());
 }
 
 }  // namespace
