@@ -109,14 +109,14 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   return match;
 }
 
-// The computer takes the guest's place, on the host's device: so a match can be played alone.
-static void PlayForGuest(Battle& battle) {
+// The computer takes the other player's place, on the host's device: so a match can be played alone.
+static void LetComputerPlay(Battle& battle, Faction side) {
   constexpr int easiest = 20, hardest = 31;
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::StaticData& content = data.GetStaticData();
   IFactoryProvider& factories = battle.Factories();
   const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(), Random::Shared().Int(easiest, hardest), false);
-  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(Faction::Reds), battle.Of(Faction::Blues), data.GetGameModel(), factories.PrefabFactory());
+  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(side), battle.Of(Opposite(side)), data.GetGameModel(), factories.PrefabFactory());
   AIManager(factories, content, strategies).CreateAI(levelInfo, Difficulty::Harder);
 }
 
@@ -133,7 +133,7 @@ void MatchOnThisDevice::OnStart() {
   Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
   if (isAgainstComputer) {
-    PlayForGuest(host.GetBattle());
+    LetComputerPlay(host.GetBattle(), isGuest ? Faction::Blues : Faction::Reds);
   } else {
     host.GameObject().Add<BothPlayers>().Begin(host.GetBattle());
   }

@@ -56,7 +56,7 @@ class MatchOnThisDevice final : public Component {
   void ShowFrame(float deltaTime) override;
 
   bool isGuest = false;
-  bool isAgainstComputer = false;  // whoever looks on plays the left side himself
+  bool isAgainstComputer = false;  // whoever looks on plays his side himself
   std::string leftHull = "Longbow", rightHull = "Rockjaw";
   int level = 1;  // whose coast and sky it has
   float buildSpeed = 10;

@@ -269,6 +269,7 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory));
   devices.Run(0.5);
   EXPECT_TRUE(factoryOf(devices.host->GetBattle())->IsUnitPaused().Value());
+  EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer())) << "nobody waits for drones";
   devices.host->GetBattle().Of(Faction::Reds).DroneManager().SetNumOfDrones(2);
   const auto& destroyer = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Destroyer);
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));

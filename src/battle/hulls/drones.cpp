@@ -184,6 +184,10 @@ IDroneConsumer& DroneConsumerProvider::RequestDroneConsumer(int numOfDronesRequi
   return _scene.Make<DroneConsumer>(numOfDronesRequired, _droneManager);
 }
 
+void DroneConsumerProvider::ActivateDroneConsumer(IDroneConsumer& consumer) {
+  if (!_droneManager.HasDroneConsumer(consumer)) _droneManager.AddDroneConsumer(consumer);
+}
+
 void DroneConsumerProvider::ReleaseDroneConsumer(IDroneConsumer& consumer) {
   if (_droneManager.HasDroneConsumer(consumer)) _droneManager.RemoveDroneConsumer(consumer);
 }

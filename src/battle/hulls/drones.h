@@ -71,7 +71,7 @@ class DroneConsumerProvider final : public IDroneConsumerProvider {
  public:
   DroneConsumerProvider(IDroneManager& droneManager, Scene& scene) : _droneManager(droneManager), _scene(scene) {}
   IDroneConsumer& RequestDroneConsumer(int numOfDronesRequired) override;
-  void ActivateDroneConsumer(IDroneConsumer& consumer) override { _droneManager.AddDroneConsumer(consumer); }
+  void ActivateDroneConsumer(IDroneConsumer& consumer) override;
   void ReleaseDroneConsumer(IDroneConsumer& consumer) override;
 
  private:

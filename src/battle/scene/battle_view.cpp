@@ -76,7 +76,10 @@ void BattleView::Show(Battle& battle, const Args& args) {
   ITime& time = scene.Make<TimeWF>(scene.GetClock());
   IDeferrer& deferrer = GameObject().Get<TimeScaleDeferrer>();
 
-  if (player.GetFaction() == Faction::Reds) _hud->ChangeSides(_menu->OpenButton());
+  if (player.GetFaction() == Faction::Reds) {
+    _hud->ChangeSides(_menu->OpenButton());
+    _navigationButtons->ChangeSides();
+  }
   for (NavigationButtonsPanel* buttons : {_navigationButtons, &_hud->Captains()}) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
   }

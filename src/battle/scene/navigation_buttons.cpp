@@ -16,6 +16,12 @@ void NavigationButtonsPanel::AddFields(Fields& fields) {
   fields.Add("enemyCruiserButton", enemyCruiserButton);
 }
 
+// A captain belongs to his place, the others show whose they are.
+void NavigationButtonsPanel::ChangeSides() {
+  if (!overviewButton) return std::swap(playerCruiserButton, enemyCruiserButton);
+  for (ui::CanvasGroupButton* button : {overviewButton, playerCruiserButton}) button->GameObject().MoveToFront();
+}
+
 void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer) {
   std::vector<ui::ITogglable*> buttons{playerCruiserButton, enemyCruiserButton};
   playerCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnPlayerCruiser(); });

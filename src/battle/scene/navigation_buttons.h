@@ -20,8 +20,7 @@ class NavigationButtonsPanel final : public Component, public virtual IHighlight
  public:
   void AddFields(Fields& fields) override;
   void Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer);
-  // For buttons that stand on their cruiser's side, where the player's is the right one.
-  void ChangeSides() { std::swap(playerCruiserButton, enemyCruiserButton); }
+  void ChangeSides();  // where the player's cruiser is the right one: the left button always leads to the left
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 
  private:

@@ -59,24 +59,28 @@ void Factory::EnsureHighestPriority() {
 }
 
 void Factory::PauseBuildingUnit() {
-  if (!_unitWrapper || _isUnitPaused.Value()) return;
-  ParentCruiser().DroneConsumerProvider().ReleaseDroneConsumer(*DroneConsumer());
-  _isUnitPaused.SetValue(true);
+  if (_unitWrapper) ApplyIsUnitPaused(true);
 }
 
 void Factory::ResumeBuildingUnit() {
   if (!_isUnitPaused.Value()) return;
-  ParentCruiser().DroneConsumerProvider().ActivateDroneConsumer(*DroneConsumer());
+  ApplyIsUnitPaused(false);
   EnsureHighestPriority();
-  _isUnitPaused.SetValue(false);
 }
 
 void Factory::ToggleDroneConsumerFocus() {
-  if (_isUnitPaused.Value()) {
-    ParentCruiser().DroneConsumerProvider().ActivateDroneConsumer(*DroneConsumer());
-    _isUnitPaused.SetValue(false);
-  }
+  ApplyIsUnitPaused(false);
   Building::ToggleDroneConsumerFocus();
+}
+
+// Drones that build no unit are free for others.
+void Factory::ApplyIsUnitPaused(bool isPaused) {
+  if (isPaused == _isUnitPaused.Value()) return;
+  if (IDroneConsumer* const consumer = DroneConsumer()) {
+    IDroneConsumerProvider& provider = ParentCruiser().DroneConsumerProvider();
+    isPaused ? provider.ReleaseDroneConsumer(*consumer) : provider.ActivateDroneConsumer(*consumer);
+  }
+  _isUnitPaused.SetValue(isPaused);
 }
 
 void Factory::OnUpdate(float deltaTime) {

@@ -35,7 +35,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
 
   // What another device decided.
   void ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit);
-  void ApplyIsUnitPaused(bool isPaused) { _isUnitPaused.SetValue(isPaused); }
+  void ApplyIsUnitPaused(bool isPaused);
   void ApplyUnitUnderConstruction(Unit& unit);
 
   // Of its units: they are built by whatever drones the factory has.
