@@ -1,11 +1,14 @@
 #include "network/match_scene.h"
 
-#include "battle/buildables/i_buildable.h"
+#include "battle/buildables/buildable.h"
+#include "battle/combat/beams.h"
+#include "battle/combat/projectiles.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/battle_view.h"
+#include "battle/scene/game_end.h"
 #include "battle/updaters.h"
 #include "core/i_scene_navigator.h"
 #include "core/string_tables.h"
@@ -17,6 +20,7 @@
 #include "data/model/settings.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/physics.h"
 #include "engine/preferences.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
@@ -62,6 +66,35 @@ void MatchScore::AddPlayedTime(TargetType type, float seconds) {
   _right.AddPlayedTime(type, seconds);
 }
 
+template <class T>
+static std::vector<T*> AllIn(const Scene& scene) {
+  std::vector<T*> all;
+  for (const SceneObject* root : scene.Roots()) {
+    for (T* found : root->FindAllBelow<T>()) {
+      if (found->GameObject().IsActiveInScene()) all.push_back(found);
+    }
+  }
+  return all;
+}
+
+// Whoever has lost his host is told of no end any more: what flies bursts, and beams go out.
+static void EndShots(const Scene& scene) {
+  for (battle::ProjectileController* shot : AllIn<battle::ProjectileController>(scene)) {
+    const bool waitsInItsSilo = shot->GameObject().Get<Rigidbody>().velocity == Vector2{};
+    shot->ApplyFlightEnded(waitsInItsSilo ? battle::FlightEnd::Removed : battle::FlightEnd::Detonated);
+  }
+  for (battle::LaserEmitter* laser : AllIn<battle::LaserEmitter>(scene)) laser->StopLaser();
+}
+
+static void EndFleet(const Scene& scene, Faction side) {
+  for (battle::Buildable* buildable : AllIn<battle::Buildable>(scene)) {
+    if (buildable->GetFaction() != side || buildable->IsDestroyed()) continue;
+    buildable->ApplyDroneConsumer(std::nullopt);
+    buildable->ApplyHealth(0);
+    buildable->ApplyDestroyed();
+  }
+}
+
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   const auto count = [&](const auto& all) {
     for (const auto* buildable : all) {
@@ -74,7 +107,11 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   scene.GetClock().SetTimeScale(1);
   if (scene.Simulates()) return cruiser.Destroy();
   AddDeadBuildable(cruiser.GetFaction(), TargetType::Cruiser, static_cast<int>(cruiser.MaxHealth()));
+  cruiser.ApplyHealth(0);
   cruiser.ApplyDestroyed();
+  EndShots(scene);
+  EndFleet(scene, cruiser.GetFaction());
+  scene.Defer(scene, battle::VictorsFleetStaysForS, [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
 }
 
 MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side, const Match& match)
@@ -239,7 +276,10 @@ Task<> PvPBattleSceneGod::ApplyEconomy() {
 void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   using Cause = MatchEnd::Cause;
   if (end.cause == Cause::Left || !_completion) return;
-  if (_completion->IsDecided()) return;  // a cruiser has sunk: both leave in their own time
+  if (_completion->IsDecided()) {  // a cruiser has sunk: both leave in their own time
+    if (!GetScene().Simulates()) EndShots(GetScene());
+    return;
+  }
   const bool isBlamed = end.cause == Cause::OpponentLeft || (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
   const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "battle/combat/projectiles.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/slots.h"
@@ -408,6 +409,30 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   hosts.AddDeadBuildable(Faction::Blues, TargetType::Buildings, 90);
   EXPECT_EQ(30 + 500, hosts.Of(Faction::Blues).TotalScore());
   EXPECT_EQ(70, hosts.Of(Faction::Reds).TotalScore());
+}
+
+// Nobody tells him any more how things end.
+TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
+  TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Raptor));
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  PlayOn(devices, left, right, 20);
+  const auto whatIsLeft = [&devices] {
+    std::string names;
+    for (const SceneObject* root : devices.guestScene.Roots()) {
+      for (const auto* buildable : root->FindAllBelow<battle::Buildable>()) {
+        if (buildable->GameObject().IsActiveInScene() && !buildable->IsDestroyed()) names += root->name + " ";
+      }
+      for (const auto* shot : root->FindAllBelow<battle::ProjectileController>()) names += shot->IsFlying() ? root->name + " " : "";
+    }
+    return names;
+  };
+  EXPECT_NE("", whatIsLeft());
+  devices.host->Leave();
+  devices.Run(0.5);
+  MatchScore score(battle::DestructionStatistics::Last(), Difficulty::Normal);
+  score.SinkAbandoned(devices.guest->GetBattle().Of(Faction::Blues));
+  devices.Run(6);
+  EXPECT_EQ("", whatIsLeft());
 }
 
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away. Who is

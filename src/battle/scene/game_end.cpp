@@ -66,9 +66,8 @@ void FreezeBattlefield(ICruiser& winner, const ICruiser& loser) {
       ship->StopMoving();
     }
   }
-  constexpr float victorsFleetStaysForS = 5;
   if (winner.FactoryProvider().Context().rules.IsMatch()) {
-    scene.Defer(winner.GameObject().Get<Cruiser>(), victorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
+    scene.Defer(winner.GameObject().Get<Cruiser>(), VictorsFleetStaysForS, [&winner] { DestroyFleet(winner); });
   }
 }
 

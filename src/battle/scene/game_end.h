@@ -55,6 +55,7 @@ struct GameEndArgs {
 };
 
 // The loser's fleet goes down with it, the victor's stands still; between two players it follows a little later.
+constexpr float VictorsFleetStaysForS = 5;
 void FreezeBattlefield(ICruiser& winner, const ICruiser& loser);
 
 class GameEndHandler final {
