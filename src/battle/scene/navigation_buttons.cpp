@@ -20,6 +20,7 @@ void NavigationButtonsPanel::AddFields(Fields& fields) {
 void NavigationButtonsPanel::ChangeSides() {
   if (!overviewButton) return std::swap(playerCruiserButton, enemyCruiserButton);
   for (ui::CanvasGroupButton* button : {overviewButton, playerCruiserButton}) button->GameObject().MoveToFront();
+  ui::Rect::Of(GameObject()).Changed();
 }
 
 void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer) {
