@@ -115,6 +115,24 @@ TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {
   EXPECT_NEAR(1.5f, theirs.BuildProgress() / mine.BuildProgress(), 0.01f);
 }
 
+TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSeaOnly) {
+  data::ApplicationModel& model = BeginAnew();
+  PrefabFetcher fetcher;
+  const ILocTable& story = *LocTableFactory::Instance().LoadStoryTableAsync().await_resume();
+  const auto help = [&](GameMode mode, int level, Difficulty difficulty) {
+    model.Mode = mode;
+    model.SetSelectedLevel(level);
+    model.GetDataProvider().GetSettingsManager().SetAIDifficulty(difficulty);
+    BattleRules rules = CreateHelper(model, fetcher, story)->Rules();
+    return rules.Of(Faction::Blues).tempo / rules.Of(Faction::Reds).healthMultiplier;
+  };
+  EXPECT_GT(help(GameMode::Campaign, 1, Difficulty::Normal), help(GameMode::Campaign, 3, Difficulty::Normal));
+  EXPECT_GT(help(GameMode::Campaign, 3, Difficulty::Normal), 1);
+  EXPECT_EQ(1, help(GameMode::Campaign, 4, Difficulty::Normal));
+  EXPECT_EQ(1, help(GameMode::Campaign, 1, Difficulty::Hard));
+  EXPECT_EQ(1, help(GameMode::CoinBattle, 1, Difficulty::Normal));
+}
+
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   Screen::Current() = {};
   data::ApplicationModelProvider::Reset();

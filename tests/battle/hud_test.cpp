@@ -354,15 +354,33 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   Preferences memory(file);
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded, &memory);
+  const std::string first = hud->Explanation().Text();
   const auto damage = [&] {
     battle->Mine().TakeDamage(1, nullptr);
-    return hud->Explanation().IsVisible();
+    return hud->Explanation().IsVisible() && hud->Explanation().Text() != first;
   };
   EXPECT_TRUE(damage());
   hud->Explanation().OkButton().TriggerClick();
   EXPECT_FALSE(hud->Explanation().IsVisible());
   hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
   EXPECT_FALSE(damage());
+}
+
+TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded);
+  const IExplanationPanel& panel = hud->Explanation();
+  EXPECT_TRUE(panel.IsVisible());
+  const auto start = [&](const IPrefabKey& key) {
+    const IBuildableWrapper<IBuilding>& building = Prefab(key);
+    battle->Mine().ConstructBuilding(building, *battle->Mine().SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
+  };
+  start(Buildings::DroneStation);
+  EXPECT_FALSE(panel.IsVisible());
+  start(Buildings::Artillery);
+  EXPECT_TRUE(panel.IsVisible());
+  start(Buildings::AntiShipTurret);
+  EXPECT_FALSE(panel.IsVisible());
 }
 
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {

@@ -81,6 +81,11 @@ BattleRules BattleSceneHelper::Rules() const {
   if (isSideQuest || rules.mode == GameMode::Campaign) {
     rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest).Of(rules.difficulty);
   }
+  if (rules.mode == GameMode::Campaign) {
+    const data::Welcome welcome = data::WelcomeIn(rules.level, rules.difficulty);
+    player.tempo = welcome.playersTempo;
+    rules.Of(Faction::Reds).healthMultiplier = welcome.opponentsHealth;
+  }
   constexpr float healthInTutorial = 0.4f;  // one gun sinks it there, and the player only watches
   if (rules.mode == GameMode::Tutorial) rules.Of(Faction::Reds).healthMultiplier = healthInTutorial;
   return rules;

@@ -1,5 +1,6 @@
 #include "battle/scene/hints.h"
 
+#include "battle/buildables/drone_stations.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/hulls/i_cruiser.h"
@@ -15,7 +16,8 @@ namespace warfleet::battle {
 static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryResponse", *NAVAL_FACTORY_RESPONSE_HINT = "Hints/NavalFactoryResponse",
                             *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse", *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted",
                             *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged",
-                            *CHOOSE_TARGET_HINT = "Hints/ChooseTarget";
+                            *CHOOSE_TARGET_HINT = "Hints/ChooseTarget", *MORE_BUILDERS_HINT = "Hints/MoreBuilders",
+                            *MEANWHILE_HINT = "Hints/Meanwhile";
 
 HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
     : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
@@ -48,6 +50,7 @@ void HintDisplayer::HideAllHints() { _explanationPanel.SetIsVisible(false); }
 BuildingMove FindMove(const IBuilding& building) {
   if (dynamic_cast<const AirFactory*>(&building)) return BuildingMove::AirFactory;
   if (dynamic_cast<const NavalFactory*>(&building)) return BuildingMove::NavalFactory;
+  if (dynamic_cast<const DroneStation*>(&building)) return BuildingMove::Builders;
   const BuildingFunction function = building.GetSlotSpecification().Function;
   switch (building.Category()) {
     case BuildingCategory::Offence: return BuildingMove::Offensive;
@@ -79,6 +82,7 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const 
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(), [this] { Show(PLAYER_DAMAGED_HINT); });
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(), [this] { Hide(PLAYER_DAMAGED_HINT); });
   Listen(gameEnded, [this] { _hintDisplayer.HideAllHints(); });
+  Show(MORE_BUILDERS_HINT);
 }
 
 void HintManager::OnEnemyMove(BuildingMove move) {
@@ -92,8 +96,14 @@ bool HintManager::HasBuilt(BuildingMove move) const {
   return std::any_of(buildings.begin(), buildings.end(), [&](const IBuilding* building) { return FindMove(*building) == move; });
 }
 
-// The player has found the answer.
+// The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
 void HintManager::OnOwnMove(BuildingMove move) {
+  if (move == BuildingMove::Offensive) {
+    Show(MEANWHILE_HINT);
+  } else {
+    Hide(MEANWHILE_HINT);
+  }
+  if (move == BuildingMove::Builders) Hide(MORE_BUILDERS_HINT);
   if (move == BuildingMove::AirDefensive) Hide(AIR_FACTORY_RESPONSE_HINT);
   if (move == BuildingMove::ShipDefensive) Hide(NAVAL_FACTORY_RESPONSE_HINT);
   if (move == BuildingMove::Shield) Hide(OFFENSIVE_RESPONSE_HINT);

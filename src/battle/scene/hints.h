@@ -1,5 +1,5 @@
-// Short advice during the first battles: what answers the enemy's move, and what a factory or a damaged hull needs. Each is
-// given once a battle, and never again when the player has read or followed it.
+// Short advice during the first battles: what to begin with, what answers the enemy's move, and what a factory or a damaged
+// hull needs. Each is given once a battle, and never again when the player has read or followed it.
 #pragma once
 
 #include <set>
@@ -62,7 +62,7 @@ class NonRepeatingHintDisplayer final : public IHintDisplayer {
 };
 
 // What a cruiser's new building means for the battle.
-enum class BuildingMove { None, AirFactory, NavalFactory, Offensive, AirDefensive, ShipDefensive, Shield };
+enum class BuildingMove { None, AirFactory, NavalFactory, Builders, Offensive, AirDefensive, ShipDefensive, Shield };
 BuildingMove FindMove(const IBuilding& building);
 
 class HintManager final : public Listener {

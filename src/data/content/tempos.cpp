@@ -72,4 +72,10 @@ Tempo TempoOf(int number, bool isSideQuest) {
   return isSideQuest ? sideQuests[row] : levels[row];
 }
 
+Welcome WelcomeIn(int level, Difficulty difficulty) {
+  static constexpr Welcome welcomes[] = {{2, 0.7f}, {1.75f, 0.8f}, {1.5f, 0.9f}};
+  const bool isCalm = difficulty == Difficulty::Easy || difficulty == Difficulty::Normal;
+  return isCalm && level >= 1 && level <= static_cast<int>(std::size(welcomes)) ? welcomes[level - 1] : Welcome{};
+}
+
 }  // namespace warfleet::data
