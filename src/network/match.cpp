@@ -2,6 +2,8 @@
 
 #include <ctime>
 
+#include <fmt/format.h>
+
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/drones.h"
@@ -109,13 +111,27 @@ void Match::ShowFrame(float) {
     _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
   }
-  if (_stream->IsHost()) return;
+  int attempt = 0;
+  for (const Opposite& opposite : _opposites) attempt = std::max(attempt, opposite.link->Attempt());
+  Search(HasBegun() && !IsDecided() ? attempt : 0);
+  if (_stream->IsHost() || _attempt > 0) return;
   try {
     _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
   } catch (const std::exception& exception) {  // some nonsense only shows when one goes on with it
     Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
   }
 }
+
+void Match::Search(int attempt) {
+  if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // nobody has played meanwhile
+  if (attempt == _attempt) return;
+  log::Message(attempt == 0 ? "The opponent is there again." : fmt::format("The way to the opponent is broken. Attempt {}/{} to mend it", attempt, Link::MostAttempts));
+  _attempt = attempt;
+  GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
+  _searching.Raise(attempt);
+}
+
+bool Match::IsDecided() const { return _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed(); }
 
 float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
 
@@ -140,6 +156,7 @@ void Match::Receive(size_t number) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
   const Link& link = *opposite.link;
+  if (link.Attempt() > 0) opposite.lastReceived = now;
   // Whoever leaves, or whose program ends, is heard of until then: every device speaks many times a second.
   constexpr double longestPauseInS = 2;
   const double silence = now - opposite.lastReceived;
@@ -167,18 +184,18 @@ void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason
 void Match::ShowLate(float) {
   constexpr double interval = 1.0 / 25;
   const double now = GetScene().GetClock().UnscaledTime();
-  if (!_stream || _hasEnded || now - _lastSent < interval) return;
+  if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval) return;
   _lastSent = now;
   _stream->Flush();
 }
 
 void Match::End(MatchEnd::Cause cause, const std::string& reason) {
   if (std::exchange(_hasEnded, true)) return;
+  if (std::exchange(_attempt, 0) > 0) _searching.Raise(0);
   log::Message("The match has ended: " + reason);
   for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
   // What a guest sees would otherwise fly on without end.
-  const bool isDecided = _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed();
-  if (!_stream->IsHost() && !isDecided) GetScene().GetClock().SetTimeScale(0);
+  if (!_stream->IsHost() && !IsDecided()) GetScene().GetClock().SetTimeScale(0);
   _ended.Raise({cause, reason});
 }
 

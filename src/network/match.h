@@ -35,6 +35,8 @@ class Match final : public Component {
   const Event<>& Begun() const { return _begun; }
   // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
+  // The way between the devices is broken, and the battle stands still while it is looked for: the attempt, from 1; 0 when it goes on.
+  const Event<int>& Searching() const { return _searching; }
   // Of a server: this side's player has gone, the other one is still there.
   const Event<battle::Faction>& GuestLeft() const { return _guestLeft; }
   float SecondsPlayed() const;  // since both devices stand, in real time
@@ -56,6 +58,8 @@ class Match final : public Component {
     bool hasGone = false;
   };
   bool WasAsleep();
+  bool IsDecided() const;
+  void Search(int attempt);
   void Receive(size_t number);
   void Lose(size_t number, MatchEnd::Cause cause, const std::string& reason);
   void End(MatchEnd::Cause cause, const std::string& reason);
@@ -67,8 +71,10 @@ class Match final : public Component {
   double _begunAt = -1;
   double _lastSent = 0;
   double _lastAwake = 0;
+  int _attempt = 0;
   bool _hasEnded = false;
   Event<> _begun;
+  Event<int> _searching;
   Event<MatchEnd> _ended;
   Event<battle::Faction> _guestLeft;
 };

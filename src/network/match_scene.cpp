@@ -24,6 +24,7 @@
 #include "engine/preferences.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
+#include "network/application_controller.h"
 #include "network/connection_manager.h"
 #include "network/heckles.h"
 #include "network/matchmaking_screen.h"
@@ -249,6 +250,9 @@ Task<> PvPBattleSceneGod::SetUp() {
   std::unique_ptr<Link> link = connection.TakeLink();
   if (!link) throw std::runtime_error("The opponent has gone.");
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
+  Listen(_match->Searching(), [](int attempt) {
+    ApplicationController::Instance()->Services().reconnects->Publish({attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
+  });
   using Role = Match::Role;
   _match->Begin(std::move(link), connection.IsHost() ? Role::Host : mine == Faction::Blues ? Role::LeftGuest : Role::Guest, setup);
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);

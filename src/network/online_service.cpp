@@ -66,7 +66,8 @@ Lobby Read(const contract::Lobby& from) {
 }
 
 Allocation Read(const contract::Allocation& from) {
-  return {from.allocation_id(), from.region(), from.address(), from.join_code(), from.key(), from.connection_data(), from.host_connection_data()};
+  return {from.allocation_id(), from.region(), from.address(), from.join_code(), from.key(), from.connection_data(), from.host_connection_data(),
+          {from.others().begin(), from.others().end()}};
 }
 
 MatchTicket Read(const contract::Ticket& from) {

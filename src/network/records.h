@@ -89,8 +89,9 @@ struct Allocation {
   std::string Address;  // of the process that carries it
   std::string JoinCode;
   std::string Key;  // the right to take part: a secret
-  std::string ConnectionData;
+  std::string ConnectionData;  // a guest has his place again by it: a secret
   std::string HostConnectionData;
+  std::vector<std::string> Others;  // processes that can carry it when that one has gone
 };
 
 // A place in the queue for a server of the operators, and of one for players.

@@ -21,11 +21,10 @@ using online::Frame;
 class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
   enum class Side { Host, Guest };
-  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, const std::string& allocationId, const std::string& key,
-                                           bool waitsForHost = false) {
+  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open, bool waitsForHost = false) {
     const std::shared_ptr<RelayStream> stream(new RelayStream);
     stream->_context.set_wait_for_ready(waitsForHost);
-    stream->_isHeard = side == Side::Host;
+    stream->_isMet = side == Side::Host;
     stream->_channel = std::move(channel);
     stream->_stub = online::Relay::NewStub(stream->_channel);
     stream->_self = stream;  // until OnDone
@@ -37,8 +36,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
     stream->AddHold();  // for what this side writes
     stream->StartRead(&stream->_reading);
     Frame hello;
-    hello.mutable_open()->set_allocation_id(allocationId);
-    hello.mutable_open()->set_key(key);
+    *hello.mutable_open() = std::move(open);
     stream->Write(std::move(hello));
     stream->StartCall();
     return stream;
@@ -57,10 +55,15 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   void Close() {
     const std::lock_guard lock(_mutex);
     if (std::exchange(_isClosing, true) || _isOver) return;
-    if (!_isHeard) return _context.TryCancel();  // or it would still take a place when the host comes
+    if (!_isMet) return _context.TryCancel();  // or it would still take a place when the host comes
     WriteNext();
   }
+  void Cancel() { _context.TryCancel(); }
 
+  bool IsIn() {
+    const std::lock_guard lock(_mutex);
+    return _isIn;
+  }
   // What has arrived since the last time. False: nothing will come any more.
   bool Read(std::vector<Frame>& frames) {
     const std::lock_guard lock(_mutex);
@@ -91,7 +94,8 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   void OnReadDone(bool isRead) override {
     const std::lock_guard lock(_mutex);
     if (isRead) {
-      if (!std::exchange(_isHeard, true)) WriteNext();
+      _isIn = true;
+      if (_reading.has_open() && !std::exchange(_isMet, true)) WriteNext();
       _arrived.push_back(std::move(_reading));
       _reading.Clear();
       StartRead(&_reading);
@@ -108,7 +112,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   }
   void WriteNext() {
     if (_isWriting || _isOver) return;
-    if (!_waiting.empty() && (_isHeard || _waiting.front().has_open())) {
+    if (!_waiting.empty() && (_isMet || _waiting.front().has_open())) {
       _isWriting = true;
       StartWrite(&_waiting.front());
     } else if (_waiting.empty() && _isClosing && !std::exchange(_hasSaidAll, true)) {
@@ -141,7 +145,8 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
   std::vector<Frame> _arrived;
-  bool _isHeard;  // the other side is there; until then it is only greeted
+  bool _isIn = false;  // the relay has answered
+  bool _isMet;         // the other side is there; until then it is only greeted
   bool _isWriting = false;
   bool _isClosing = false;
   bool _hasSaidAll = false;
@@ -150,24 +155,141 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   grpc::Status _status;
 };
 
-// Why a stream has ended that nobody closed.
-Link::State StateOf(const grpc::Status& status) {
-  return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
-}
-std::string ReasonOf(const grpc::Status& status) { return status.ok() ? "The relay has closed the match." : status.error_message(); }
+using Time = std::chrono::steady_clock;
 
-// One end of the way between two devices. The host has one for each guest, all on the same stream.
+// A device's way to its relay. When the relay has gone, its match is looked for at all processes of the service, until one has it.
+class Way {
+ public:
+  // Between two devices and nobody else: when it ends, so does the match.
+  explicit Way(std::shared_ptr<RelayStream> stream) : _stream(std::move(stream)) {}
+  Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation) : _side(side), _service(&service), _addresses{allocation.Address} {
+    for (const std::string& other : allocation.Others) _addresses.push_back(other);
+    _open.set_allocation_id(allocation.AllocationId);
+    _open.set_key(allocation.Key);
+    if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
+    _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
+  }
+  ~Way() { Close(); }
+  Way(const Way&) = delete;
+  void Close() {
+    if (_stream) _stream->Close();
+    if (_state == Link::State::Open) End(Link::State::Closed, "");
+  }
+
+  enum class News {
+    None,
+    Broken,  // nobody is there until he is introduced again
+    Over,
+  };
+  // What has arrived since the last time, before those news.
+  News Read(std::vector<Frame>& frames) {
+    frames.clear();
+    if (_state != Link::State::Open) return News::Over;
+    const Time::time_point now = Time::now();
+    if (_brokenSince && now - *_brokenSince > LongestSearch) return End(Link::State::Lost, _reason);
+    if (!_stream) {
+      if (now >= _nextTry) Try(now);
+      return News::None;
+    }
+    if (_stream->Read(frames)) {
+      constexpr std::chrono::seconds longestTry{3};
+      if (_stream->IsIn()) {
+        _wasIn = true;
+        _brokenSince.reset();
+      } else if (_brokenSince && now - _lastTry > longestTry) {
+        Leave(now);
+      }
+      return News::None;
+    }
+    const grpc::Status status = _stream->Status();
+    const bool isIn = _stream->IsIn();
+    if (!_service || !(_wasIn || isIn)) return End(StateOf(status), ReasonOf(status));
+    switch (status.error_code()) {
+      case grpc::StatusCode::OK:
+      case grpc::StatusCode::PERMISSION_DENIED:
+      case grpc::StatusCode::RESOURCE_EXHAUSTED: return End(Link::State::Lost, ReasonOf(status));
+      case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
+      default: break;
+    }
+    _reason = ReasonOf(status);
+    Leave(now);
+    if (_brokenSince && !isIn) return News::None;
+    _wasIn = true;
+    _brokenSince = now;
+    return News::Broken;
+  }
+  void Write(Frame frame) {
+    if (_stream) _stream->Write(std::move(frame));
+  }
+  Link::State GetState() const { return _state; }
+  const std::string& Reason() const { return _reason; }
+
+  static constexpr std::chrono::seconds LongestSearch{20};
+
+ private:
+  // Why a stream has ended that nobody closed.
+  static Link::State StateOf(const grpc::Status& status) {
+    return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
+  }
+  static std::string ReasonOf(const grpc::Status& status) { return status.ok() ? "The relay has closed the match." : status.error_message(); }
+
+  News End(Link::State state, std::string reason) {
+    _state = state;
+    _reason = std::move(reason);
+    return News::Over;
+  }
+  void Leave(Time::time_point now) {
+    constexpr std::chrono::milliseconds pause{250};
+    _stream->Cancel();
+    _stream.reset();
+    _nextTry = now + pause;
+  }
+  // The first address is where the match was last known to be.
+  void Follow(const std::string& address) {
+    if (address == _addresses.front()) return;  // from where its host still has to fetch it
+    std::erase(_addresses, address);
+    _addresses.insert(_addresses.begin(), address);
+    _tries = 0;
+  }
+  void Try(Time::time_point now) {
+    const std::string& address = _addresses[_tries++ % _addresses.size()];
+    const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(address);
+    grpc::experimental::ChannelResetConnectionBackoff(channel.get());
+    _open.set_returns(true);
+    _open.set_gone(_addresses.front());
+    _stream = RelayStream::Open(_side, channel, _open);
+    _lastTry = now;
+  }
+
+  const RelayStream::Side _side = RelayStream::Side::Guest;
+  OnlineService* const _service = nullptr;
+  std::vector<std::string> _addresses;
+  Frame::Open _open;
+  std::shared_ptr<RelayStream> _stream;  // none between two attempts
+  bool _wasIn = false;
+  size_t _tries = 0;
+  std::optional<Time::time_point> _brokenSince;
+  Time::time_point _lastTry, _nextTry;
+  Link::State _state = Link::State::Open;
+  std::string _reason;
+};
+
+// One end of the way between two devices. The host has one for each guest, all on the same way. What has been said is kept until the
+// other side has heard it, and said again after the way was broken.
 class RelayLink : public Link {
  public:
-  RelayLink(std::shared_ptr<RelayStream> stream, uint64_t peer) : _stream(std::move(stream)), _peer(peer) {}
+  explicit RelayLink(std::shared_ptr<Way> way) : _way(std::move(way)) {}
 
   void Send(std::string_view message) override {
+    constexpr size_t mostUnheard = 4 * 1024 * 1024;
     if (_state != State::Open) return;
     if (message.size() > LongestMessage) return End(State::Lost, "A message was too long.");
-    Frame frame;
-    frame.set_peer(_peer);
+    _bytesUnheard += message.size();
+    if (_bytesUnheard > mostUnheard) return End(State::Lost, "The other device does not listen.");
+    Frame& frame = _unheard.emplace_back();
+    frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
-    _stream->Write(std::move(frame));
+    if (_isThere) Write(frame);
   }
   bool Receive(std::string& message) override {
     if (_next == _arrived.size()) {
@@ -182,9 +304,8 @@ class RelayLink : public Link {
   void Close(std::string_view reason) override {
     if (_state != State::Open) return;
     Frame frame;
-    frame.set_peer(_peer);
     frame.mutable_closed()->set_reason(std::string(reason.substr(0, 256)));
-    _stream->Write(std::move(frame));
+    Write(std::move(frame));
     End(State::Closed, std::string(reason));
   }
   State GetState() const override {
@@ -192,13 +313,32 @@ class RelayLink : public Link {
     return _state;
   }
   const std::string& Reason() const override { return _reason; }
+  int Attempt() const override {
+    if (!_awaySince || _state != State::Open) return 0;
+    return std::min(MostAttempts, 1 + static_cast<int>(MostAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
+  }
 
   void Take(Frame& frame) {
-    if (frame.has_data()) {
-      _arrived.push_back(std::move(*frame.mutable_data()));
+    if (frame.has_open()) {
+      _isThere = true;
+      _awaySince.reset();
+      if (!std::exchange(_isMet, true)) return;
+      for (const Frame& unheard : _unheard) Write(unheard);
     } else if (frame.has_closed()) {
-      End(State::Left, frame.closed().reason());
+      // Whoever had given this side up meanwhile has not been beaten by it.
+      End(_isHeard ? State::Left : State::Lost, frame.closed().reason());
+    } else if (frame.has_data()) {
+      while (!_unheard.empty() && _unheard.front().number() <= frame.heard()) {
+        _bytesUnheard -= _unheard.front().data().size();
+        _unheard.pop_front();
+      }
+      Hear(frame);
     }
+  }
+  // The way is broken: the other side is not there until it is introduced again.
+  void Miss() {
+    _isThere = _isHeard = false;
+    if (!_awaySince) _awaySince = Time::now();
   }
   void End(State state, const std::string& reason) {
     if (_state != State::Open) return;
@@ -208,10 +348,41 @@ class RelayLink : public Link {
 
  protected:
   virtual void Fetch() = 0;
-  const std::shared_ptr<RelayStream> _stream;
+  virtual uint64_t Peer() const = 0;  // as the relay calls him
+  bool IsOpen() const { return _state == State::Open; }
+  void CheckPatience() {
+    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch) End(State::Lost, "The other device has not come back.");
+  }
+  const std::shared_ptr<Way> _way;
 
  private:
-  const uint64_t _peer;
+  void Write(Frame frame) {
+    frame.set_peer(Peer());
+    frame.set_heard(_lastHeard);
+    _bytesUntold = 0;
+    _way->Write(std::move(frame));
+  }
+  // What was said twice, or comes before what was lost, is left out: that is on its way.
+  void Hear(Frame& frame) {
+    constexpr size_t mostUntold = 64 * 1024, leastCounted = 1024;
+    if (frame.number() != _lastHeard + 1) return;
+    ++_lastHeard;
+    _isHeard = true;
+    _bytesUntold += std::max(leastCounted, frame.data().size());
+    _arrived.push_back(std::move(*frame.mutable_data()));
+    if (_bytesUntold < mostUntold) return;
+    Frame answer;
+    answer.mutable_data();
+    Write(std::move(answer));
+  }
+
+  bool _isMet = false;
+  bool _isThere = true;  // or the stream waits for him
+  bool _isHeard = true;  // also since the way was broken
+  std::optional<Time::time_point> _awaySince;
+  std::deque<Frame> _unheard;
+  size_t _bytesUnheard = 0, _bytesUntold = 0;
+  uint64_t _lastSent = 0, _lastHeard = 0;
   std::vector<std::string> _arrived;
   size_t _next = 0;
   State _state = State::Open;
@@ -220,114 +391,142 @@ class RelayLink : public Link {
 
 class GuestLink final : public RelayLink {
  public:
-  GuestLink(std::shared_ptr<RelayStream> stream, bool leadsToHost) : RelayLink(std::move(stream), 0), _leadsToHost(leadsToHost) {}
-  ~GuestLink() override {
-    Close("The player has left.");
-    _stream->Close();
-  }
+  GuestLink(std::shared_ptr<Way> way, bool leadsToHost) : RelayLink(std::move(way)), _leadsToHost(leadsToHost) {}
+  ~GuestLink() override { Close("The player has left."); }
 
  private:
   void Fetch() override {
-    const bool isOpen = _stream->Read(_frames);
+    if (!IsOpen()) return;
+    const Way::News news = _way->Read(_frames);
     for (Frame& frame : _frames) Take(frame);
-    if (isOpen) return;
-    const std::string reason = ReasonOf(_stream->Status());
+    if (news == Way::News::Broken) Miss();
+    CheckPatience();
+    if (news != Way::News::Over) return;
     // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no fault of his.
     static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe"};
+    const std::string& reason = _way->Reason();
     const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends), [&reason](const char* end) { return reason.find(end) != std::string::npos; });
-    End(_leadsToHost && hasHungUp ? State::Left : StateOf(_stream->Status()), reason);
+    End(_leadsToHost && hasHungUp ? State::Left : _way->GetState(), reason);
   }
+  uint64_t Peer() const override { return 0; }
   const bool _leadsToHost;
   std::vector<Frame> _frames;
 };
 
-// The host's stream, with the links of all guests on it.
+// The host's way, with the links of all guests on it.
 struct Table {
+  struct Newcomer {
+    std::string place;
+    std::vector<Frame> frames;  // what he has sent
+  };
+  struct Seat {
+    RelayLink* link;
+    uint64_t peer;      // 0 while its guest is away: others may come by his number
+    std::string place;  // by which he is known again
+  };
+
   void Fetch() {
-    const bool isOpen = stream->Read(_frames);
+    const Way::News news = way->Read(_frames);
     for (Frame& frame : _frames) {
-      if (const auto link = links.find(frame.peer()); link != links.end()) {
-        link->second->Take(frame);
-      } else if (frame.peer() != 0) {
+      if (frame.peer() == 0) continue;
+      const auto seat = std::find_if(seats.begin(), seats.end(), [&frame](const Seat& other) {
+        return other.peer == frame.peer() || (frame.open().returns() && !other.place.empty() && other.place == frame.open().place());
+      });
+      if (seat == seats.end()) {
         Keep(frame);
+      } else {
+        seat->peer = frame.peer();
+        seat->link->Take(frame);
       }
     }
-    if (isOpen || state != Link::State::Open) return;
-    state = StateOf(stream->Status());
-    reason = ReasonOf(stream->Status());
-    for (const auto& [peer, link] : links) link->End(state, reason);
+    if (news == Way::News::Broken) {
+      newcomers.clear();  // they have to come anew
+      for (Seat& seat : seats) {
+        seat.peer = 0;
+        seat.link->Miss();
+      }
+    }
+    if (news != Way::News::Over) return;
+    for (const Seat& seat : seats) seat.link->End(way->GetState(), way->Reason());
+  }
+  uint64_t PeerOf(const RelayLink& link) const {
+    const auto seat = std::find_if(seats.begin(), seats.end(), [&link](const Seat& other) { return other.link == &link; });
+    return seat == seats.end() ? 0 : seat->peer;
   }
 
-  std::shared_ptr<RelayStream> stream;
-  std::map<uint64_t, RelayLink*> links;
-  std::map<uint64_t, std::vector<Frame>> newcomers;  // who has no link yet, with what he has sent
-  Link::State state = Link::State::Open;
-  std::string reason;
+  std::shared_ptr<Way> way;
+  std::vector<Seat> seats;
+  std::map<uint64_t, Newcomer> newcomers;  // who have no link yet
 
  private:
   // Nobody may fill the host's memory while he looks at his match.
   void Keep(Frame& frame) {
     constexpr size_t mostFrames = 32;
     const uint64_t peer = frame.peer();
-    std::vector<Frame>& early = newcomers[peer];
-    const bool isTooMuch = early.size() == mostFrames;
-    if (!isTooMuch && !frame.has_closed()) return early.push_back(std::move(frame));
+    if (frame.has_open() && frame.open().returns()) return Refuse(peer, "The match has gone on without you.");
+    Newcomer& newcomer = newcomers[peer];
+    if (frame.has_open()) newcomer.place = frame.open().place();
+    const bool isTooMuch = newcomer.frames.size() == mostFrames;
+    if (!isTooMuch && !frame.has_closed()) return newcomer.frames.push_back(std::move(frame));
     newcomers.erase(peer);
-    if (!isTooMuch) return;
+    if (isTooMuch) Refuse(peer, "The host does not answer.");
+  }
+  void Refuse(uint64_t peer, const char* reason) {
     Frame refusal;
     refusal.set_peer(peer);
-    refusal.mutable_closed()->set_reason("The host does not answer.");
-    stream->Write(std::move(refusal));
+    refusal.mutable_closed()->set_reason(reason);
+    way->Write(std::move(refusal));
   }
   std::vector<Frame> _frames;
 };
 
 class HostLink final : public RelayLink {
  public:
-  HostLink(std::shared_ptr<Table> table, uint64_t peer) : RelayLink(table->stream, peer), _table(std::move(table)), _peer(peer) {
-    _table->links[_peer] = this;
+  HostLink(std::shared_ptr<Table> table, uint64_t peer, std::string place) : RelayLink(table->way), _table(std::move(table)) {
+    _table->seats.push_back({this, peer, std::move(place)});
   }
   ~HostLink() override {
     Close("The host has left.");
-    _table->links.erase(_peer);
+    std::erase_if(_table->seats, [this](const Table::Seat& seat) { return seat.link == this; });
   }
 
  private:
-  void Fetch() override { _table->Fetch(); }
+  void Fetch() override {
+    _table->Fetch();
+    CheckPatience();
+  }
+  uint64_t Peer() const override { return _table->PeerOf(*this); }
   const std::shared_ptr<Table> _table;
-  const uint64_t _peer;
 };
 
 class RelayHost : public Host {
  public:
-  explicit RelayHost(std::shared_ptr<RelayStream> stream) { _table->stream = std::move(stream); }
+  explicit RelayHost(std::shared_ptr<Way> way) { _table->way = std::move(way); }
   ~RelayHost() override {
-    for (const auto& [peer, link] : _table->links) link->Close("The host has ended the match.");
-    _table->stream->Close();
+    for (const Table::Seat& seat : _table->seats) seat.link->Close("The host has ended the match.");
+    _table->way->Close();
   }
 
   std::unique_ptr<Link> Accept() override {
     _table->Fetch();
     if (_table->newcomers.empty()) return nullptr;
     auto newcomer = _table->newcomers.extract(_table->newcomers.begin());
-    auto link = std::make_unique<HostLink>(_table, newcomer.key());
-    for (Frame& frame : newcomer.mapped()) link->Take(frame);
+    auto link = std::make_unique<HostLink>(_table, newcomer.key(), newcomer.mapped().place);
+    for (Frame& frame : newcomer.mapped().frames) link->Take(frame);
     return link;
   }
   Link::State GetState() const override {
     _table->Fetch();
-    return _table->state;
+    return _table->way->GetState();
   }
-  const std::string& Reason() const override { return _table->reason; }
+  const std::string& Reason() const override { return _table->way->Reason(); }
 
  private:
   const std::shared_ptr<Table> _table = std::make_shared<Table>();
 };
 
 // The relay of a match that needs no service. Everybody who reaches this device may ask to come in.
-struct OwnRelay {
-  static constexpr const char* match = "direct";
-
+struct OwnRelay final : online::IGuestList {
   explicit OwnRelay(const Route& route) {
     int port = 0;
     grpc::ServerBuilder builder;
@@ -339,20 +538,35 @@ struct OwnRelay {
     builder.RegisterService(&relay);
     server = builder.BuildAndStart();
     if (!server || port == 0) throw std::runtime_error("cannot listen at " + route.address + ":" + std::to_string(route.port));
-    hostKey.resize(16);
-    if (::getrandom(hostKey.data(), hostKey.size(), 0) != static_cast<ssize_t>(hostKey.size())) throw std::runtime_error("there are no random numbers");
-    relay.Expect(match, {hostKey, "", ConnectionMethodBase::MaxConnectedPlayers});
+  }
+  Entry Find(const Frame::Open& who, const std::string&) override {
+    if (who.allocation_id() != match) return {};
+    if (who.key() == hostKey) return {Role::Host, ConnectionMethodBase::MaxConnectedPlayers, {}};
+    return {who.key().empty() ? Role::Guest : Role::None, ConnectionMethodBase::MaxConnectedPlayers, {}};
+  }
+  void Remove(const std::string&) override {}
+
+  static constexpr const char* match = "direct";
+  static Frame::Open Hello(const std::string& key) {
+    Frame::Open open;
+    open.set_allocation_id(match);
+    open.set_key(key);
+    return open;
+  }
+  static std::string RandomKey() {
+    std::string key(16, '\0');
+    if (::getrandom(key.data(), key.size(), 0) != static_cast<ssize_t>(key.size())) throw std::runtime_error("there are no random numbers");
+    return key;
   }
 
-  online::RelayService relay;
+  const std::string hostKey = RandomKey();
+  online::RelayService relay{*this};
   std::unique_ptr<grpc::Server> server;
-  std::string hostKey;
 };
-
 class DirectHost final : public RelayHost {
  public:
   explicit DirectHost(std::unique_ptr<OwnRelay> relay)
-      : RelayHost(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}), OwnRelay::match, relay->hostKey)), _relay(std::move(relay)) {}
+      : RelayHost(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}), OwnRelay::Hello(relay->hostKey)))), _relay(std::move(relay)) {}
   ~DirectHost() override { RelayStream::CloseLater(std::move(_relay)); }
 
  private:
@@ -363,15 +577,13 @@ class DirectHost final : public RelayHost {
 
 std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route) {
   if (!route.relay) return std::make_unique<DirectHost>(std::make_unique<OwnRelay>(route));
-  return std::make_unique<RelayHost>(RelayStream::Open(RelayStream::Side::Host, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key));
+  return std::make_unique<RelayHost>(std::make_shared<Way>(RelayStream::Side::Host, service, *route.relay));
 }
 
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
-  if (!route.relay) {
-    const std::string address = route.address + ":" + std::to_string(route.port);
-    return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::match, "", true), true);
-  }
-  return std::make_unique<GuestLink>(RelayStream::Open(RelayStream::Side::Guest, service.ChannelTo(route.relay->Address), route.relay->AllocationId, route.relay->Key), false);
+  if (route.relay) return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Side::Guest, service, *route.relay), false);
+  const std::string address = route.address + ":" + std::to_string(route.port);
+  return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::Hello(""), true)), true);
 }
 
 void FinishLinks() { RelayStream::FinishAll(); }

@@ -1,4 +1,5 @@
-// Places at this process's relay, and where else there are some.
+// Places at this process's relay, and where else there are some. Who may take part in a match stands in the records from the
+// beginning, so that whoever carries it may end at any moment: the match goes on where its players come together again.
 #pragma once
 
 #include "online/desk.h"
@@ -6,25 +7,25 @@
 
 namespace warfleet::online {
 
-class AllocationsService final : public Allocations::Service {
+class AllocationsService final : public Allocations::Service, public IGuestList {
  public:
-  AllocationsService(Desk& desk, RelayService& relay) : _desk(desk), _relay(relay) {}
+  explicit AllocationsService(Desk& desk) : _desk(desk) {}
   grpc::Status ListRegions(grpc::ServerContext* context, const Nothing*, Regions* regions) override;
   grpc::Status Echo(grpc::ServerContext*, const Nothing*, Nothing*) override { return grpc::Status::OK; }
   grpc::Status Create(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) override;
   grpc::Status Join(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) override;
 
+  Entry Find(const Frame::Open& who, const std::string& from) override;
+  void Remove(const std::string& allocationId) override;
+
   void SetAddress(std::string address) { _address = std::move(address); }  // before the first call
   void Refuse() { _isClosing = true; }                                     // no new matches
-  void KeepCodes();  // those of matches that go on hold, the others go
+  void Keep(const std::vector<std::string>& matches);  // those that go on, and that this process is there
 
  private:
   Desk& _desk;
-  RelayService& _relay;
   std::string _address;
   std::atomic<bool> _isClosing = false;
-  std::mutex _mutex;
-  std::map<std::string, std::string> _codes;  // as they are kept, by allocation
 };
 
 }  // namespace warfleet::online

@@ -25,13 +25,10 @@ Desk::Desk(const Settings& settings)
       _strangers(5 * settings.callsPerSecond) {}
 
 // "ipv4:10.0.0.7:41234"
-std::string Desk::AddressOf(const grpc::ServerContext& context) {
-  const std::string peer = context.peer();
-  return peer.substr(0, peer.rfind(':'));
-}
+std::string Desk::AddressOf(const std::string& peer) { return peer.substr(0, peer.rfind(':')); }
 
-void Desk::CheckAddress(const grpc::ServerContext& context) {
-  if (!_strangers.Allows(AddressOf(context))) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
+void Desk::CheckAddress(const std::string& peer) {
+  if (!_strangers.Allows(AddressOf(peer))) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
 }
 
 static std::string HashOfKey(const grpc::ServerContext& context) {
@@ -51,7 +48,7 @@ std::string Desk::Recognise(const grpc::ServerContext& context) {
     const auto known = _known.find(hash);
     if (known != _known.end() && known->second.until > Clock::now()) return known->second.player;
   }
-  CheckAddress(context);  // keys that nobody has are tried by machines
+  CheckAddress(context.peer());  // keys that nobody has are tried by machines
   std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
@@ -89,7 +86,11 @@ std::string RandomId() {
   std::string bytes = RandomBytes(16);
   bytes[6] = static_cast<char>((bytes[6] & 0x0f) | 0x40);
   bytes[8] = static_cast<char>((bytes[8] & 0x3f) | 0x80);
-  std::string id = Hex(bytes);
+  return IdOf(bytes);
+}
+
+std::string IdOf(std::string_view bytes) {
+  std::string id = Hex(bytes.substr(0, 16));
   for (const size_t dash : {8, 13, 18, 23}) id.insert(dash, "-");
   return id;
 }

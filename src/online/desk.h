@@ -50,7 +50,7 @@ class Desk {
   template <class Work>
   grpc::Status AnswerAll(const grpc::ServerContext& context, Work work) {
     return Guard(context, [&] {
-      CheckAddress(context);
+      CheckAddress(context.peer());
       work();
     });
   }
@@ -61,7 +61,8 @@ class Desk {
   Throttle signIns;
 
   void Forget(const grpc::ServerContext& context);  // who has just deleted his account
-  static std::string AddressOf(const grpc::ServerContext& context);  // without the port
+  static std::string AddressOf(const std::string& peer);  // without the port
+  void CheckAddress(const std::string& peer);              // that not too much is asked from there
 
  private:
   template <class Work>
@@ -77,7 +78,6 @@ class Desk {
   }
   static grpc::Status Failed();
   std::string Recognise(const grpc::ServerContext& context);
-  void CheckAddress(const grpc::ServerContext& context);
 
   // Whom the database has told of lately.
   struct Known {
@@ -92,7 +92,8 @@ class Desk {
 };
 
 std::string RandomBytes(size_t count);
-std::string RandomId();                 // as 8-4-4-4-12 hexadecimal digits
+std::string RandomId();
+std::string IdOf(std::string_view bytes);  // the first 16 as 8-4-4-4-12 hexadecimal digits
 std::string RandomCode(size_t length);  // letters and digits that can't be mistaken for each other
 
 }  // namespace warfleet::online

@@ -11,10 +11,12 @@ std::string Hex(std::string_view bytes) {
   return text;
 }
 
-std::string HashOf(const std::string& secret) {
+std::string BytesOf(const std::string& secret) {
   unsigned char hash[SHA256_DIGEST_LENGTH];
   SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), hash);
-  return Hex({reinterpret_cast<const char*>(hash), sizeof(hash)});
+  return {reinterpret_cast<const char*>(hash), sizeof(hash)};
 }
+
+std::string HashOf(const std::string& secret) { return Hex(BytesOf(secret)); }
 
 }  // namespace warfleet::online

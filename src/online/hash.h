@@ -7,6 +7,7 @@
 namespace warfleet::online {
 
 std::string Hex(std::string_view bytes);
-std::string HashOf(const std::string& secret);  // as hexadecimal text
+std::string BytesOf(const std::string& secret);  // of its hash
+std::string HashOf(const std::string& secret);   // the same as hexadecimal text
 
 }  // namespace warfleet::online

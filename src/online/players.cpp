@@ -19,7 +19,7 @@ grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRe
   return _desk.AnswerAll(*context, [&] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
-    if (!_desk.signIns.Allows(Desk::AddressOf(*context))) {
+    if (!_desk.signIns.Allows(Desk::AddressOf(context->peer()))) {
       throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.", RATE_LIMIT};
     }
     const std::string hash = HashOf(request->key());

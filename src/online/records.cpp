@@ -34,6 +34,7 @@ Records::Records(const Settings& settings) : _database(WithLimits(settings.datab
            " PRIMARY KEY (leaderboard, player_id))",
            "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
            "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT NULL)",
+           "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
            "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT NOT NULL UNIQUE,"
            " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
            " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, record TEXT NOT NULL)",
@@ -82,7 +83,7 @@ Records::Session::Session(Records& records) : _records(records) {
 void Records::RemoveExpired() {
   const int64_t now = Now();
   const Session session(*this);
-  for (const char* const table : {"lobbies", "allocations", "tickets"}) {
+  for (const char* const table : {"lobbies", "allocations", "tickets", "processes"}) {
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
   }
 }

@@ -1,7 +1,8 @@
 #include "online/relay.h"
 
 #include <algorithm>
-#include <deque>
+
+#include "online/hash.h"
 
 namespace warfleet::online {
 
@@ -9,16 +10,16 @@ static constexpr double bytesPerSecond = 256 * 1024, mostAtOnce = 512 * 1024;
 static constexpr size_t mostWaiting = 2 * 1024 * 1024;  // for a device that does not keep up; more than one guest can send at once
 static constexpr size_t leastCounted = 256;             // a frame's own cost, however small it is
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
+static constexpr std::chrono::seconds longestReturn{10}, longestNap{3};
 
 // Whoever takes part in one match. Its mutex also guards what its links send.
 struct RelayService::Match {
   std::mutex mutex;
-  Rights rights;
   Link* host = nullptr;
   std::map<uint64_t, Link*> guests;
   uint64_t lastGuest = 0;
   bool hasEnded = false;
-  Clock::time_point begun = Clock::now();
+  Clock::time_point withoutHostSince = Clock::now();
 };
 
 // One device's stream. A read is always open, so the end is always heard of.
@@ -27,10 +28,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Link(RelayService& relay, grpc::CallbackServerContext& context) : _relay(relay), _context(context) { StartRead(&_incoming); }
 
   void OnReadDone(bool isRead) override {
-    if (!_match) _match = FindMatch(isRead);
+    if (isRead && !std::exchange(_hasKnocked, true)) return Knock();
     const std::lock_guard lock(_match->mutex);
     if (!isRead) {
-      Leave();
+      Vanish();
       _isOver = true;
       if (_waiting.empty()) {
         FinishOnce();
@@ -39,11 +40,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       }
       return;
     }
-    if (_hasJoined) {
-      Forward();
-    } else if (!_isOver) {
-      Join();
-    }
+    if (_hasJoined) Forward();
     if (!_hasFinished) StartRead(&_incoming);
   }
 
@@ -63,7 +60,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void OnDone() override {
-    if (_match) {
+    {
       const std::lock_guard lock(_match->mutex);
       Leave();
     }
@@ -76,6 +73,31 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   void Cancel() { _context.TryCancel(); }
+
+  // The first frame has said who comes, and to which match. Nothing more is read until he is in.
+  void ComeIn() {
+    IGuestList::Entry entry;
+    grpc::Status trouble;
+    try {
+      entry = _relay._guestList.Find(_incoming.open(), _context.peer());
+    } catch (...) {
+      trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look after matches for the moment."};
+    }
+    if (entry.role == IGuestList::Role::Host || entry.role == IGuestList::Role::Guest) {
+      const std::lock_guard lock(_relay._mutex);
+      std::shared_ptr<Match>& match = _relay._matches[_incoming.open().allocation_id()];
+      if (!match) match = std::make_shared<Match>();
+      _match = match;
+    }
+    const std::shared_ptr<Match> match = _match;  // this link may be gone as soon as the lock is
+    const std::lock_guard lock(match->mutex);
+    if (!trouble.ok()) {
+      Close(trouble);
+    } else if (!_context.IsCancelled()) {
+      Join(entry);
+    }
+    if (!_hasFinished) StartRead(&_incoming);
+  }
 
   // All below with the match's mutex held.
 
@@ -113,41 +135,52 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
   void Refuse(const std::string& reason) { Close({grpc::StatusCode::PERMISSION_DENIED, reason}); }
 
-  // The first frame says who comes, and to which match. Strangers get one of their own, with no rights in it.
-  std::shared_ptr<Match> FindMatch(bool isRead) {
+  void Knock() {
     const std::lock_guard lock(_relay._mutex);
     _relay._silent.erase(this);
-    const auto found = isRead && _incoming.has_open() ? _relay._matches.find(_incoming.open().allocation_id()) : _relay._matches.end();
-    if (found != _relay._matches.end()) return found->second;
-    auto none = std::make_shared<Match>();
-    none->hasEnded = true;
-    return none;
+    _relay._callers.push_back(this);
+    _relay._news.notify_all();
   }
 
-  void Join() {
+  void Join(const IGuestList::Entry& entry) {
+    using Role = IGuestList::Role;
+    const Frame::Open& who = _incoming.open();
     Match& match = *_match;
-    const std::string key = _incoming.open().key();
-    if (match.hasEnded) return Refuse("There is no such match, or it has ended.");
-    if (key == match.rights.hostKey && !match.host) {
+    _returns = who.returns();
+    if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
+    if (entry.role == Role::Elsewhere) return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
+    if (entry.role == Role::Host) {
+      if (match.host && !_returns) return Refuse("This place is not yours.");
+      if (match.host) match.host->GiveWay();
       match.host = this;
-      for (const auto& [number, guest] : match.guests) Introduce(*this, *guest, number);
-    } else if (key != match.rights.guestKey) {
-      return Refuse("This place is not yours.");
-    } else if (static_cast<int>(match.guests.size()) >= match.rights.guests) {
-      return Refuse("The match is full.");
     } else {
+      if (!who.place().empty()) _place = HashOf(who.place());
+      const auto before = std::find_if(match.guests.begin(), match.guests.end(), [this](const auto& guest) { return guest.second->_place == _place; });
+      if (_returns && !_place.empty() && before != match.guests.end()) {
+        before->second->GiveWay();
+        match.guests.erase(before);
+      }
+      if (static_cast<int>(match.guests.size()) >= entry.guests) {
+        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."}) : Refuse("The match is full.");
+      }
       _number = ++match.lastGuest;
       match.guests[_number] = this;
-      if (match.host) Introduce(*match.host, *this, _number);
     }
     _hasJoined = true;
+    if (_returns) _mayReturnUntil = Clock::now() + longestReturn;
+    Send({});
+    for (const auto& [number, guest] : match.guests) {
+      if (match.host && (match.host == this || guest == this)) Introduce(*match.host, *guest);
+    }
   }
 
-  static void Introduce(Link& host, Link& guest, uint64_t number) {
+  static void Introduce(Link& host, Link& guest) {
     Frame frame;
     frame.mutable_open();
     guest.Send(frame);
-    frame.set_peer(number);
+    frame.set_peer(guest._number);
+    frame.mutable_open()->set_place(guest._place);
+    frame.mutable_open()->set_returns(std::exchange(guest._returns, true));
     host.Send(std::move(frame));
   }
 
@@ -188,6 +221,24 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return false;
   }
 
+  // The same player has come by a new way, before the end of the old one was heard of.
+  void GiveWay() {
+    _hasJoined = false;
+    _isOver = true;
+    _context.TryCancel();
+  }
+
+  // Whose way ends without a word has gone; but when the service was away itself, he is on his way back.
+  void Vanish() {
+    const bool mayReturn = _status.ok() && (_relay.WasAway() || Clock::now() < _mayReturnUntil);
+    if (!mayReturn) return Leave();
+    if (!std::exchange(_hasJoined, false)) return;
+    _match->guests.erase(_number);
+    if (_number > 0) return;
+    _match->host = nullptr;
+    _match->withoutHostSince = Clock::now();
+  }
+
   void Leave(const std::string& reason = "The player has gone.") {
     if (!std::exchange(_hasJoined, false)) return;
     if (_number == 0) {
@@ -204,35 +255,32 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   RelayService& _relay;
   grpc::CallbackServerContext& _context;
-  std::shared_ptr<Match> _match;
+  std::shared_ptr<Match> _match = std::make_shared<Match>();  // one of his own until he is in
   uint64_t _number = 0;  // the host's; guests have 1 and up
+  std::string _place;    // of a guest: the hash of what he knows
+  bool _returns = false;  // and the host knows him
+  Clock::time_point _mayReturnUntil;
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
   double _allowance = mostAtOnce;
   Clock::time_point _lastFrame = Clock::now();
+  bool _hasKnocked = false;
   bool _hasJoined = false;
   bool _isOver = false;
   bool _hasFinished = false;
   grpc::Status _status;
 };
 
-RelayService::RelayService() : _watch([this] { Watch(); }) {}
+RelayService::RelayService(IGuestList& guestList) : _guestList(guestList), _watch([this] { Watch(); }) {}
 
 RelayService::~RelayService() {
   {
     const std::lock_guard lock(_mutex);
     _ends = true;
   }
-  _ending.notify_all();
+  _news.notify_all();
   _watch.join();
-}
-
-void RelayService::Expect(const std::string& allocationId, Rights rights) {
-  auto match = std::make_shared<Match>();
-  match->rights = std::move(rights);
-  const std::lock_guard lock(_mutex);
-  _matches[allocationId] = std::move(match);
 }
 
 std::vector<std::string> RelayService::Matches() const {
@@ -247,6 +295,8 @@ int RelayService::Links() const {
   return _links;
 }
 
+void RelayService::Interrupt() { _isInterrupted = true; }
+
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
   const std::lock_guard lock(_mutex);
   auto* const link = new Link(*this, *context);  // it ends itself
@@ -255,26 +305,61 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   return link;
 }
 
-// Once a second: who never said a word, and matches without a host.
+// A process that was stopped for a while finds many ways broken, and none of it is the players' doing.
+bool RelayService::WasAway() const {
+  const Clock::time_point now = Clock::now();
+  return _isInterrupted || now - _lastLook.load() > longestNap || now - _awake.load() < longestReturn;
+}
+
 void RelayService::Watch() {
+  constexpr std::chrono::seconds pause{1};
   std::unique_lock lock(_mutex);
-  while (!_ending.wait_for(lock, std::chrono::seconds(1), [this] { return _ends; })) {
-    const Clock::time_point now = Clock::now();
-    for (const auto& [link, since] : _silent) {
-      if (now - since > longestSilence) link->Cancel();
+  while (true) {
+    _news.wait_until(lock, _lastLook.load() + pause, [this] { return _ends || !_callers.empty(); });
+    if (_ends) return;
+    if (!_callers.empty()) {
+      Link* const caller = _callers.front();
+      _callers.pop_front();
+      lock.unlock();
+      caller->ComeIn();
+      lock.lock();
     }
-    std::erase_if(_matches, [&](const auto& entry) {
-      Match& match = *entry.second;
-      const std::lock_guard matchLock(match.mutex);
-      match.hasEnded |= !match.host && now - match.begun > longestWithoutHost;
-      if (!match.hasEnded) return false;
-      for (const auto& [number, guest] : match.guests) {
-        guest->SendClosed(0, "The host did not come.");
-        guest->Close(grpc::Status::OK);
-      }
-      return true;
-    });
+    const Clock::time_point now = Clock::now();
+    if (now - _lastLook.load() < pause) continue;
+    if (now - _lastLook.load() > longestNap) _awake = now;
+    _lastLook = now;
+    LookAround(lock);
   }
+}
+
+// Who never said a word, and matches without a host.
+void RelayService::LookAround(std::unique_lock<std::mutex>& lock) {
+  const Clock::time_point now = Clock::now();
+  for (const auto& [link, since] : _silent) {
+    if (now - since > longestSilence) link->Cancel();
+  }
+  std::vector<std::string> ended;
+  for (const auto& [id, match] : _matches) {
+    const std::lock_guard matchLock(match->mutex);
+    match->hasEnded |= !match->host && now - match->withoutHostSince > longestWithoutHost;
+    if (!match->hasEnded) continue;
+    ended.push_back(id);
+    for (const auto& [number, guest] : match->guests) {
+      guest->SendClosed(0, "The host did not come.");
+      guest->Close(grpc::Status::OK);
+    }
+  }
+  lock.unlock();
+  for (const std::string& id : ended) {
+    try {
+      _guestList.Remove(id);
+    } catch (...) {
+      continue;  // it stays closed until that works
+    }
+    const std::lock_guard again(_mutex);
+    _matches.erase(id);
+  }
+  lock.lock();
 }
 
 }  // namespace warfleet::online

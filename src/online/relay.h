@@ -2,8 +2,10 @@
 // a host's game can run one for itself.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -15,20 +17,29 @@
 
 namespace warfleet::online {
 
+// Knows who may take part in which match. It is asked on a thread of the relay's own, and may take its time; what it throws means
+// that nobody can tell for the moment.
+class IGuestList {
+ public:
+  enum class Role { None, Host, Guest, Elsewhere };
+  struct Entry {
+    Role role = Role::None;
+    int guests = 1;       // in this match
+    std::string address;  // of the process that carries it, when that is another one
+  };
+  virtual ~IGuestList() = default;
+  virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
+  virtual void Remove(const std::string& allocationId) = 0;  // this match is over
+};
+
 class RelayService final : public Relay::CallbackService {
  public:
-  RelayService();
+  explicit RelayService(IGuestList& guestList);
   ~RelayService() override;  // after its server has ended
 
-  struct Rights {
-    std::string hostKey;
-    std::string guestKey;
-    int guests = 1;
-  };
-  // The match ends when its host does not come within a minute, and when he leaves.
-  void Expect(const std::string& allocationId, Rights rights);
   std::vector<std::string> Matches() const;
   int Links() const;
+  void Interrupt();  // the service ends, the matches do not: their players look for them elsewhere
 
   grpc::ServerBidiReactor<Frame, Frame>* Carry(grpc::CallbackServerContext* context) override;
 
@@ -39,13 +50,19 @@ class RelayService final : public Relay::CallbackService {
   struct Match;
   class Link;
   void Watch();
+  void LookAround(std::unique_lock<std::mutex>& lock);
+  bool WasAway() const;
 
+  IGuestList& _guestList;
   mutable std::mutex _mutex;
   std::map<std::string, std::shared_ptr<Match>> _matches;
   std::map<Link*, Clock::time_point> _silent;  // those who have not said yet who they are
+  std::deque<Link*> _callers;                  // those who have, and wait for an answer
   int _links = 0;
   bool _ends = false;
-  std::condition_variable _ending;
+  std::atomic<bool> _isInterrupted = false;
+  std::atomic<Clock::time_point> _lastLook = Clock::now(), _awake = Clock::time_point();  // when this process last slept
+  std::condition_variable _news;
   std::thread _watch;
 };
 

@@ -187,6 +187,7 @@ Server::~Server() {
   _ending.notify_all();
   if (_housekeeper.joinable()) _housekeeper.join();
   constexpr std::chrono::milliseconds longestGoodbye{500};
+  _relay.Interrupt();
   if (_server) _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
 }
 
@@ -198,10 +199,10 @@ void Server::Drain() {
 void Server::KeepHouse() {
   constexpr std::chrono::seconds pause{10};
   std::unique_lock lock(_mutex);
-  while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
+  do {
     lock.unlock();
     try {
-      _allocations.KeepCodes();
+      _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
     } catch (const soci::soci_error& error) {
       Log("Old lobbies stay for now: " + error.get_error_message());
@@ -209,7 +210,7 @@ void Server::KeepHouse() {
       Log(std::string("Old lobbies stay for now: ") + exception.what());
     }
     lock.lock();
-  }
+  } while (!_ending.wait_for(lock, pause, [this] { return _ends; }));
 }
 
 }  // namespace warfleet::online

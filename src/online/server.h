@@ -61,11 +61,11 @@ class Server {
 
   Door _door;
   Desk _desk;
-  RelayService _relay;
+  AllocationsService _allocations{_desk};
+  RelayService _relay{_allocations};
   PlayersService _players{_desk};
   BoardsService _boards{_desk};
   LobbiesService _lobbies{_desk};
-  AllocationsService _allocations{_desk, _relay};
   MatchmakerService _matchmaker{_desk};
   std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> _acceptor;
   std::unique_ptr<grpc::Server> _server;

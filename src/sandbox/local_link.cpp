@@ -22,7 +22,7 @@ class LocalWay::End final : public Link {
 
   bool Receive(std::string& message) override {
     std::vector<Message>& messages = _way->_messages[_side];
-    if (_way->isStalled || messages.empty() || messages.front().due > _way->_time) return false;
+    if (_way->isStalled || _way->attempt > 0 || messages.empty() || messages.front().due > _way->_time) return false;
     std::swap(message, messages.front().text);
     _way->_spare.push_back(std::move(messages.front().text));
     messages.erase(messages.begin());
@@ -40,6 +40,7 @@ class LocalWay::End final : public Link {
     if (!_way->_isClosed || (_way->isStalled && !_isCloser)) return State::Open;
     return _isCloser ? State::Closed : State::Left;
   }
+  int Attempt() const override { return _way->attempt; }
   const std::string& Reason() const override { return _way->_reason; }
 
  private:

@@ -13,6 +13,7 @@ class LocalWay {
   float delayInS = 0.08f;
   bool isStalled = false;                            // nothing arrives; it is kept, and comes all at once
   bool isGivenUp = false;                            // each side believes that the other one has closed it
+  int attempt = 0;                                   // to mend it; like a stall, but both sides know
   std::function<void(std::string& message, bool isToGuest)> damage;  // done to each message on its way
 
   // Host and guest; each may live longer than the other.

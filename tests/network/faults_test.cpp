@@ -21,16 +21,18 @@ struct Pair {
     Route route;
     route.relay = Answer(ann->CreateAllocation(2));
     host = HostMatch(*ann, route);
-    route.relay = Answer(bob->JoinAllocation(route.relay->JoinCode));
+    joinCode = route.relay->JoinCode;
+    route.relay = Answer(bob->JoinAllocation(joinCode));
     guest = JoinMatch(*bob, route);
     RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
   }
   bool CanTalk() {
     guest->Send("are you there?");
     std::string heard;
-    return RunUntil([&] { return toGuest->Receive(heard); }) && heard == "are you there?";
+    return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }) && heard == "are you there?";
   }
   std::unique_ptr<OnlineService> ann, bob;
+  std::string joinCode;
   std::unique_ptr<Host> host;
   std::unique_ptr<Link> toGuest, guest;
 };
@@ -51,26 +53,104 @@ int Connect(const std::string& to, const char* from = "127.0.0.9") {
 
 }  // namespace
 
-TEST(ServiceFaultsTest, AKilledServiceIsNoticedAtOnceAndForgetsNobody) {
+// Whatever happens to the service: each device hears every message of the other, once and in order.
+TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   TestService service;
   Pair match(service);
-  const std::string id = match.ann->PlayerId();
-  Answer(match.ann->AddScore("WF-PvP1v1Leaderboard", 77));
-  const Lobby lobby = Answer(match.ann->CreateLobby("goes on", 2, false, {}, {}));
-  ASSERT_TRUE(match.CanTalk());
+  int saidByGuest = 0, heardByHost = 0, saidByHost = 0, heardByGuest = 0;
+  const auto talk = [&] {
+    match.guest->Send(std::to_string(saidByGuest++));
+    match.toGuest->Send(std::to_string(saidByHost++));
+    std::string heard;
+    while (match.toGuest->Receive(heard)) ASSERT_EQ(std::to_string(heardByHost++), heard);
+    while (match.guest->Receive(heard)) ASSERT_EQ(std::to_string(heardByGuest++), heard);
+  };
+  const auto talkUntil = [&](auto isSo, int longestMs = 30000) {
+    return RunUntil([&] { talk(); std::this_thread::sleep_for(std::chrono::milliseconds(4)); return testing::Test::HasFatalFailure() || isSo(); }, longestMs);
+  };
+  const auto isInterrupted = [&] { return match.guest->Attempt() > 0 && match.toGuest->Attempt() > 0; };
+  const auto goesOn = [&] {
+    const int said = std::min(saidByHost, saidByGuest);
+    return talkUntil([&] { return heardByHost > said && heardByGuest > said; }) && match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0;
+  };
+  ASSERT_TRUE(goesOn());
+  for (int end = 0; end < 3; ++end) {
+    SCOPED_TRACE(end);
+    service.process->Signal(SIGKILL);
+    EXPECT_TRUE(talkUntil(isInterrupted, 3000)) << "both know at once";
+    service.Restart();
+    ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
+  }
 
+  // Frozen until both have given it up, and awake again.
+  service.process->Freeze();
+  EXPECT_TRUE(talkUntil(isInterrupted));
+  service.process->Signal(SIGCONT);
+  ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
+  // Frozen until one of them has, who must not look as if he had left; then for good, and started anew.
+  service.process->Freeze();
+  EXPECT_TRUE(talkUntil([&] { return match.guest->Attempt() > 0 || match.toGuest->Attempt() > 0; }));
+  service.process->Signal(SIGCONT);
+  ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
+  service.process->Freeze();
+  EXPECT_TRUE(talkUntil(isInterrupted));
+  service.Restart();
+  ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
+
+  // Whoever leaves now has left.
+  match.guest->Close("beaten");
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
+  EXPECT_EQ("beaten", match.toGuest->Reason());
+}
+
+TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
+  TestService service;
+  Pair match(service);
+  ASSERT_TRUE(match.CanTalk());
+  service.process->Signal(SIGKILL);
+  service.Restart();
+  // Eve has seen the code in the lobby, and is quicker than Bob. She says that she was here before.
+  const auto eve = Player(service, "eve");
+  Route route;
+  route.relay = Answer(eve->JoinAllocation(match.joinCode));
+  const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
+  stranger->Send("I am Bob");
+  std::unique_ptr<Link> newcomer;
+  ASSERT_TRUE(RunUntil([&] { return (newcomer = match.host->Accept()) != nullptr; })) << stranger->Reason() << match.host->Reason() << service.process->heard;
+  std::string heard;
+  EXPECT_FALSE(match.toGuest->Receive(heard));
+  newcomer->Close("ServerFull");
+  EXPECT_TRUE(match.CanTalk());
+  EXPECT_TRUE(RunUntil([&] { return stranger->GetState() == Link::State::Left; }));
+}
+
+TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
+  TestService service;
+  Pair match(service);
+  ASSERT_TRUE(match.CanTalk());
   service.process.reset();
-  EXPECT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Lost && match.toGuest->GetState() == Link::State::Lost; }, 3000));
+  const auto both = [&](auto isSo) { return RunUntil([&] { return isSo(*match.guest) & isSo(*match.toGuest); }); };
+  EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts; }));
+  EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
-  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(match.ann->GetLobby(lobby.Id)));
-  EXPECT_FALSE(Answer(match.ann->IsReachable(1000)));
+}
+
+TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
+  TestService service;
+  const auto ann = Player(service, "ann");
+  const std::string id = ann->PlayerId();
+  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 77));
+  const Lobby lobby = Answer(ann->CreateLobby("goes on", 2, false, {}, {}));
+  service.process.reset();
+  EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann->GetLobby(lobby.Id)));
+  EXPECT_FALSE(Answer(ann->IsReachable(1000)));
 
   // The same game goes on with the service when it is back.
   service.Restart();
-  EXPECT_TRUE(RunUntil([&] { return Answer(match.ann->IsReachable(1000)); }));
-  EXPECT_EQ(id, Answer(match.ann->SignIn()).Id);
-  EXPECT_EQ(77, Answer(match.ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
-  EXPECT_EQ(lobby.LobbyCode, Answer(match.ann->GetLobby(lobby.Id)).LobbyCode);
+  EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
+  EXPECT_EQ(id, Answer(ann->SignIn()).Id);
+  EXPECT_EQ(77, Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_EQ(lobby.LobbyCode, Answer(ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
 TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {

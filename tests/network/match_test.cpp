@@ -211,6 +211,27 @@ TEST(MatchTest, PicturesCatchUpAfterAStall) {
   }
 }
 
+TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
+  TwoDevices devices(QuickRules(Hulls::Yeti, Hulls::Megalodon));
+  std::vector<int> told;
+  const Subscription searching = devices.guest->Searching().Subscribe([&](int attempt) { told.push_back(attempt); });
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 9);
+  PlayOn(devices, left, right, 30);
+  devices.way->attempt = 1;
+  devices.Run(0.1);
+  const double hostsTime = devices.hostScene.GetClock().Time(), guestsTime = devices.guestScene.GetClock().Time();
+  const float played = devices.host->SecondsPlayed();
+  PlayOn(devices, left, right, 15);  // a silence as long would end it
+  EXPECT_EQ(hostsTime, devices.hostScene.GetClock().Time());
+  EXPECT_EQ(guestsTime, devices.guestScene.GetClock().Time());
+  EXPECT_NEAR(played, devices.host->SecondsPlayed(), 0.1);
+  devices.way->attempt = 0;
+  PlayOn(devices, left, right, 5);
+  EXPECT_GT(devices.hostScene.GetClock().Time(), hostsTime + 4);
+  EXPECT_EQ("", devices.Differences());
+  EXPECT_EQ((std::vector{1, 0}), told);
+}
+
 // The guest still sees what is gone on the host's device, and gives it orders.
 TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));

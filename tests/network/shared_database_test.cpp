@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "network/relay_link.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {
@@ -35,12 +36,32 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
     EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
 
+    // The one is killed for good: their match goes on through the other.
+    Route route;
+    route.relay = hosts;
+    const std::unique_ptr<Host> host = HostMatch(ann, route);
+    route.relay = guests;
+    const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+    std::unique_ptr<Link> toGuest;
+    ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
+    const auto hears = [&](Link& link, const std::string& message) {
+      std::string heard;
+      return RunUntil([&] { return guest->GetState() == Link::State::Open & toGuest->GetState() == Link::State::Open && link.Receive(heard); }) && heard == message;
+    };
+    for (const char* const message : {"before", "after"}) {
+      guest->Send(message);
+      toGuest->Send(message);
+      EXPECT_TRUE(hears(*guest, message) && hears(*toGuest, message)) << message << guest->Reason() << toGuest->Reason();
+      first.process.reset();
+    }
+    EXPECT_EQ(second.address, Answer(bob.JoinAllocation(hosts.JoinCode)).Address) << "whoever comes later finds it, too";
+
     // The database is started anew beneath them.
     database->Signal(SIGINT);
     database->Wait();
-    EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.GetLobby(lobby.Id)));
+    EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.GetLobby(lobby.Id)));
     database = start();
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(2u, Answer(ann.GetLobby(lobby.Id)).Players.size());
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(2u, Answer(bob.GetLobby(lobby.Id)).Players.size());
   }
   database->Signal(SIGINT);
   database->Wait();
