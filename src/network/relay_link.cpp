@@ -322,7 +322,7 @@ class RelayLink : public Link {
     if (frame.has_open()) {
       _isThere = true;
       _awaySince.reset();
-      if (!std::exchange(_isMet, true)) return;
+      if (!std::exchange(_isMet, true)) return;  // it has been waiting in the stream
       for (const Frame& unheard : _unheard) Write(unheard);
     } else if (frame.has_closed()) {
       // Whoever had given this side up meanwhile has not been beaten by it.
@@ -338,6 +338,7 @@ class RelayLink : public Link {
   // The way is broken: the other side is not there until it is introduced again.
   void Miss() {
     _isThere = _isHeard = false;
+    _isMet = true;  // what waited for him may have gone with the way
     if (!_awaySince) _awaySince = Time::now();
   }
   void End(State state, const std::string& reason) {

@@ -74,9 +74,9 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     return talkUntil([&] { return heardByHost > said && heardByGuest > said; }) && match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0;
   };
   ASSERT_TRUE(goesOn());
-  for (int end = 0; end < 3; ++end) {
+  for (const int end : {SIGKILL, SIGINT, SIGKILL}) {
     SCOPED_TRACE(end);
-    service.process->Signal(SIGKILL);
+    service.process->Signal(end);
     EXPECT_TRUE(talkUntil(isInterrupted, 3000)) << "both know at once";
     service.Restart();
     ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
@@ -122,6 +122,26 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   newcomer->Close("ServerFull");
   EXPECT_TRUE(match.CanTalk());
   EXPECT_TRUE(RunUntil([&] { return stranger->GetState() == Link::State::Left; }));
+}
+
+TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
+  TestService service;
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  Route hosts, guests;
+  hosts.relay = Answer(ann->CreateAllocation(2));
+  guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+  const std::unique_ptr<Link> guest = JoinMatch(*bob, guests);
+  guest->Send("hello");
+  RunUntil([&] { return guest->GetState() != Link::State::Open; }, 300);
+  service.process->Signal(SIGKILL);
+  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && guest->Attempt() > 0; }));
+  service.Restart();
+  const std::unique_ptr<Host> host = HostMatch(*ann, hosts);
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && (toGuest = host->Accept()); })) << guest->Reason();
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }));
+  EXPECT_EQ("hello", heard);
 }
 
 TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {

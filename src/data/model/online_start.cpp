@@ -36,7 +36,11 @@ Task<bool> OnlineStart::Connect() {
   IAuthentication& authentication = *Services::Current().authentication;
   const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
   if (!isReachable) co_return false;
-  if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
+  try {
+    if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
+  } catch (const std::exception& exception) {
+    log::Message(exception.what());
+  }
   co_return authentication.IsSignedIn();
 }
 
