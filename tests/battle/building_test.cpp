@@ -69,6 +69,7 @@ TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) 
     EXPECT_EQ(isMatch ? variant : -1, battle.scene->FindFirst<SatelliteController>()->VariantIndex());
 
     ISlot& slot = *battle.player->SlotAccessor().GetSlot(launcher);
+    battle.Run(2);  // until its placement has been shown
     battle.player->SlotHighlighter().HighlightAvailableSlots(launcher.GetSlotSpecification());
     EXPECT_FALSE(slot.IsVisible());
     launcher.Destroy();

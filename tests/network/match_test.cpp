@@ -146,7 +146,9 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   for (const auto& [factory, unit] : factories) {
     const auto& prefab = prefabs.GetBuildingWrapperPrefab(factory);
     ASSERT_TRUE(commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    scenes[1].FindFirst<battle::BattleView>()->GetUIManager().ShowCruiserDetails(cruiser);
     run(15);
+    EXPECT_TRUE(scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());  // the host's answer closes nothing
   }
   for (size_t i = 0; i < std::size(factories); ++i) {
     auto& factory = dynamic_cast<battle::IFactory&>(*cruiser.BuildingMonitor().AliveBuildings().at(i));

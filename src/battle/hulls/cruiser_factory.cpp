@@ -75,8 +75,10 @@ ICruiserHelper& CruiserFactory::MakeHelper(Faction faction, ICameraFocuser& came
   return scene.Make<EnemyCruiserHelper>(cameraFocuser);
 }
 
+// In a match it may start a moment after the order: whoever has turned to something else by then is left alone.
 void PlayerCruiserHelper::OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor,
                                                         ISlotHighlighter& slotHighlighter) {
+  if (!slotHighlighter.AreHighlighted(building.GetSlotSpecification().Type)) return;
   if (slotAccessor.IsSlotAvailableForPlayer(building.GetSlotSpecification())) {
     slotHighlighter.HighlightAvailableSlots(building.GetSlotSpecification());
   } else {

@@ -106,6 +106,7 @@ class ISlotHighlighter {
   virtual void UnhighlightSlots() = 0;
   virtual void HighlightBuildingSlot(const IBuilding& building) = 0;
   virtual void HighlightAvailableSlotsCurrent() = 0;
+  virtual bool AreHighlighted(SlotType type) const = 0;
 };
 
 // Which slots may be highlighted: the free ones, in the tutorial the one that it asks for.

@@ -79,6 +79,7 @@ class SlotHighlighter final : public ISlotHighlighter, public Listener {
   void UnhighlightSlots() override;
   void HighlightBuildingSlot(const IBuilding& building) override { HighlightSlot(_slotAccessor.GetSlot(building)); }
   void HighlightAvailableSlotsCurrent() override;
+  bool AreHighlighted(SlotType type) const override { return _highlighted && _highlighted->Type == type; }
 
  private:
   void HighlightSlot(ISlot* slot);
