@@ -12,7 +12,8 @@
 namespace warfleet {
 namespace {
 
-// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds.
+// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds: all of them in
+// the picture, or one in a hundred.
 void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
   Application application({.title = "Bench", .width = 1920, .height = 1080, .isHidden = true});
@@ -47,9 +48,10 @@ void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   }
   Painter painter(nullptr, textures);
   textures.BeginFrame();
+  const float scale = static_cast<float>(state.range(0));
   const auto draw = [&] {
     painter.Begin(1920, 1080);
-    painter.state.frame = painter.state.world = {19, 0, 0, -19, 960, 540};
+    painter.state.frame = painter.state.world = {scale, 0, 0, -scale, 960, 540};
     for (const SceneObject* root : scene.Roots()) painter.Branch(*root);
     painter.Flush();
   };
@@ -58,7 +60,7 @@ void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   state.counters["calls"] = painter.drawCalls;
   state.counters["quads"] = painter.quads;
 }
-BENCHMARK(Draw3000SpritesAnd2000Particles)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Draw3000SpritesAnd2000Particles)->Arg(19)->Arg(190)->ArgName("pixelsPerMetre")->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace warfleet

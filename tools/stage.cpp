@@ -173,7 +173,8 @@ void Run(const Options& options) {
   }
   if (!options.shot.empty() && options.shotsEvery == 0) script.takePicture(options.shot);
   if (options.measures) {
-    log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) + " pictures");
+    log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) + " pictures, " +
+                 std::to_string(renderer.GetTextures().Megabytes()) + " MB of textures");
   }
   recording.Save();
   scenes.Quit();

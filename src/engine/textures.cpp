@@ -13,6 +13,8 @@ namespace warfleet {
 constexpr int Border = 1;
 constexpr int WhiteSpot = 4;  // in the upper left corner of every page
 constexpr int LargestOnPage = 1200;
+// Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many calls.
+constexpr int PageSize = 2048;
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
   if (picture.looks.empty()) return -1;
@@ -61,9 +63,6 @@ size_t Textures::Choose(const std::vector<Size>& sizes, float pixelsPerMetre) {
 }
 
 Textures::Textures(SDL_Renderer& renderer) : _renderer(renderer) {
-  SDL_RendererInfo info;
-  SDL_GetRendererInfo(&renderer, &info);
-  if (info.max_texture_width >= 4096 && info.max_texture_height >= 4096) _pageSize = 4096;
   for (int i = 0; i < 2; ++i) _readers.emplace_back([this] { Work(); });
 }
 
@@ -99,20 +98,19 @@ static SDL_Texture* MakeTexture(SDL_Renderer& renderer, int access, int width, i
 }
 
 Textures::Page Textures::AddPage() {
-  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, _pageSize, _pageSize), _pageSize};
+  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageSize, PageSize)};
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(page.texture, &corner, white.data(), WhiteSpot * 4);
   page.x = WhiteSpot;
   page.rowHeight = WhiteSpot;
-  _sizeOf[page.texture] = _pageSize;
+  _shared.insert(page.texture);
   return page;
 }
 
 Region Textures::White(SDL_Texture* beside) const {
-  const auto found = _sizeOf.find(beside);
-  SDL_Texture* const texture = found != _sizeOf.end() ? beside : _pages.empty() || _pages[0].empty() ? nullptr : _pages[0][0].texture;
-  const float middle = 0.5f * WhiteSpot / _pageSize;
+  SDL_Texture* const texture = _shared.contains(beside) ? beside : _pages.empty() || _pages[0].empty() ? nullptr : _pages[0][0].texture;
+  const float middle = 0.5f * WhiteSpot / PageSize;
   return {texture, middle, middle, middle, middle};
 }
 
@@ -143,9 +141,9 @@ Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
   for (size_t i = 0;; ++i) {
     if (i == pages.size()) pages.push_back(AddPage());
     Page& page = pages[i];
-    const bool fitsRow = page.x + width <= page.size && page.y + height <= page.size && height <= page.rowHeight + 48;
+    const bool fitsRow = page.x + width <= PageSize && page.y + height <= PageSize && height <= page.rowHeight + 48;
     if (!fitsRow) {
-      if (page.y + page.rowHeight + height > page.size) continue;
+      if (page.y + page.rowHeight + height > PageSize) continue;
       page.y += page.rowHeight;
       page.x = page.rowHeight = 0;
     }
@@ -153,7 +151,7 @@ Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
     const SDL_Rect place{page.x, page.y, width, height};
     page.x += width;
     SDL_UpdateTexture(page.texture, &place, WithBorder(*pixels).data(), width * 4);
-    const float unit = 1.0f / page.size;
+    const float unit = 1.0f / PageSize;
     return {page.texture, (place.x + Border) * unit, (place.y + Border) * unit, (place.x + Border + pixels->w) * unit,
             (place.y + Border + pixels->h) * unit};
   }
@@ -287,6 +285,19 @@ void Textures::Work() {
   }
 }
 
+size_t Textures::Megabytes() const {
+  size_t pixels = 0;
+  const auto add = [&](SDL_Texture* texture) {
+    int width = 0, height = 0;
+    SDL_QueryTexture(texture, nullptr, nullptr, &width, &height);
+    pixels += static_cast<size_t>(width) * static_cast<size_t>(height);
+  };
+  for (SDL_Texture* page : _shared) add(page);
+  for (SDL_Texture* texture : _large) add(texture);
+  for (const auto& [name, view] : _views) add(view);
+  return pixels * 4 >> 20;
+}
+
 void Textures::BeginFrame() {
   if (_pages.empty()) _pages.resize(2);
   if (_pages[0].empty()) _pages[0].push_back(AddPage());
@@ -306,7 +317,7 @@ void Textures::BeginFrame() {
   if (_textPages.size() > 2) {
     _texts.clear();
     for (const Page& page : _textPages) {
-      _sizeOf.erase(page.texture);
+      _shared.erase(page.texture);
       SDL_DestroyTexture(page.texture);
     }
     _textPages.clear();

@@ -10,6 +10,7 @@
 #include <string_view>
 #include <thread>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/maths.h"
@@ -56,6 +57,9 @@ class Textures {
   SDL_Texture* View(const std::string& name, int width, int height);
   Region ViewOf(const std::string& name) const;
 
+  // Of the graphics card, for all that is ready to be drawn.
+  size_t Megabytes() const;
+
   // Puts what has been read since the last frame where it can be drawn.
   void BeginFrame();
   // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
@@ -87,7 +91,6 @@ class Textures {
   };
   struct Page {
     SDL_Texture* texture;
-    int size;
     int x = 0, y = 0, rowHeight = 0;
   };
   struct Job {
@@ -109,11 +112,10 @@ class Textures {
   void Work();
 
   SDL_Renderer& _renderer;
-  int _pageSize = 2048;
   std::vector<Known> _known;
   std::vector<std::vector<Page>> _pages;
   std::vector<SDL_Texture*> _large;
-  std::unordered_map<SDL_Texture*, int> _sizeOf;
+  std::unordered_set<SDL_Texture*> _shared;  // all pages: a white spot is in their corner
   std::vector<Page> _textPages;
   std::unordered_map<std::string, Region> _texts;
   std::unordered_map<std::string, SDL_Texture*> _views;
