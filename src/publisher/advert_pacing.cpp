@@ -87,7 +87,7 @@ void PaxAdInterface::Init(PaxControl& control, PaxAdType type) {
 
 void PaxAdInterface::loadAD() {
   if (_isLoaded || _failures >= MostFailures) return;
-  const int turn = _next++;
+  const int turn = _next++ + (_type == PaxAdType::HiddenVideo);  // begins with another one than the rewarded video
   const std::string id = _control->NextId(_type, turn);
   if (id.empty()) return;
   _adid = id;
@@ -147,7 +147,7 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
   const bool isFirst = _units.empty();
   for (int i = 0; i <= static_cast<int>(PaxAdType::InterstVideo); ++i) {
     const auto type = static_cast<PaxAdType>(i);
-    if (const auto ids = TraitsOf(type).ids) _ids[type] = Shuffled(_params.advertIdMini.*ids);
+    if (const auto ids = TraitsOf(type).ids) _ids[type] = type == PaxAdType::HiddenVideo ? _ids[PaxAdType::Reward] : Shuffled(_params.advertIdMini.*ids);
     if (!IsOn(type)) continue;
     std::unique_ptr<PaxAdInterface>& unit = _units[type];
     if (!unit) unit = _makeUnit(type);

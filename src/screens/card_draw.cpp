@@ -99,7 +99,7 @@ void CardDrawingSystem::Collect(int times) {
   int coupons = 0, fragments = 0;
   for (const CardType card : Table()) {
     coupons += times * CouponsOf(card);
-    if (card == CardType::FreeAdFragment) fragments += times;
+    fragments += times * FragmentsOf(card);
   }
   const Preferences& known = Preferences::Current();
   Purse().AddCoupons(coupons, {{"LumoGachaTable", std::string()},
@@ -235,6 +235,7 @@ void LumoGachaStoreManager::ShowTable() {
   for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;
+  _times = 1;
   const std::vector<CardType> drawn = CardDrawingSystem::Table();
   store->SetActive(drawn.empty());
   table->SetActive(!drawn.empty());
@@ -259,10 +260,15 @@ void LumoGachaStoreManager::ShowNextStep() {
   if (_wasAnyFaceDown) next = "ScreensScene/UI/CardScreen/Turn";
   else if (CardDrawingSystem::Table().empty()) next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
   collectText->SetText(texts::Find(next));
-  int coupons = 0;
-  for (const CardType card : CardDrawingSystem::Table()) coupons += CardDrawingSystem::CouponsOf(card);
-  sum->SetActive(!_wasAnyFaceDown && coupons > 0);
-  sum->Child("Number").Get<ui::Text>().SetText("+" + texts::Grouped(coupons));
+  const auto show = [this](const char* kind, int (*worth)(CardType)) {
+    int number = 0;
+    for (const LumoGachaCard* const each : _cards) number += _times * worth(each->Type());
+    SceneObject& purse = sum->Child(kind);
+    purse.SetActive(!_wasAnyFaceDown && number > 0);
+    purse.Child("Number").Get<ui::Text>().SetText("+" + texts::Grouped(number));
+  };
+  show("Coupons", CardDrawingSystem::CouponsOf);
+  show("Fragments", CardDrawingSystem::FragmentsOf);
 }
 
 void LumoGachaStoreManager::FreeOneGacha() {
@@ -309,6 +315,7 @@ void LumoGachaStoreManager::Collect() {
 void LumoGachaStoreManager::TakeCards(int times) {
   if (CardDrawingSystem::Table().empty()) return;
   CardDrawingSystem::Collect(times);
+  _times = times;
   shine->Flare();
   Play(data::SoundKeys::UI::Purchase);
 }

@@ -29,6 +29,7 @@ class CardDrawingSystem {
 
   static CardType CardAt(float roll);  // 0 to 1
   static int CouponsOf(CardType card);
+  static int FragmentsOf(CardType card) { return card == CardType::FreeAdFragment ? 1 : 0; }
 
   static std::vector<CardType> Table();
   static void DrawOne(Time now);  // free, every two hours
@@ -50,6 +51,7 @@ class LumoGachaCard final : public Component {
   void SetCard(CardType type);
   Task<> Flip();
   bool IsFront() const { return _isFront; }
+  CardType Type() const { return _cardType; }
 
  private:
   SceneObject *back = nullptr, *front = nullptr, *rare = nullptr, *rays = nullptr;
@@ -94,6 +96,7 @@ class LumoGachaStoreManager final : public Component {
   std::vector<LumoGachaCard*> _cards;
   float _untilNextLook = 0;
   bool _wasAnyFaceDown = false;
+  int _times = 1;  // as many of each card are the player's
   double _shownCoupons = 0;  // counts up to what there is
   bool _isFlipping = false;
 };

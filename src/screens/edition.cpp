@@ -29,12 +29,14 @@ void InviteFriends(data::DataProvider& data) {
 
 void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
-  if (!box || HasPaint()) return;
+  if (!box) return;
   Preferences::Current().Set(wasOpened, "001");
-  box->ShowMessage(texts::Find("ScreensScene/UI/ShopScreen/Share"), texts::Find("ScreensScene/UI/HubScreen/Invite"), [] {
+  const bool bringsPaint = !HasPaint();
+  const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
+  box->ShowMessage(share, texts::Find(bringsPaint ? "ScreensScene/UI/HubScreen/Invite" : "ScreensScene/UI/HubScreen/InviteMore"), [bringsPaint] {
     InviteFriends(Data());
-    ui::MessageBox::Tell(texts::Find("ScreensScene/UI/ShopScreen/Shared"));
-  }, texts::Find("ScreensScene/UI/ShopScreen/Share"));
+    ui::MessageBox::Tell(texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared" : "ScreensScene/UI/ShopScreen/SharedAgain"));
+  }, share);
 }
 
 void OpenInvitationOnce() {
@@ -42,7 +44,7 @@ void OpenInvitationOnce() {
   const data::GameModel& game = Data().GetGameModel();
   if (Preferences::Current().Has(wasShown) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
   Preferences::Current().Set(wasShown, "");
-  OpenInvitation();
+  if (!HasPaint()) OpenInvitation();
 }
 
 void LumoActivityButton::AddFields(Fields& fields) {
@@ -50,10 +52,7 @@ void LumoActivityButton::AddFields(Fields& fields) {
   fields.Add("redPoint", redPoint).Child("New");
 }
 
-void LumoActivityButton::Refresh() {
-  redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001");
-  if (HasPaint()) GameObject().SetActive(false);
-}
+void LumoActivityButton::ShowFrame(float) { redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001"); }
 
 void LumoActivityButton::OnClicked() {
   CanvasGroupButton::OnClicked();

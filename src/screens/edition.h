@@ -15,23 +15,21 @@ namespace warfleet::screens {
 // brings a coat of paint that nobody sells.
 void InviteFriends(data::DataProvider& data);
 
-// Asks whether to do so, unless that has brought its paint already. By itself this happens once after each login, and not
-// before the player has seen something of the game.
+// Asks whether to do so. By itself this happens once after each login until that has brought its paint, and not before the
+// player has seen something of the game.
 void OpenInvitation();
 void OpenInvitationOnce();
 
-// Asks whether to invite friends, until that has brought what it brings. Its mark is gone once it was opened.
+// Asks whether to invite friends. Its mark is gone once it was opened.
 class LumoActivityButton final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { Refresh(); }
-  void ShowFrame(float) override { Refresh(); }
+  void ShowFrame(float) override;
 
  protected:
   void OnClicked() override;
 
  private:
-  void Refresh();
   SceneObject* redPoint = nullptr;
 };
 

@@ -174,6 +174,12 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   store.AdsTenGacha();
   scene.Run(0.1);
   EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size()) << "the place of the first one is free again";
+  int sum = 0;
+  for (const CardType card : CardDrawingSystem::Table()) sum += CardDrawingSystem::CouponsOf(card);
+  store.AdsDouble();
+  scene.Run(3);
+  EXPECT_EQ(worth + 2 * sum, data.GetWallet().Balance(Currency::Coupons));
+  EXPECT_EQ("+" + texts::Grouped(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
 }
 
 TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {

@@ -8,7 +8,6 @@
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
-#include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {
