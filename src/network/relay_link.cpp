@@ -191,7 +191,9 @@ class Way {
       if (now >= _nextTry) Try(now);
       return News::None;
     }
-    if (_stream->Read(frames)) {
+    const bool isOpen = _stream->Read(frames);
+    _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
+    if (isOpen) {
       constexpr std::chrono::seconds longestTry{3};
       if (_stream->IsIn()) {
         _wasIn = true;
@@ -203,18 +205,18 @@ class Way {
     }
     const grpc::Status status = _stream->Status();
     const bool isIn = _stream->IsIn();
-    if (!_service || !(_wasIn || isIn)) return End(StateOf(status), ReasonOf(status));
+    _wasIn |= isIn;
+    if (!_service) return End(StateOf(status), ReasonOf(status));
     switch (status.error_code()) {
       case grpc::StatusCode::OK:
       case grpc::StatusCode::PERMISSION_DENIED:
-      case grpc::StatusCode::RESOURCE_EXHAUSTED: return End(Link::State::Lost, ReasonOf(status));
+      case grpc::StatusCode::RESOURCE_EXHAUSTED: return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
       case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
       default: break;
     }
     _reason = ReasonOf(status);
     Leave(now);
     if (_brokenSince && !isIn) return News::None;
-    _wasIn = true;
     _brokenSince = now;
     return News::Broken;
   }
@@ -255,7 +257,7 @@ class Way {
     const std::string& address = _addresses[_tries++ % _addresses.size()];
     const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(address);
     grpc::experimental::ChannelResetConnectionBackoff(channel.get());
-    _open.set_returns(true);
+    _open.set_returns(_hasMet);
     _open.set_gone(_addresses.front());
     _stream = RelayStream::Open(_side, channel, _open);
     _lastTry = now;
@@ -266,7 +268,8 @@ class Way {
   std::vector<std::string> _addresses;
   Frame::Open _open;
   std::shared_ptr<RelayStream> _stream;  // none between two attempts
-  bool _wasIn = false;
+  bool _wasIn = false;   // the relay has let this device in
+  bool _hasMet = false;  // the other side knows it
   size_t _tries = 0;
   std::optional<Time::time_point> _brokenSince;
   Time::time_point _lastTry, _nextTry;
@@ -320,9 +323,9 @@ class RelayLink : public Link {
 
   void Take(Frame& frame) {
     if (frame.has_open()) {
-      _isThere = true;
+      _isThere = _isMet = true;
       _awaySince.reset();
-      if (!std::exchange(_isMet, true)) return;  // it has been waiting in the stream
+      if (!std::exchange(_mustRepeat, true)) return;  // it has been waiting in the stream
       for (const Frame& unheard : _unheard) Write(unheard);
     } else if (frame.has_closed()) {
       // Whoever had given this side up meanwhile has not been beaten by it.
@@ -337,8 +340,10 @@ class RelayLink : public Link {
   }
   // The way is broken: the other side is not there until it is introduced again.
   void Miss() {
-    _isThere = _isHeard = false;
-    _isMet = true;  // what waited for him may have gone with the way
+    _isThere = false;
+    _mustRepeat = true;
+    if (!_isMet) return;
+    _isHeard = false;
     if (!_awaySince) _awaySince = Time::now();
   }
   void End(State state, const std::string& reason) {
@@ -379,6 +384,7 @@ class RelayLink : public Link {
 
   bool _isMet = false;
   bool _isThere = true;  // or the stream waits for him
+  bool _mustRepeat = false;
   bool _isHeard = true;  // also since the way was broken
   std::optional<Time::time_point> _awaySince;
   std::deque<Frame> _unheard;

@@ -108,7 +108,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     std::optional<Allocation> kept = ReadAllocation(session, id, record);
     if (!kept || (hash != kept->key() && hash != kept->connection_data())) return {};
     const bool isHost = hash == kept->key();
-    if (kept->address() != _address && isHost && who.returns() && who.gone() == kept->address() && !_isClosing) {
+    if (kept->address() != _address && isHost && who.gone() == kept->address() && !_isClosing) {
       kept->set_address(_address);
       const std::string moved = TextOf(*kept);
       soci::statement move = (session->prepare << "UPDATE allocations SET record = :moved WHERE join_code = :id AND record = :record", use(moved), use(id), use(record));

@@ -192,7 +192,7 @@ grpc::Status LobbiesService::Query(grpc::ServerContext* context, const LobbyQuer
     for (const LobbyOrder& by : request->orders()) {
       if (by.index() != NO_INDEX && (by.index() < N1 || by.index() > N5)) throw Invalid("Lobbies are ordered by numbers only.");
       const std::string column = by.index() == NO_INDEX ? "created" : "n" + std::to_string(by.index() - N1 + 1);
-      order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC");
+      order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC") + " NULLS LAST";  // in every database
     }
     std::string record;
     const Records::Session session(_desk.records);

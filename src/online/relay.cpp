@@ -150,7 +150,6 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere) return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
     if (entry.role == Role::Host) {
-      if (match.host && !_returns) return Refuse("This place is not yours.");
       if (match.host) match.host->GiveWay();
       match.host = this;
     } else {

@@ -132,9 +132,8 @@ TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
   guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
   const std::unique_ptr<Link> guest = JoinMatch(*bob, guests);
   guest->Send("hello");
-  RunUntil([&] { return guest->GetState() != Link::State::Open; }, 300);
+  RunUntil([&] { return guest->GetState() != Link::State::Open; }, 300);  // whether the service has heard him by then or not
   service.process->Signal(SIGKILL);
-  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && guest->Attempt() > 0; }));
   service.Restart();
   const std::unique_ptr<Host> host = HostMatch(*ann, hosts);
   std::unique_ptr<Link> toGuest;
@@ -149,7 +148,12 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
-  const auto both = [&](auto isSo) { return RunUntil([&] { return isSo(*match.guest) & isSo(*match.toGuest); }); };
+  const auto both = [&](auto isSo) {
+    return RunUntil([&] {
+      const bool isGuest = isSo(*match.guest);  // each looks every frame, as in a game
+      return isSo(*match.toGuest) && isGuest;
+    });
+  };
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts; }));
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());

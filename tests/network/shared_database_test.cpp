@@ -46,7 +46,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
     const auto hears = [&](Link& link, const std::string& message) {
       std::string heard;
-      return RunUntil([&] { return guest->GetState() == Link::State::Open & toGuest->GetState() == Link::State::Open && link.Receive(heard); }) && heard == message;
+      return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->GetState() == Link::State::Open && link.Receive(heard); }) && heard == message;
     };
     for (const char* const message : {"before", "after"}) {
       guest->Send(message);
