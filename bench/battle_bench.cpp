@@ -6,7 +6,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <fstream>
-#include <new>
 
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
@@ -15,14 +14,13 @@
 #include "network/two_devices.h"
 #include "sandbox/scripted_battle.h"
 
+// Whatever asks the system for memory, libraries included.
 static std::atomic<size_t> s_allocations;
-void* operator new(size_t size) {
+extern "C" void* __libc_malloc(size_t size);
+extern "C" void* malloc(size_t size) {
   s_allocations.fetch_add(1, std::memory_order_relaxed);
-  if (void* const memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
+  return __libc_malloc(size);
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace warfleet::battle {
 namespace {

@@ -1,6 +1,5 @@
-// Plays a large war between two devices and names whoever still asks for new memory once all is warm: allocations [MINUTES [PLACES]]
-// Frames in which a new building is placed, or more units than ever before are built, are counted apart: those have to.
-// With the sanitizers (preset "check"), where nothing is recycled, it names whoever keeps what he got.
+// Plays a large war between two devices and names whoever still asks the system for memory once all is warm, libraries included:
+// allocations [MINUTES [PLACES]]. With the sanitizers (preset "check"), where nothing is recycled, it names whoever keeps what he got.
 #include <execinfo.h>
 
 #include <cstdio>
@@ -22,22 +21,14 @@ struct Asker {
   static constexpr int MostCalls = 48;
   void* calls[MostCalls];
   int count;
-  size_t times, bytes, frames, bytesHeld;  // `frames`: in which nothing new was made
+  size_t times, bytes, frames, bytesHeld;
   uint64_t lastFrame;
 };
-// Before each piece of memory.
-struct Owner {
-  Asker* asker;
-  size_t size;
-};
-static_assert(sizeof(Owner) % alignof(std::max_align_t) == 0);
 constexpr size_t MostAskers = 1 << 16;
 Asker* const s_askers = static_cast<Asker*>(std::calloc(MostAskers, sizeof(Asker)));
 thread_local bool s_isWatched = false;
 uint64_t s_frame = 0;
 size_t s_allocations = 0;
-Asker** const s_askersOfFrame = static_cast<Asker**>(std::calloc(MostAskers, sizeof(Asker*)));
-size_t s_numOfAskersOfFrame = 0;
 
 Asker* Note(size_t size) {
   s_isWatched = false;
@@ -55,12 +46,20 @@ Asker* Note(size_t size) {
   ++asker->times;
   asker->bytes += size;
   asker->bytesHeld += size;
-  if (std::exchange(asker->lastFrame, s_frame) != s_frame) s_askersOfFrame[s_numOfAskersOfFrame++] = asker;
+  asker->frames += std::exchange(asker->lastFrame, s_frame) != s_frame;
   s_isWatched = true;
   return asker;
 }
 
 }  // namespace
+
+#if __has_feature(address_sanitizer)
+// Before each piece of memory.
+struct Owner {
+  Asker* asker;
+  size_t size;
+};
+static_assert(sizeof(Owner) % alignof(std::max_align_t) == 0);
 
 void* operator new(size_t size) {
   Owner* const owner = static_cast<Owner*>(std::malloc(sizeof(Owner) + size));
@@ -76,6 +75,25 @@ void operator delete(void* memory) noexcept {
   std::free(owner);
 }
 void operator delete(void* memory, size_t) noexcept { operator delete(memory); }
+#else
+extern "C" {
+void* __libc_malloc(size_t size);
+void* __libc_calloc(size_t count, size_t size);
+void* __libc_realloc(void* memory, size_t size);
+void* malloc(size_t size) {
+  if (s_isWatched) Note(size);
+  return __libc_malloc(size);
+}
+void* calloc(size_t count, size_t size) {
+  if (s_isWatched) Note(count * size);
+  return __libc_calloc(count, size);
+}
+void* realloc(void* memory, size_t size) {
+  if (s_isWatched) Note(size);
+  return __libc_realloc(memory, size);
+}
+}
+#endif
 
 namespace {
 
@@ -104,7 +122,7 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
       function = text.substr(0, text.find('('));
     } else {
       const size_t source = text.find("src/");
-      constexpr const char* Machinery[] = {"engine/recycled.h", "engine/event", "engine/arena", "engine/scene.", "engine/standard"};
+      constexpr const char* Machinery[] = {"engine/memory", "engine/event", "engine/arena", "engine/scene.", "engine/standard"};
       const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) { return text.find(part) != std::string::npos; });
       if (!isMachinery) next->second += "      " + text.substr(source, text.rfind(':') - source) + "  " + function + "\n";
       function.clear();
@@ -126,21 +144,18 @@ int main(int count, char** arguments) {
   struct Device {
     const char* name;
     Scene& scene;
-    const network::Match& match;
-    size_t framesWithNews = 0, frames = 0;
-  } devices[] = {{"host", war.hostScene, *war.host}, {"guest", war.guestScene, *war.guest}};
+    size_t frames = 0;
+  } devices[] = {{"host", war.hostScene}, {"guest", war.guestScene}};
   for (int second = 0; second < 60 * (minutes + warmMinutes); ++second) {
     const bool isWarm = second >= 60 * warmMinutes;
     for (int frame = 0; frame < 60; ++frame) {
       for (Device& device : devices) {
-        const size_t before = s_allocations, objects = device.match.GetStream().Objects().size();
+        const size_t before = s_allocations;
         ++s_frame;
         s_isWatched = isWarm;
         device.scene.Frame(1.0 / 60);
         s_isWatched = false;
-        const bool isOrdinary = device.match.GetStream().Objects().size() == objects;
-        if (s_allocations != before) ++(isOrdinary ? device.frames : device.framesWithNews);
-        for (Asker* asker : std::span(s_askersOfFrame, std::exchange(s_numOfAskersOfFrame, 0))) asker->frames += isOrdinary;
+        device.frames += s_allocations != before;
       }
       war.way->Advance(1.0 / 60);
     }
@@ -148,8 +163,7 @@ int main(int count, char** arguments) {
   }
   const double frames = 3600.0 * minutes;
   for (const Device& device : devices) {
-    std::printf("%s: %.3f %% of %.0f frames ask for memory, and %.3f %% in which something new is made\n", device.name, 100 * device.frames / frames, frames,
-                100 * device.framesWithNews / frames);
+    std::printf("%s: %zu of %.0f frames ask for memory\n", device.name, device.frames, frames);
   }
 
   std::vector<const Asker*> askers;

@@ -1,5 +1,5 @@
 // Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees otherwise than the host:
-// long-match [SEED [MINUTES]]. The way between them stalls now and then, and the guest orders what can't be done any more.
+// long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now and then, and the guest orders what can't be done any more.
 #include <cstdio>
 #include <cstdlib>
 
@@ -96,8 +96,10 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
 int main(int count, char** arguments) {
   const int seed = count > 1 ? std::atoi(arguments[1]) : 1, minutes = count > 2 ? std::atoi(arguments[2]) : 30;
   const std::vector<data::HullKey> hulls = data::StaticPrefabKeys::Hulls::AllKeysExplicit();
+  const int only = count > 3 ? std::atoi(arguments[3]) : -1;
   int found = 0;
   for (size_t i = 0; i < hulls.size(); i += 2) {
+    if (only >= 0 && i != 2 * static_cast<size_t>(only)) continue;
     Random random(1000 * seed + i);
     found += Play(hulls[i], hulls[(i + 1 + 2 * seed) % hulls.size()], minutes, random);
   }

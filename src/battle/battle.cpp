@@ -12,6 +12,7 @@
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/random.h"
+#include "engine/memory.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
@@ -24,21 +25,10 @@ class NoScore final : public IBattleScore {
   void AddPlayedTime(TargetType, float) override {}
 };
 
-// What comes and goes in a war finds its memory ready: no frame has to ask for it.
-void PrepareMemory() {
-  const auto prepare = [](size_t size, size_t number) {
-    std::vector<void*> blocks(number);
-    for (void*& block : blocks) block = RecycledMemory::Take(size);
-    for (void* block : blocks) RecycledMemory::GiveBack(block, size);
-  };
-  for (size_t size = 16; size <= 256; size += 16) prepare(size, 256);
-  for (size_t size = 512; size <= 8192; size *= 2) prepare(size, 32);
-}
-
 }  // namespace
 
 Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_unique<Random>(setup.seed)) {
-  PrepareMemory();
+  FillMemoryReserve();
   IBattleScore& score = setup.score ? *setup.score : scene.Make<NoScore>();
   IUIManager& uiManager = setup.uiManager ? *setup.uiManager : scene.Make<DummyUIManager>();
   const ISlotFilter& slotFilter = setup.highlightableFilter ? *setup.highlightableFilter : scene.Make<FreeSlotFilter>();

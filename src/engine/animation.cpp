@@ -78,7 +78,7 @@ void Animator::SetBool(std::string_view parameter, bool value) {
 }
 
 // Many small things play the same again and again, so the list keeps its memory.
-static void AddFadables(const SceneObject& object, RecycledVector<IFadable*>& found) {
+static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found) {
   for (Component* component : object.Components()) {
     auto* const fadable = component->IsRemoved() ? nullptr : dynamic_cast<IFadable*>(component);
     if (fadable) found.push_back(fadable);

@@ -87,8 +87,8 @@ class Animator final : public Component {
   float _time = 0;
   float _speed = 1;
   float _multiplier = 1;
-  RecycledVector<Rest> _rest;  // one a curve of the present state
-  RecycledVector<IFadable*> _fadables;
+  std::vector<Rest> _rest;  // one a curve of the present state
+  std::vector<IFadable*> _fadables;
   std::vector<Answer> _answers;
   bool _keepsPose = false;
 };

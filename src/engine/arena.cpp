@@ -5,20 +5,20 @@
 namespace warfleet {
 
 void Arena::Clear() {
-  while (!_made.empty()) {
-    const Made made = _made.back();
-    _made.pop_back();
+  while (_last) {
+    const Made made = *_last;
+    _last = made.before;
     made.end(made.object);
   }
-  for (const Block& block : _blocks) RecycledMemory::GiveBack(block.memory, block.size);
+  for (void* const block : _blocks) ::operator delete(block);
   _blocks.clear();
   _left = 0;
   _bytesMade = 0;
 }
 
 std::byte* Arena::AddBlock(size_t size) {
-  _blocks.push_back({RecycledMemory::Take(size), size});
-  return static_cast<std::byte*>(_blocks.back().memory);
+  _blocks.push_back(::operator new(size));
+  return static_cast<std::byte*>(_blocks.back());
 }
 
 void* Arena::Allocate(size_t size, size_t alignment) {

@@ -7,8 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "engine/recycled.h"
-
 namespace warfleet {
 
 class Arena {
@@ -23,7 +21,7 @@ class Arena {
     _bytesMade += sizeof(T);
     T* const made = new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
     if constexpr (!std::is_trivially_destructible_v<T>) {
-      _made.push_back({made, [](void* object) { static_cast<T*>(object)->~T(); }});
+      _last = new (Allocate(sizeof(Made), alignof(Made))) Made{made, [](void* object) { static_cast<T*>(object)->~T(); }, _last};
     }
     return *made;
   }
@@ -35,17 +33,14 @@ class Arena {
   struct Made {
     void* object;
     void (*end)(void*);
-  };
-  struct Block {
-    void* memory;
-    size_t size;
+    Made* before;
   };
   void* Allocate(size_t size, size_t alignment);
   std::byte* AddBlock(size_t size);
 
   const size_t _blockSize;
-  RecycledVector<Made> _made;
-  RecycledVector<Block> _blocks;
+  Made* _last = nullptr;
+  std::vector<void*> _blocks;
   std::byte* _free = nullptr;
   size_t _left = 0;
   size_t _bytesMade = 0;

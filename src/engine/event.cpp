@@ -28,10 +28,10 @@ Hooks::Hooks() = default;
 Hooks::~Hooks() = default;
 
 Subscription Hooks::Add(std::function<void(const void*)> call) {
-  if (!_hooks) _hooks = std::allocate_shared<List>(Recycled<List>());
+  if (!_hooks) _hooks = std::make_shared<List>();
   const bool isWalked = _hooks.use_count() > 1;
   if (!isWalked) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
-  const std::shared_ptr<Hook> hook = std::allocate_shared<Hook>(Recycled<Hook>(), std::move(call));
+  const std::shared_ptr<Hook> hook = std::make_shared<Hook>(std::move(call));
   _hooks->push_back(hook);
   return Subscription(std::shared_ptr<bool>(hook, &hook->live));
 }

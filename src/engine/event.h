@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-#include "engine/recycled.h"
-
 namespace warfleet {
 
 struct NoArgs {};
@@ -46,7 +44,7 @@ class Hooks {
 
  private:
   struct Hook;
-  using List = RecycledVector<std::shared_ptr<Hook>>;
+  using List = std::vector<std::shared_ptr<Hook>>;
   void CallAll(const void* args) const;
   std::shared_ptr<List> _hooks;
 };
@@ -66,13 +64,13 @@ class Event {
 
   template <class Handler>
   Subscription Subscribe(Handler handler) const {
-    return _hooks.Add(Recycling([handler = std::move(handler)](const void* args) mutable {
+    return _hooks.Add([handler = std::move(handler)](const void* args) mutable {
       if constexpr (std::is_invocable_v<Handler&, const Args&>) {
         handler(*static_cast<const Args*>(args));
       } else {
         handler();
       }
-    }));
+    });
   }
   void Raise(const Args& args = {}) { _hooks.Call(&args); }
   bool HasListeners() const { return _hooks.HasListeners(); }
@@ -100,7 +98,7 @@ class Listener {
 
  private:
   void Keep(Subscription subscription);
-  RecycledVector<Subscription> _subscriptions;
+  std::vector<Subscription> _subscriptions;
 };
 
 }  // namespace warfleet

@@ -65,7 +65,7 @@ class ParticleSystem final : public Component {
     Vector2 at, velocity;
     float age, lifetime, size, turn, spin;
   };
-  const RecycledVector<Particle>& Particles() const { return _particles; }
+  const std::vector<Particle>& Particles() const { return _particles; }
 
  private:
   enum class State { Stopped, Playing, Paused, Ending };
@@ -74,7 +74,7 @@ class ParticleSystem final : public Component {
   void Move(Particle& particle, float seconds) const;
   void Advance(float seconds);
   State _state = State::Stopped;
-  RecycledVector<Particle> _particles;
+  std::vector<Particle> _particles;
   float _time = 0;
   float _owed = 0;
   Vector2 _lastAt;

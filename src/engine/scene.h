@@ -114,11 +114,11 @@ class Scene final : public TaskOwner {
   // Runs an action after some game time, or real time; it lapses when its owner has gone or returned to its pool.
   template <class Action>
   void Defer(const TaskOwner& owner, float seconds, Action action) {
-    _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), Recycling(std::move(action)));
+    _gameTime.Add(_clock->Time() + seconds, owner.TasksLive(), std::move(action));
   }
   template <class Action>
   void DeferReal(const TaskOwner& owner, float seconds, Action action) {
-    _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), Recycling(std::move(action)));
+    _realTime.Add(_clock->UnscaledTime() + seconds, owner.TasksLive(), std::move(action));
   }
 
   // co_await GetScene().Seconds(*this, 0.5f): ends for good when the object is switched off meanwhile.

@@ -1,7 +1,6 @@
 #include "engine/scene_object.h"
 
 #include "engine/component_type.h"
-#include "engine/recycled.h"
 #include "engine/scene.h"
 
 #include <cxxabi.h>
@@ -195,7 +194,7 @@ const std::shared_ptr<bool>& SceneObject::Exists() const {
 }
 
 const std::shared_ptr<bool>& SceneObject::StaysActive() const {
-  if (!_staysActive) _staysActive = std::allocate_shared<bool>(Recycled<bool>(), _live);
+  if (!_staysActive) _staysActive = std::make_shared<bool>(_live);
   return _staysActive;
 }
 

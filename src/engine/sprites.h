@@ -131,7 +131,7 @@ class TrailRenderer final : public Component {
   Colour colour;
   Light light = Light::Own;
   bool emitting = true;
-  RecycledVector<Point> points;
+  std::vector<Point> points;
 };
 
 class WorldText final : public Component {

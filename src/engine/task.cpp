@@ -1,7 +1,6 @@
 #include "engine/task.h"
 
 #include "engine/log.h"
-#include "engine/recycled.h"
 
 namespace warfleet {
 
@@ -14,7 +13,7 @@ void TaskOwner::EndTasks() {
 }
 
 const std::shared_ptr<bool>& TaskOwner::TasksLive() const {
-  if (!_tasksLive) _tasksLive = std::allocate_shared<bool>(Recycled<bool>(), true);
+  if (!_tasksLive) _tasksLive = std::make_shared<bool>(true);
   return _tasksLive;
 }
 

@@ -278,7 +278,10 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       }),
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
       _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
-      _unfolding(*this, [this] { Aircraft().ApplyUnfolding(); }),
+      _unfolding(*this, [this] {
+        CheckIsAt(Stage::Started);
+        _unit.ApplyUnfolding();
+      }),
       _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {

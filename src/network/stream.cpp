@@ -6,7 +6,7 @@
 namespace warfleet::network {
 
 Member::Member(NetworkBehaviour& owner, From from) : _owner(owner), _from(from) {
-  RecycledVector<Member*>& members = owner._object._members;
+  std::vector<Member*>& members = owner._object._members;
   if (members.size() > std::numeric_limits<uint8_t>::max()) throw std::length_error("an object has too many variables and calls");
   _number = static_cast<uint8_t>(members.size());
   members.push_back(this);

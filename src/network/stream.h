@@ -127,7 +127,7 @@ class NetworkObject final : public Component {
   }
   uint32_t Number() const { return _number; }
   Stream& GetStream() const { return *_stream; }
-  const RecycledVector<NetworkBehaviour*>& Behaviours() const { return _behaviours; }
+  const std::vector<NetworkBehaviour*>& Behaviours() const { return _behaviours; }
   void Receive(Reader& reader);
   void WriteWaiting();
 
@@ -135,9 +135,9 @@ class NetworkObject final : public Component {
   friend class Member;
   Stream* _stream = nullptr;
   uint32_t _number = 0;
-  RecycledVector<NetworkBehaviour*> _behaviours;
-  RecycledVector<Member*> _members;
-  RecycledVector<Member*> _waiting;
+  std::vector<NetworkBehaviour*> _behaviours;
+  std::vector<Member*> _members;
+  std::vector<Member*> _waiting;
 };
 
 // One ordered stream over a link: frames of entries, each an object's number, a member's, and its value.

@@ -42,10 +42,10 @@ TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
   const AircraftProvider left({-35, 0}, {35, 0}, random, true), right({35, 0}, {-35, 0}, random, true);
   EXPECT_EQ((Bounds{{-45, 10}, {10, 25}}), left.FighterSafeZone());
   EXPECT_EQ((Bounds{{-10, 10}, {45, 25}}), right.FighterSafeZone());
-  EXPECT_EQ((RecycledVector<Vector2>{{-25, 16}, {25, 16}}), left.FindBomberPatrolPoints(20));
-  EXPECT_EQ((RecycledVector<Vector2>{{25, 16}, {-25, 16}}), right.FindBomberPatrolPoints(20));
+  EXPECT_EQ((std::vector<Vector2>{{-25, 16}, {25, 16}}), left.FindBomberPatrolPoints(20));
+  EXPECT_EQ((std::vector<Vector2>{{25, 16}, {-25, 16}}), right.FindBomberPatrolPoints(20));
   EXPECT_EQ(40, right.FindFighterPatrolPoints(15).front().x);
-  EXPECT_EQ((RecycledVector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}), left.FindVuravedivPatrolPoints({-30, 3}, 20));
+  EXPECT_EQ((std::vector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}), left.FindVuravedivPatrolPoints({-30, 3}, 20));
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {

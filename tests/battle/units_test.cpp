@@ -6,6 +6,7 @@
 #include "battle/buildables/shields.h"
 #include "battle/buildables/units/great_ships.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "engine/animation.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -242,6 +243,7 @@ TEST(ShipTest, ATurtleHidesBehindItsShield) {
     EXPECT_TRUE(shield.GameObject().IsActive());
     EXPECT_EQ(shield.MaxHealth(), shield.Health());
     EXPECT_EQ(TargetType::Ships, shield.GetTargetType());
+    EXPECT_FALSE(turtle.GameObject().Get<Animator>().Enabled()) << "it stirs only where it has arrived";
     turtle.Destroy();
     EXPECT_FALSE(shield.GameObject().IsActive());
   }

@@ -1,8 +1,12 @@
 // Compares what is seen of the same objects on two devices. Places, particles and moments differ a little all the time;
-// whatever else stays different for longer is told.
+// whatever else stays different for longer is told. The guest may see everything a moment later than the host.
 #pragma once
 
+#include <algorithm>
+#include <deque>
 #include <map>
+
+#include <fmt/format.h>
 
 #include "battle/buildables/i_target.h"
 #include "engine/audio.h"
@@ -42,6 +46,7 @@ class SameLook {
     double since;
     int round = 0;
     bool isTold = false;
+    std::deque<std::pair<double, float>> hosts = {};  // what the host saw lately
   };
 
   void Note(const std::string& where, const std::string& what) {
@@ -55,12 +60,23 @@ class SameLook {
   void Expect(const T& host, const T& guest, const std::string& where, const char* what) {
     if (host != guest) Note(where + " " + what, "on one device only");
   }
-  void ExpectNear(float host, float guest, float tolerance, const std::string& where, const char* what) {
-    if (std::abs(host - guest) > tolerance) Note(where + " " + what, std::to_string(host) + " and " + std::to_string(guest));
+  // The guest may see it a moment later, and some things come and go all the time.
+  void ExpectNear(float host, float guest, float tolerance, const std::string& object, const char* what) {
+    if (std::abs(host - guest) <= tolerance) return;
+    const std::string where = object + " " + what;
+    constexpr double longestWayInS = 0.4;
+    Difference& difference = _differences.try_emplace(where, Difference{_now}).first->second;
+    std::deque<std::pair<double, float>>& hosts = difference.hosts;
+    hosts.emplace_back(_now, host);
+    while (hosts.front().first < _now - longestWayInS) hosts.pop_front();
+    const auto [least, most] = std::ranges::minmax_element(hosts, {}, &std::pair<double, float>::second);
+    if (hosts.size() > 1 && guest >= least->second - tolerance && guest <= most->second + tolerance) difference.since = _now;
+    Note(where, fmt::format("{:.2f} and {:.2f}", host, guest));
   }
+  void Expect(bool host, bool guest, const std::string& where, const char* what) { ExpectNear(host, guest, 0, where, what); }
 
   void Compare(const SceneObject& host, const SceneObject& guest, const std::string& where) {
-    if (host.IsActive() != guest.IsActive()) return Note(where, host.IsActive() ? "on the host's device only" : "on the guest's device only");
+    if (host.IsActive() != guest.IsActive()) return Expect(host.IsActive(), guest.IsActive(), where, "there");
     if (!host.IsActive()) return;
     Expect(host.order, guest.order, where, "order");
     const std::vector<Component*>&hosts = host.Components(), &guests = guest.Components();

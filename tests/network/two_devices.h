@@ -65,6 +65,7 @@ class TwoDevices {
       if (ofHost != ofGuest) differences += ofHost + " / " + ofGuest + "\n";
     }
     hostScene.GetClock().SetTimeScale(1);
+    Run(way->delayInS + 0.05);  // as long as the guest went on without it
     guestScene.GetClock().SetTimeScale(1);
     return differences;
   }

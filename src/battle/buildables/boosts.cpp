@@ -29,7 +29,7 @@ BoostProviders& GlobalBoostProviders::Of(Boost boost) {
 }
 
 template <class T>
-static bool EraseOne(RecycledVector<T*>& list, const T* wanted) {
+static bool EraseOne(std::vector<T*>& list, const T* wanted) {
   const auto found = std::find(list.begin(), list.end(), wanted);
   if (found == list.end()) return false;
   list.erase(found);
@@ -80,7 +80,7 @@ void BoostableGroup::AddBoostable(IBoostable& boostable) {
 bool BoostableGroup::RemoveBoostable(IBoostable& boostable) { return EraseOne(_boostables, &boostable); }
 
 void BoostableGroup::AddBoostProvidersList(BoostProviders& providers) {
-  for (IBoostProvider* provider : RecycledVector<IBoostProvider*>(providers.Items().begin(), providers.Items().end())) provider->AddBoostConsumer(_boostConsumer);
+  for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.Items().begin(), providers.Items().end())) provider->AddBoostConsumer(_boostConsumer);
   _boostProviders.push_back({&providers, providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
     if (change.action == BoostProviders::ChangedArgs::Action::Add) change.item->AddBoostConsumer(_boostConsumer);
     if (change.action == BoostProviders::ChangedArgs::Action::Remove) change.item->RemoveBoostConsumer(_boostConsumer);
@@ -91,7 +91,7 @@ void BoostableGroup::CleanUp() {
   for (Watched& watched : std::exchange(_boostProviders, {})) {
     watched.changes.End();
     const std::vector<IBoostProvider*>& providers = watched.list->Items();
-    for (IBoostProvider* provider : RecycledVector<IBoostProvider*>(providers.begin(), providers.end())) provider->RemoveBoostConsumer(_boostConsumer);
+    for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.begin(), providers.end())) provider->RemoveBoostConsumer(_boostConsumer);
   }
   _consumerChanges.End();
 }

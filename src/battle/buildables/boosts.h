@@ -19,7 +19,7 @@ class BoostProvider final : public IBoostProvider {
 
  private:
   const float _boostMultiplier;
-  RecycledVector<IBoostConsumer*> _boostConsumers;
+  std::vector<IBoostConsumer*> _boostConsumers;
 };
 
 // The product of all providers that feed it.
@@ -32,7 +32,7 @@ class BoostConsumer final : public IBoostConsumer {
 
  private:
   void Update();
-  RecycledVector<IBoostProvider*> _boostProviders;
+  std::vector<IBoostProvider*> _boostProviders;
   float _cumulativeBoost = 1;
   Event<> _boostChanged;
 };
@@ -63,8 +63,8 @@ class BoostableGroup final : public IBoostableGroup {
   };
   IBoostConsumer& _boostConsumer;
   Subscription _consumerChanges;
-  RecycledVector<IBoostable*> _boostables;
-  RecycledVector<Watched> _boostProviders;
+  std::vector<IBoostable*> _boostables;
+  std::vector<Watched> _boostProviders;
   Event<> _boostChanged;
 };
 

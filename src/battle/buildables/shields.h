@@ -86,7 +86,7 @@ class Shield : public Target {
   float _timeSinceDamageInS = 0;
   double _lastDamageSound = -1;
   int shieldUpdateCnt = 0;
-  RecycledVector<ITarget*> _covered, _coveredBefore;
+  std::vector<ITarget*> _covered, _coveredBefore;
 
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;

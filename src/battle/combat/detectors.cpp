@@ -49,7 +49,7 @@ void ManualProximityTargetDetector::Detect() {
   for (ITarget* target : _potentialTargets) {
     if (_rangeCalculator.IsInRange(position, *target, _detectionRange)) _newInRangeTargets.push_back(target);
   }
-  const auto contains = [](const RecycledVector<ITarget*>& targets, ITarget* target) {
+  const auto contains = [](const std::vector<ITarget*>& targets, ITarget* target) {
     return std::find(targets.begin(), targets.end(), target) != targets.end();
   };
   _exitedTargets.clear();

@@ -27,7 +27,7 @@ class TargetDetectorController : public Component, public virtual ITargetDetecto
     Subscription destroyed;
   };
   void Exit(ITarget& target);
-  RecycledVector<Inside> _inside;
+  std::vector<Inside> _inside;
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 
@@ -58,7 +58,7 @@ class ManualProximityTargetDetector final : public ITargetDetector {
   const std::vector<ITarget*>& _potentialTargets;
   const float _detectionRange;
   IRangeCalculator& _rangeCalculator;
-  RecycledVector<ITarget*> _currentInRangeTargets, _newInRangeTargets, _exitedTargets;  // kept, so that polling allocates nothing
+  std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets, _exitedTargets;  // kept, so that polling allocates nothing
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 

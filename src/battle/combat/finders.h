@@ -20,7 +20,7 @@ class TargetFinder : public ITargetFinder {
   void Lose(ITarget& target);
 
  private:
-  RecycledVector<ITarget*> _found;
+  std::vector<ITarget*> _found;
   Event<TargetEventArgs> _targetFound, _targetLost;
 };
 
@@ -48,7 +48,7 @@ class AttackingTargetFinder final : public TargetFinder, public Listener {
     ITarget* target;
     Subscription destroyed, deactivated;
   };
-  RecycledVector<Attacker> _attackers;
+  std::vector<Attacker> _attackers;
 };
 
 // The enemy cruiser, and its buildings from half built on.
@@ -109,7 +109,7 @@ class MultipleExactMatchesTargetFilter final : public IExactMatchTargetFilter {
   bool IsMatch(const ITarget& target) const override;
 
  private:
-  RecycledVector<const ITarget*> _matches;
+  std::vector<const ITarget*> _matches;
 };
 
 class TargetInFrontFilter final : public ITargetFilter {

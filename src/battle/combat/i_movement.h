@@ -91,7 +91,7 @@ class IMovementControllerFactory {
  public:
   virtual ~IMovementControllerFactory() = default;
   virtual IMovementController& CreatePatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
-                                                                  RecycledVector<PatrolPoint> patrolPoints,
+                                                                  std::vector<PatrolPoint> patrolPoints,
                                                                   float positionEqualityMarginInM = 0.5f) = 0;
   virtual IBomberMovementController& CreateBomberMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
   virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;

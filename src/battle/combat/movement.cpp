@@ -100,7 +100,7 @@ Vector2 FollowingXAxisMovementController::FindDesiredVelocity() {
 }
 
 PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
-                                                           RecycledVector<PatrolPoint> patrolPoints, float positionEqualityMarginInM)
+                                                           std::vector<PatrolPoint> patrolPoints, float positionEqualityMarginInM)
     : MovementController(rigidBody, maxVelocityProvider),
       _patrolPoints(std::move(patrolPoints)),
       _positionEqualityMarginInM(positionEqualityMarginInM) {
@@ -235,7 +235,7 @@ class TargetPositionPredictorFactory final : public ITargetPositionPredictorFact
 class MovementControllerFactory final : public IMovementControllerFactory {
  public:
   explicit MovementControllerFactory(Scene& scene) : _scene(scene) {}
-  IMovementController& CreatePatrollingMovementController(Rigidbody& body, IVelocityProvider& velocity, RecycledVector<PatrolPoint> points,
+  IMovementController& CreatePatrollingMovementController(Rigidbody& body, IVelocityProvider& velocity, std::vector<PatrolPoint> points,
                                                           float margin) override {
     return _scene.Make<PatrollingMovementController>(body, velocity, std::move(points), margin);
   }

@@ -155,7 +155,7 @@ class FollowingXAxisMovementController final : public TargetVelocityMovementCont
 
 class PatrollingMovementController final : public MovementController {
  public:
-  PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, RecycledVector<PatrolPoint> patrolPoints,
+  PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, std::vector<PatrolPoint> patrolPoints,
                                float positionEqualityMarginInM);
   Vector2 Velocity() const override { return _patrollingVelocity; }
   void SetVelocity(Vector2 velocity) override { _patrollingVelocity = velocity; }
@@ -164,7 +164,7 @@ class PatrollingMovementController final : public MovementController {
 
  private:
   void OnReached();
-  RecycledVector<PatrolPoint> _patrolPoints;
+  std::vector<PatrolPoint> _patrolPoints;
   const float _positionEqualityMarginInM;
   Vector2 _patrollingVelocity;
   size_t _target = 0;

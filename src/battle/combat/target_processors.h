@@ -92,7 +92,7 @@ class ShipTargetProcessorWrapper final : public ProximityTargetProcessorWrapper 
  private:
   ITargetFinder* _inRangeTargetFinder = nullptr;
   ITargetFinder* _attackingTargetFinder = nullptr;
-  RecycledVector<IRankedTargetTracker*> _trackers;
+  std::vector<IRankedTargetTracker*> _trackers;
 };
 
 // The enemy cruiser and its buildings, wherever they are.

@@ -13,7 +13,7 @@ class TargetTracker final : public ITargetTracker, public Listener {
   void DisposeManagedState() override;
 
  private:
-  RecycledVector<const ITarget*> _targets;
+  std::vector<const ITarget*> _targets;
   Event<> _targetsChanged;
 };
 
@@ -29,7 +29,7 @@ class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
   void Add(ITarget& target);
   void Remove(const ITarget& target);
   ITargetRanker& _targetRanker;
-  RecycledVector<RankedTarget> _targets;
+  std::vector<RankedTarget> _targets;
   Event<> _changed;
 };
 
@@ -43,7 +43,7 @@ class CompositeTracker final : public IRankedTargetTracker, public Listener {
 
  private:
   void Update();
-  RecycledVector<IRankedTargetTracker*> _targetTrackers;
+  std::vector<IRankedTargetTracker*> _targetTrackers;
   RankedTarget _best;
   Event<> _changed;
 };
@@ -99,7 +99,7 @@ class TargetProcessor final : public ITargetProcessor, public Listener {
  private:
   ITarget* HighestPriorityTarget() const;
   IRankedTargetTracker& _rankedTargetTracker;
-  RecycledVector<ITargetConsumer*> _targetConsumers;
+  std::vector<ITargetConsumer*> _targetConsumers;
 };
 
 // Always the same target.

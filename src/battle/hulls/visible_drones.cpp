@@ -57,7 +57,7 @@ void DroneMonitor::Count(Faction faction, int change) {
 
 class DroneFeedback final : public IDroneFeedback {
  public:
-  DroneFeedback(Pool<DroneController, DroneActivationArgs>& pool, Faction faction, RecycledVector<DroneFeedback*>& idle)
+  DroneFeedback(Pool<DroneController, DroneActivationArgs>& pool, Faction faction, std::vector<DroneFeedback*>& idle)
       : _pool(pool), _faction(faction), _idle(idle) {}
   void Begin(IDroneConsumer& consumer, Vector2 position, Vector2 size) {
     _consumer = &consumer;
@@ -101,8 +101,8 @@ class DroneFeedback final : public IDroneFeedback {
   Vector2 _position, _size;
   Pool<DroneController, DroneActivationArgs>& _pool;
   const Faction _faction;
-  RecycledVector<DroneFeedback*>& _idle;
-  RecycledVector<DroneController*> _drones;
+  std::vector<DroneFeedback*>& _idle;
+  std::vector<DroneController*> _drones;
   Subscription _droneNumChanged;
 };
 

@@ -85,7 +85,7 @@ class DroneFeedbackFactory final : public IDroneFeedbackFactory {
   Pool<DroneController, DroneActivationArgs>& _dronePool;
   const Faction _faction;
   Scene& _scene;
-  RecycledVector<DroneFeedback*> _idle;  // whose work has ended: each unit that is built needs one
+  std::vector<DroneFeedback*> _idle;  // whose work has ended: each unit that is built needs one
 };
 
 // A whirr when drones begin to work, in a match also when they end it.

@@ -83,8 +83,8 @@ void AircraftController::OnBuildableCompleted() {
 
 battle::AircraftProvider& AircraftController::AircraftProvider() const { return CruiserSpecificFactories().AircraftProvider(); }
 
-RecycledVector<PatrolPoint> AircraftController::ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached) {
-  RecycledVector<PatrolPoint> points;
+std::vector<PatrolPoint> AircraftController::ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached) {
+  std::vector<PatrolPoint> points;
   for (const Vector2 position : positions) points.push_back({position});
   points.front().ActionOnReached = std::move(onFirstReached);
   return points;
@@ -123,6 +123,12 @@ void AircraftController::FaceVelocityDirection() {
 
 void AircraftController::ShowStep(float) {
   if (_fall != Fall::None) FallOn();
+}
+
+// At once: it may be shot down before its first frame.
+void AircraftController::ShowCompleted() {
+  Unit::ShowCompleted();
+  ShowFrame(0);
 }
 
 // With n pictures, the k-th is shown from k/n of the top speed up to and with (k+1)/n.

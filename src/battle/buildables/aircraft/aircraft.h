@@ -41,10 +41,9 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   // What is seen of it, whoever decided it: the side that a rammer fights for, each of its hits, and its unfolding parts.
   void ApplyRamming(Faction faction);
   void ApplyRam();
-  virtual void ApplyUnfolding() {}
 
  protected:
-  virtual RecycledVector<PatrolPoint> GetPatrolPoints() = 0;
+  virtual std::vector<PatrolPoint> GetPatrolPoints() = 0;
   virtual float PatrollingVelocityMultiplier() const { return 1; }
   virtual float PositionEqualityMarginInM() const { return 0.5f; }
   virtual void OnBoostChanged() {}
@@ -52,6 +51,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   virtual void CleanUp() {}
 
   void OnBuildableCompleted() override;
+  void ShowCompleted() override;
   void OnFixedUpdate(float deltaTime) override;
   void OnLifeEnded() override;
   using Unit::AddBuildRateBoostProviders;
@@ -65,7 +65,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void SetActiveMovementController(IMovementController* controller);
   void Patrol() { SetActiveMovementController(_patrollingMovementController); }
   battle::AircraftProvider& AircraftProvider() const;
-  static RecycledVector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached = {});
+  static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
   // Nose first, the right way up. Standing still, it stays as it was.
   virtual void FaceVelocityDirection();

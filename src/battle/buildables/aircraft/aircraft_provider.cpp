@@ -22,27 +22,27 @@ float AircraftProvider::FuzzCruisingAltitude(float altitude, bool onlyDownwards)
   return _random.Uniform(centre - errorMarginInM, centre + errorMarginInM);
 }
 
-RecycledVector<Vector2> AircraftProvider::FindBomberPatrolPoints(float altitude) const {
+std::vector<Vector2> AircraftProvider::FindBomberPatrolPoints(float altitude) const {
   constexpr float margin = 10, tutorialAdjustmentInM = 4;
   const float y = _isTutorial ? altitude - tutorialAdjustmentInM : FuzzCruisingAltitude(altitude, true);
   return {{_parentX + _side * margin, y}, {_enemyX - _side * margin, y}};
 }
 
-RecycledVector<Vector2> AircraftProvider::FindGunshipPatrolPoints(float altitude) const {
+std::vector<Vector2> AircraftProvider::FindGunshipPatrolPoints(float altitude) const {
   constexpr float parentCruiserMargin = 5;
   const float y = FuzzCruisingAltitude(altitude, false);
   return {{_parentX + _side * parentCruiserMargin, y}, {(_parentX + _enemyX) / 2, y}};
 }
 
 // The end over the own cruiser first.
-RecycledVector<Vector2> AircraftProvider::FindFighterPatrolPoints(float altitude) const {
+std::vector<Vector2> AircraftProvider::FindFighterPatrolPoints(float altitude) const {
   constexpr float margin = 5;
   const float y = FuzzCruisingAltitude(altitude, false);
   const Vector2 left{_fighterSafeZone.min.x + margin, y}, right{_fighterSafeZone.max.x - margin, y};
-  return _side > 0 ? RecycledVector<Vector2>{left, right} : RecycledVector<Vector2>{right, left};
+  return _side > 0 ? std::vector<Vector2>{left, right} : std::vector<Vector2>{right, left};
 }
 
-RecycledVector<Vector2> AircraftProvider::FindVuravedivPatrolPoints(Vector2 position, float altitude) const {
+std::vector<Vector2> AircraftProvider::FindVuravedivPatrolPoints(Vector2 position, float altitude) const {
   constexpr float launchHoverMargin = 1.5f, margin = 5;
   return {{position.x, position.y + launchHoverMargin},
           {position.x, altitude},
@@ -50,7 +50,7 @@ RecycledVector<Vector2> AircraftProvider::FindVuravedivPatrolPoints(Vector2 posi
           {_enemyX - _side * margin, altitude}};
 }
 
-RecycledVector<Vector2> AircraftProvider::FindSpySatellitePatrolPoints(Vector2 position, float altitude) const {
+std::vector<Vector2> AircraftProvider::FindSpySatellitePatrolPoints(Vector2 position, float altitude) const {
   constexpr float margin = 5;
   return {{position.x, altitude}, {_side * margin, altitude}, {-_side * margin, altitude}};
 }

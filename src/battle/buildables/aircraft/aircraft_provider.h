@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/maths.h"
-#include "engine/recycled.h"
 
 namespace warfleet {
 class Random;
@@ -21,13 +20,13 @@ class AircraftProvider final {
   // Fighters leave it for nobody: over the own cruiser and most of the way across, but not near the enemy's guns.
   const Bounds& FighterSafeZone() const { return _fighterSafeZone; }
 
-  RecycledVector<Vector2> FindBomberPatrolPoints(float cruisingAltitudeInM) const;
-  RecycledVector<Vector2> FindGunshipPatrolPoints(float cruisingAltitudeInM) const;
-  RecycledVector<Vector2> FindFighterPatrolPoints(float cruisingAltitudeInM) const;
+  std::vector<Vector2> FindBomberPatrolPoints(float cruisingAltitudeInM) const;
+  std::vector<Vector2> FindGunshipPatrolPoints(float cruisingAltitudeInM) const;
+  std::vector<Vector2> FindFighterPatrolPoints(float cruisingAltitudeInM) const;
   // Clear of the launcher, up, and to both sides of the enemy cruiser.
-  RecycledVector<Vector2> FindVuravedivPatrolPoints(Vector2 vuravedivPosition, float cruisingAltitudeInM) const;
+  std::vector<Vector2> FindVuravedivPatrolPoints(Vector2 vuravedivPosition, float cruisingAltitudeInM) const;
   // Up, and about the middle of the battle.
-  RecycledVector<Vector2> FindSpySatellitePatrolPoints(Vector2 satellitePosition, float cruisingAltitudeInM) const;
+  std::vector<Vector2> FindSpySatellitePatrolPoints(Vector2 satellitePosition, float cruisingAltitudeInM) const;
 
  private:
   float FuzzCruisingAltitude(float cruisingAltitudeInM, bool onlyDownwards) const;

@@ -48,7 +48,7 @@ void BomberController::ApplyVariantStats(const StatVariant& variant) {
   _damageCapability->SetDamagePerS(FindDamagePerS());
 }
 
-RecycledVector<PatrolPoint> BomberController::GetPatrolPoints() {
+std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
   return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y), [this] { OnFirstPatrolPointReached(); });
 }
 
@@ -146,7 +146,7 @@ void FighterController::ApplyVariantStats(const StatVariant& variant) {
   _barrelController->ApplyVariantStats(variant);
 }
 
-RecycledVector<PatrolPoint> FighterController::GetPatrolPoints() {
+std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
   return ProcessPatrolPoints(AircraftProvider().FindFighterPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y));
 }
 

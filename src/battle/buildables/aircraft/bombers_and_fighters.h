@@ -27,7 +27,7 @@ class BomberController final : public AircraftController, public ITargetConsumer
   void SetTarget(ITarget* target) override;
 
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override;
+  std::vector<PatrolPoint> GetPatrolPoints() override;
   void OnBuildableCompleted() override;
   void OnFixedUpdate(float deltaTime) override;
   void OnBoostChanged() override { SetTargetVelocity(); }
@@ -65,7 +65,7 @@ class FighterController final : public AircraftController, public ITargetConsume
   void SetTarget(ITarget* target) override;
 
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override;
+  std::vector<PatrolPoint> GetPatrolPoints() override;
   float PatrollingVelocityMultiplier() const override { return 0.5f; }
   float PositionEqualityMarginInM() const override { return 2; }
   void OnBuildableCompleted() override;

@@ -54,7 +54,7 @@ void GunshipController::ApplyVariantStats(const StatVariant& variant) {
   for (IBarrelWrapper* wrapper : _barrelWrappers) wrapper->ApplyVariantStats(variant);
 }
 
-RecycledVector<PatrolPoint> GunshipController::GetPatrolPoints() {
+std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
   const auto onReached = [this] { OnFirstPatrolPointReached(); };
   switch (role) {
     case GunshipRole::Escort: return ProcessPatrolPoints(AircraftProvider().FindGunshipPatrolPoints(CruisingAltitudeInM()), onReached);
@@ -62,10 +62,10 @@ RecycledVector<PatrolPoint> GunshipController::GetPatrolPoints() {
     case GunshipRole::Siege: break;
   }
   // Straight up first, once; it has no launcher to clear.
-  RecycledVector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
+  std::vector<Vector2> positions = AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM());
   positions.erase(positions.begin());
   for (Vector2& position : positions) position += PlaceInFormation();
-  RecycledVector<PatrolPoint> points = ProcessPatrolPoints(positions);
+  std::vector<PatrolPoint> points = ProcessPatrolPoints(positions);
   points.front().RemoveOnceReached = true;
   return points;
 }

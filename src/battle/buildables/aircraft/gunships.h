@@ -31,7 +31,7 @@ class GunshipController final : public AircraftController, public ITargetConsume
   void SetTarget(ITarget* target) override;
 
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override;
+  std::vector<PatrolPoint> GetPatrolPoints() override;
   void OnBuildableCompleted() override;
   void ShowCompleted() override;
   void OnLifeEnded() override;

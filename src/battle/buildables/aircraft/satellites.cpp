@@ -39,8 +39,8 @@ void VuravedivController::Initialise(IUIManager& uiManager, IFactoryProvider& fa
 
 std::vector<SpriteRenderer*> VuravedivController::GetInGameRenderers() const { return GameObject().FindAllBelow<SpriteRenderer>(); }
 
-RecycledVector<PatrolPoint> VuravedivController::GetPatrolPoints() {
-  RecycledVector<PatrolPoint> points =
+std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
+  std::vector<PatrolPoint> points =
       ProcessPatrolPoints(AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM()), [this] { UnfoldWings(); });
   points[0].RemoveOnceReached = points[1].RemoveOnceReached = true;
   return points;
@@ -72,8 +72,8 @@ void VuravedivController::CleanUp() {
   if (std::exchange(_isArmed, false)) _barrelWrapper->DisposeManagedState();
 }
 
-RecycledVector<PatrolPoint> SpySatelliteController::GetPatrolPoints() {
-  RecycledVector<PatrolPoint> points = ProcessPatrolPoints(AircraftProvider().FindSpySatellitePatrolPoints(Position(), CruisingAltitudeInM()));
+std::vector<PatrolPoint> SpySatelliteController::GetPatrolPoints() {
+  std::vector<PatrolPoint> points = ProcessPatrolPoints(AircraftProvider().FindSpySatellitePatrolPoints(Position(), CruisingAltitudeInM()));
   points.front().RemoveOnceReached = true;
   return points;
 }

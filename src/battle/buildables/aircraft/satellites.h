@@ -30,7 +30,7 @@ class VuravedivController final : public SatelliteController {
   void ApplyUnfolding() override;
 
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override;
+  std::vector<PatrolPoint> GetPatrolPoints() override;
   void ShowCompleted() override;
   void CleanUp() override;
   void OnDirectionChange() override {}
@@ -49,7 +49,7 @@ class VuravedivController final : public SatelliteController {
 // Watches the middle of the battle from above.
 class SpySatelliteController final : public SatelliteController {
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override;
+  std::vector<PatrolPoint> GetPatrolPoints() override;
 };
 
 // Flies the route of its template, whatever happens below.
@@ -59,7 +59,7 @@ class RoutePlaneController : public AircraftController {
   std::vector<Vector2> patrolPoints;  // in the world
 
  protected:
-  RecycledVector<PatrolPoint> GetPatrolPoints() override { return ProcessPatrolPoints(patrolPoints); }
+  std::vector<PatrolPoint> GetPatrolPoints() override { return ProcessPatrolPoints(patrolPoints); }
 };
 
 // While an enemy's flies, fog hides nothing.

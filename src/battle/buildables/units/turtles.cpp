@@ -4,10 +4,13 @@
 #include "battle/factories.h"
 #include "engine/animation.h"
 #include "engine/fields.h"
+#include "engine/scene.h"
 
 namespace warfleet::battle {
 
 static const RegisterComponents<TurtleController> registered;
+
+constexpr const char* Watching = "Watching";
 
 void TurtleController::AddFields(Fields& fields) {
   ShipController::AddFields(fields);
@@ -22,12 +25,29 @@ void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController
   _animator->SetEnabled(false);
 }
 
+void TurtleController::ShowConstruction() {
+  ShipController::ShowConstruction();
+  _animator->Play(Watching);
+  _animator->SetEnabled(false);
+}
+
+float TurtleController::SinceBeat() const {
+  return static_cast<float>(std::fmod(GetScene().GetClock().Time(), _animator->LengthOf(Watching)));
+}
+
 // It stirs once it has arrived, and then for good. When it has just been launched, it only seems to stand still.
-void TurtleController::ShowFrame(float deltaTime) {
-  ShipController::ShowFrame(deltaTime);
+void TurtleController::OnUpdate(float deltaTime) {
+  ShipController::OnUpdate(deltaTime);
   constexpr float arrivedAfterInS = 0.5f;
   _standsForS = GetBuildableState() == BuildableState::Completed && !IsMoving() ? _standsForS + deltaTime : 0;
-  if (_standsForS > arrivedAfterInS) _animator->SetEnabled(true);
+  if (!_animator->Enabled() && _standsForS > arrivedAfterInS && SinceBeat() < deltaTime) ApplyUnfolding();
+}
+
+// All do so to the same slow beat: two devices see it alike, however late one of them heard of it.
+void TurtleController::ApplyUnfolding() {
+  _animator->SetEnabled(true);
+  _animator->Play(Watching, SinceBeat() / _animator->LengthOf(Watching));
+  RaiseFactChanged(Fact::Unfolding);
 }
 
 void TurtleController::OnBuildableCompleted() {

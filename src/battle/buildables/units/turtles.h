@@ -16,19 +16,22 @@ class TurtleController final : public ShipController {
   void AddFields(Fields& fields) override;
   using ShipController::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
-  void ShowFrame(float deltaTime) override;
+  void ApplyUnfolding() override;
   float OptimalArmamentRangeInM() const override { return armamentRange; }
 
  protected:
   void OnBuildableCompleted() override;
+  void OnUpdate(float deltaTime) override;
+  void ShowConstruction() override;
   void ShowCompleted() override;
   void OnLifeEnded() override;
 
  private:
+  float SinceBeat() const;
   float armamentRange = 10;
   SectorShieldController* _shield = nullptr;
   Animator* _animator = nullptr;
-  float _standsForS = 0;
+  float _standsForS = 0;  // since it came to rest
 };
 
 }  // namespace warfleet::battle

@@ -36,7 +36,7 @@ void Unit::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
 
 void Unit::BeginLife() {
   constexpr size_t usualSize = 8 * 1024;
-  _life = std::allocate_shared<Arena>(Recycled<Arena>(), usualSize);
+  _life = std::make_shared<Arena>(usualSize);
   _isAlive = true;
 }
 

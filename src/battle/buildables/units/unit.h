@@ -38,6 +38,8 @@ class Unit : public Buildable, public virtual IUnit {
   void RemoveFromScene() override;
   // Whatever is left of its last life goes at once: its next one begins.
   void EndWreck();
+  // Once in a life, some spread their wings, or stir.
+  virtual void ApplyUnfolding() {}
 
  protected:
   using Buildable::AddBuildRateBoostProviders;
