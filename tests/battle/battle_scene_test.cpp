@@ -1,6 +1,8 @@
 // What stands over a battle, and what steers it without a pointer.
 #include <gtest/gtest.h>
 
+#include "battle/buildables/i_boosts.h"
+#include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/slots.h"
 #include "battle/scene/battle_menu.h"
@@ -113,6 +115,18 @@ TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {
   battle.Run(1);
   EXPECT_GT(mine.BuildProgress(), 0);
   EXPECT_NEAR(1.5f, theirs.BuildProgress() / mine.BuildProgress(), 0.01f);
+}
+
+TEST(WelcomeTest, HurriesBuildingsButNoAircraft) {
+  const auto boosts = [](float tempo, Boost of) {
+    BattleRules rules;
+    rules.Of(Faction::Blues).isPerson = true;
+    rules.Of(Faction::Blues).tempo = tempo;
+    TestBattle battle(rules);
+    return battle.player->CruiserSpecificFactories().GlobalBoostProviders().Of(of).Count();
+  };
+  EXPECT_GT(boosts(2, Boost::AllBuildings), boosts(1, Boost::AllBuildings));
+  EXPECT_EQ(boosts(2, Boost::Aircraft), boosts(1, Boost::Aircraft));
 }
 
 TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSeaOnly) {

@@ -127,7 +127,9 @@ void Cruiser::ApplyPerks(bool isUltra) {
     if (!own.isPerson && perk.opponentLacksItOnLevel == rules.level) continue;
     ApplyPerk(perk.boosts, isUltra && perk.growsOnUltraLevels ? ultraFactor * perk.by : perk.by);
   }
-  if (own.tempo != 1) ApplyPerk({Boost::AllBuildings, Boost::Aircraft, Boost::Ships}, own.tempo);
+  if (own.tempo == 1) return;
+  ApplyPerk({Boost::AllBuildings}, own.tempo);
+  if (!own.isPerson) ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);  // a beginner's bombers would win by themselves
 }
 
 void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float by) {
