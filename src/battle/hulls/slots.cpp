@@ -102,7 +102,7 @@ void Slot::SetBuilding(IBuilding* building) {
 bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
   const bool isOffered = IsVisible();  // otherwise it is nothing but deck
-  if (isOffered) _parentCruiser->Commands().Construct(*this);
+  if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // once, however quickly it is tapped
   _clicked.Raise();
   return isOffered;
 }
