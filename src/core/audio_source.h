@@ -37,17 +37,10 @@ class IAudioSource final {
 using AudioSourceWF = IAudioSource;
 
 // Silences everything at once, and lets it go on where it was.
-class IAudioListener {
+class AudioListenerWF final {
  public:
-  virtual ~IAudioListener() = default;
-  virtual void Pause() = 0;
-  virtual void Resume() = 0;
-};
-
-class AudioListenerWF final : public IAudioListener {
- public:
-  void Pause() override { Audio::Device().SetPaused(true); }
-  void Resume() override { Audio::Device().SetPaused(false); }
+  void Pause() { Audio::Device().SetPaused(true); }
+  void Resume() { Audio::Device().SetPaused(false); }
 };
 
 }  // namespace warfleet

@@ -33,23 +33,17 @@ class RealTimeDeferrer final : public Component, public IDeferrer {
   void OnSwitchedOff() override { EndLife(); }
 };
 
-class IDeferrerProvider {
+class IDeferrerProvider final {
  public:
-  virtual ~IDeferrerProvider() = default;
-  virtual IDeferrer& Deferrer() const = 0;
-  virtual IDeferrer& RealTimeDeferrer() const = 0;
-};
-
-class DeferrerProvider final : public IDeferrerProvider {
- public:
-  DeferrerProvider(IDeferrer& deferrer, IDeferrer& realTimeDeferrer) : _deferrer(deferrer), _realTimeDeferrer(realTimeDeferrer) {}
-  IDeferrer& Deferrer() const override { return _deferrer; }
-  IDeferrer& RealTimeDeferrer() const override { return _realTimeDeferrer; }
+  IDeferrerProvider(IDeferrer& deferrer, IDeferrer& realTimeDeferrer) : _deferrer(deferrer), _realTimeDeferrer(realTimeDeferrer) {}
+  IDeferrer& Deferrer() const { return _deferrer; }
+  IDeferrer& RealTimeDeferrer() const { return _realTimeDeferrer; }
 
  private:
   IDeferrer& _deferrer;
   IDeferrer& _realTimeDeferrer;
 };
+using DeferrerProvider = IDeferrerProvider;
 
 // Always the same delay.
 class IConstantDeferrer {

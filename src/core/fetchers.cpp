@@ -10,13 +10,13 @@ namespace warfleet {
 
 static const std::string Root = "Assets/Resources_moved/";
 
-std::string PrefabFetcher::AddressOf(const IPrefabKey& prefabKey) { return Root + prefabKey.PrefabPath() + ".prefab"; }
+std::string IPrefabFetcher::AddressOf(const IPrefabKey& prefabKey) { return Root + prefabKey.PrefabPath() + ".prefab"; }
 
 std::string IPrefabFetcher::LacksComponent(const IPrefabKey& prefabKey, std::string_view type) {
-  return "There is no " + std::string(type) + " on the prefab: " + PrefabFetcher::AddressOf(prefabKey);
+  return "There is no " + std::string(type) + " on the prefab: " + AddressOf(prefabKey);
 }
 
-SceneObject& PrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
+SceneObject& IPrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
   const std::string address = AddressOf(prefabKey);
   try {
     return Templates::Load(address);
@@ -35,13 +35,13 @@ static void WriteSoundPath(const SoundKey& soundKey, std::string& path) {
   path += soundKey.Name();
 }
 
-std::string SoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
+std::string ISoundFetcher::CreateSoundPath(const SoundKey& soundKey) {
   std::string path;
   WriteSoundPath(soundKey, path);
   return path;
 }
 
-Ready<const AudioClip*> SoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
+Ready<const AudioClip*> ISoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
   static const AudioClip silence{.name = "", .lengthInS = 0, .isStandIn = true};
   static std::string address;  // its memory is kept
   WriteSoundPath(soundKey, address);

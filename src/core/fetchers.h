@@ -23,6 +23,7 @@ class Ready {
   Ready(T value) : _value(std::move(value)) {}
   operator const T&() const { return _value; }
   const T& operator->() const { return _value; }
+  auto& operator*() const { return *_value; }
 
   bool await_ready() const { return true; }
   void await_suspend(std::coroutine_handle<>) const {}
@@ -32,11 +33,11 @@ class Ready {
   T _value;
 };
 
-class IPrefabFetcher {
+class IPrefabFetcher final {
  public:
-  virtual ~IPrefabFetcher() = default;
   // The shared template; throws with its address when it cannot be had.
-  virtual SceneObject& GetPrefab(const IPrefabKey& prefabKey) = 0;
+  SceneObject& GetPrefab(const IPrefabKey& prefabKey);
+  static std::string AddressOf(const IPrefabKey& prefabKey);
 
   template <class TPrefab>
   Ready<TPrefab*> GetPrefabAsync(const IPrefabKey& prefabKey) {
@@ -48,66 +49,37 @@ class IPrefabFetcher {
  private:
   static std::string LacksComponent(const IPrefabKey& prefabKey, std::string_view type);
 };
+using PrefabFetcher = IPrefabFetcher;
 
-class PrefabFetcher final : public IPrefabFetcher {
+class ISoundFetcher final {
  public:
-  SceneObject& GetPrefab(const IPrefabKey& prefabKey) override;
-  static std::string AddressOf(const IPrefabKey& prefabKey);
-};
-
-class ISoundFetcher {
- public:
-  virtual ~ISoundFetcher() = default;
   // Never fails and never gives null: a sound that does not exist is a silent clip.
-  virtual Ready<const AudioClip*> GetSoundAsync(const SoundKey& soundKey) = 0;
-};
-
-class SoundFetcher final : public ISoundFetcher {
- public:
-  Ready<const AudioClip*> GetSoundAsync(const SoundKey& soundKey) override;
+  Ready<const AudioClip*> GetSoundAsync(const SoundKey& soundKey);
   static std::string CreateSoundPath(const SoundKey& soundKey);
 };
+using SoundFetcher = ISoundFetcher;
 
-class ISpriteFetcher {
+class SpriteFetcher final {
  public:
-  virtual ~ISpriteFetcher() = default;
-  virtual Ready<const Picture*> GetSpriteAsync(std::string_view spritePath) = 0;
-  virtual Ready<std::vector<const Picture*>> GetMultiSpritesAsync(std::string_view spritePath) = 0;
-};
-
-class SpriteFetcher final : public ISpriteFetcher {
- public:
-  Ready<const Picture*> GetSpriteAsync(std::string_view spritePath) override;
-  Ready<std::vector<const Picture*>> GetMultiSpritesAsync(std::string_view spritePath) override;
+  Ready<const Picture*> GetSpriteAsync(std::string_view spritePath);
+  Ready<std::vector<const Picture*>> GetMultiSpritesAsync(std::string_view spritePath);
 };
 
 // The background of each arena, by the number of its map.
-class IPvPArenaBackgroundSpriteProvider {
+class PvPArenaBackgroundSpriteProvider final {
  public:
-  virtual ~IPvPArenaBackgroundSpriteProvider() = default;
-  virtual Ready<const Picture*> GetSpriteAsync(int map) = 0;
-};
-
-class PvPArenaBackgroundSpriteProvider final : public IPvPArenaBackgroundSpriteProvider {
- public:
-  explicit PvPArenaBackgroundSpriteProvider(ISpriteFetcher& spriteFetcher) : _spriteFetcher(spriteFetcher) {}
-  Ready<const Picture*> GetSpriteAsync(int map) override { return _spriteFetcher.GetSpriteAsync(GetSpritePath(map)); }
+  explicit PvPArenaBackgroundSpriteProvider(SpriteFetcher& spriteFetcher) : _spriteFetcher(spriteFetcher) {}
+  Ready<const Picture*> GetSpriteAsync(int map) { return _spriteFetcher.GetSpriteAsync(GetSpritePath(map)); }
   static std::string GetSpritePath(int map);
 
  private:
-  ISpriteFetcher& _spriteFetcher;
+  SpriteFetcher& _spriteFetcher;
 };
 
 // Skies: "Skybox4-Cold".
-class IMaterialFetcher {
+class MaterialFetcher final {
  public:
-  virtual ~IMaterialFetcher() = default;
-  virtual Ready<const Picture*> GetMaterialAsync(std::string_view materialName) = 0;
-};
-
-class MaterialFetcher final : public IMaterialFetcher {
- public:
-  Ready<const Picture*> GetMaterialAsync(std::string_view materialName) override;
+  Ready<const Picture*> GetMaterialAsync(std::string_view materialName);
 };
 
 }  // namespace warfleet

@@ -55,7 +55,7 @@ IInput& IInput::Instance() {
 
 bool SystemInfoWF::IsHandheld() const { return Device::Current().isHandheld; }
 
-ISystemInfo& SystemInfoWF::Instance() {
+SystemInfoWF& SystemInfoWF::Instance() {
   static SystemInfoWF instance;
   return instance;
 }

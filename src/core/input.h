@@ -34,16 +34,10 @@ class IInput final {
 };
 using InputWF = IInput;
 
-class ISystemInfo {
+class SystemInfoWF final {
  public:
-  virtual ~ISystemInfo() = default;
-  virtual bool IsHandheld() const = 0;
-};
-
-class SystemInfoWF final : public ISystemInfo {
- public:
-  bool IsHandheld() const override;
-  static ISystemInfo& Instance();
+  bool IsHandheld() const;
+  static SystemInfoWF& Instance();
 };
 
 }  // namespace warfleet

@@ -2,14 +2,14 @@
 
 namespace warfleet {
 
-float RandomGenerator::Randomise(float baseValue, float maxChangeByProportionOfBaseValue, ChangeDirection changeDirection) {
+float IRandomGenerator::Randomise(float baseValue, float maxChangeByProportionOfBaseValue, ChangeDirection changeDirection) {
   const float change = std::abs(baseValue) * maxChangeByProportionOfBaseValue;
   return _random.Uniform(changeDirection == ChangeDirection::Up ? baseValue : baseValue - change,
                          changeDirection == ChangeDirection::Down ? baseValue : baseValue + change);
 }
 
-IRandomGenerator& RandomGenerator::Instance() {
-  static RandomGenerator instance;
+IRandomGenerator& IRandomGenerator::Instance() {
+  static IRandomGenerator instance;
   return instance;
 }
 

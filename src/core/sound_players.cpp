@@ -5,7 +5,7 @@
 
 namespace warfleet {
 
-void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) { PlaySound(*_soundFetcher.GetSoundAsync(key).await_resume(), loop); }
+void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) { PlaySound(*_soundFetcher.GetSoundAsync(key), loop); }
 
 void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
   _audioSource.Stop();
@@ -40,7 +40,7 @@ SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, 
 }
 
 void SoundPlayer::PlaySound(const SoundKey& key, Vector2 position) {
-  PlaySound(*_soundFetcher.GetSoundAsync(key).await_resume(), position);
+  PlaySound(*_soundFetcher.GetSoundAsync(key), position);
 }
 
 void SoundPlayer::PlaySound(const AudioClip& clip, Vector2 position) {

@@ -6,20 +6,14 @@
 
 namespace warfleet {
 
-class IValueToStarsConverter {
- public:
-  virtual ~IValueToStarsConverter() = default;
-  virtual int ConvertValueToStars(float value) const = 0;
-};
-
 // One star for each threshold that the value reaches.
-class ValueToStarsConverter : public IValueToStarsConverter {
+class ValueToStarsConverter {
  public:
   static constexpr int MIN_NUM_OF_STARS = 0, MAX_NUM_OF_STARS = 5;
   using Thresholds = std::array<float, MAX_NUM_OF_STARS>;
 
   explicit ValueToStarsConverter(const Thresholds& categoryThresholds) : _categoryThresholds(categoryThresholds) {}
-  int ConvertValueToStars(float value) const override {
+  int ConvertValueToStars(float value) const {
     int stars = MAX_NUM_OF_STARS;
     while (stars > MIN_NUM_OF_STARS && _categoryThresholds[stars - 1] > value) --stars;
     return stars;

@@ -54,7 +54,7 @@ bool Locales::IsEnglish() {
   return name.find("english") != std::string::npos;
 }
 
-LocTable::LocTable(const Locale& locale, std::string_view name) {
+ILocTable::ILocTable(const Locale& locale, std::string_view name) {
   const std::string file = "/" + locale.name + "/" + std::string(name) + ".txt";
   try {
     for (auto& [key, text] : ReadDocument(ReadWholeFile(TextsFolder() + file), "Texts" + file).members) {
@@ -66,7 +66,7 @@ LocTable::LocTable(const Locale& locale, std::string_view name) {
   }
 }
 
-std::string LocTable::GetString(std::string_view key) const {
+std::string ILocTable::GetString(std::string_view key) const {
   if (!_isLoaded) return "handle had no result";
   const auto found = _entries.find(key);
   if (found != _entries.end() && found->second != " ") return found->second;

@@ -29,34 +29,8 @@ class Locales {
   static bool IsEnglish();
 };
 
-// One table in one language. It always answers: what is missing says so in place of its text.
-class LocTable final : public ILocTable {
- public:
-  // Reads assets/Texts/LOCALE/NAME.txt; without such a file every text reads "handle had no result".
-  LocTable(const Locale& locale, std::string_view name);
-  std::string GetString(std::string_view key) const override;
-  const std::map<std::string, std::string, std::less<>>& Entries() const { return _entries; }
-
- private:
-  bool _isLoaded = false;
-  std::map<std::string, std::string, std::less<>> _entries;
-};
-
-class ILocTableFactory {
- public:
-  virtual ~ILocTableFactory() = default;
-  virtual Ready<const ILocTable*> LoadBattleSceneTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadCommonTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadScreensSceneTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadStoryTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadTutorialTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadFontsTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadAdvertisingTableAsync() = 0;
-  virtual Ready<const ILocTable*> LoadHecklesTableAsync() = 0;
-};
-
 // Reads each table once, in the language of the settings, which holds for the whole run.
-class LocTableFactory final : public ILocTableFactory {
+class LocTableFactory final {
  public:
   struct TableName {
     static constexpr const char *BATTLE_SCENE = "BattleScene", *COMMON = "Common", *SCREENS_SCENE = "ScreensScene",
@@ -65,14 +39,14 @@ class LocTableFactory final : public ILocTableFactory {
     static constexpr const char* All[] = {BATTLE_SCENE, COMMON, SCREENS_SCENE, STORY, TUTORIAL, FONTS, ADVERTISING, HECKLES};
   };
 
-  Ready<const ILocTable*> LoadBattleSceneTableAsync() override { return &LoadTable(TableName::BATTLE_SCENE); }
-  Ready<const ILocTable*> LoadCommonTableAsync() override { return &LoadTable(TableName::COMMON); }
-  Ready<const ILocTable*> LoadScreensSceneTableAsync() override { return &LoadTable(TableName::SCREENS_SCENE); }
-  Ready<const ILocTable*> LoadStoryTableAsync() override { return &LoadTable(TableName::STORY); }
-  Ready<const ILocTable*> LoadTutorialTableAsync() override { return &LoadTable(TableName::TUTORIAL); }
-  Ready<const ILocTable*> LoadFontsTableAsync() override { return &LoadTable(TableName::FONTS); }
-  Ready<const ILocTable*> LoadAdvertisingTableAsync() override { return &LoadTable(TableName::ADVERTISING); }
-  Ready<const ILocTable*> LoadHecklesTableAsync() override { return &LoadTable(TableName::HECKLES); }
+  Ready<const ILocTable*> LoadBattleSceneTableAsync() { return &LoadTable(TableName::BATTLE_SCENE); }
+  Ready<const ILocTable*> LoadCommonTableAsync() { return &LoadTable(TableName::COMMON); }
+  Ready<const ILocTable*> LoadScreensSceneTableAsync() { return &LoadTable(TableName::SCREENS_SCENE); }
+  Ready<const ILocTable*> LoadStoryTableAsync() { return &LoadTable(TableName::STORY); }
+  Ready<const ILocTable*> LoadTutorialTableAsync() { return &LoadTable(TableName::TUTORIAL); }
+  Ready<const ILocTable*> LoadFontsTableAsync() { return &LoadTable(TableName::FONTS); }
+  Ready<const ILocTable*> LoadAdvertisingTableAsync() { return &LoadTable(TableName::ADVERTISING); }
+  Ready<const ILocTable*> LoadHecklesTableAsync() { return &LoadTable(TableName::HECKLES); }
 
   const ILocTable& LoadTable(std::string_view tableName);
 

@@ -13,24 +13,14 @@ struct TimerEventArgs {
   int SecondsElapsed;
 };
 
-class ITimer {
- public:
-  virtual ~ITimer() = default;
-  virtual bool IsRunning() const = 0;
-  virtual const Event<TimerEventArgs>& OnSecondPassed() const = 0;
-  virtual void Start() = 0;
-  virtual void Stop() = 0;
-  virtual void OnUpdate(float timeInS) = 0;
-};
-
 // Tells of each new whole second, of several that passed together only the last. Stopped and started again, it goes on.
-class Timer final : public ITimer {
+class Timer final {
  public:
-  bool IsRunning() const override { return _timerStarted; }
-  const Event<TimerEventArgs>& OnSecondPassed() const override { return _onSecondPassed; }
-  void Start() override { _timerStarted = true; }
-  void Stop() override { _timerStarted = false; }
-  void OnUpdate(float timeInS) override;
+  bool IsRunning() const { return _timerStarted; }
+  const Event<TimerEventArgs>& OnSecondPassed() const { return _onSecondPassed; }
+  void Start() { _timerStarted = true; }
+  void Stop() { _timerStarted = false; }
+  void OnUpdate(float timeInS);
 
  private:
   float _timeElapsedInS = 0;
@@ -43,21 +33,12 @@ struct CountdownEventArgs {
   int SecondsRemaining;
 };
 
-class ICountdown {
+class Countdown final {
  public:
-  virtual ~ICountdown() = default;
-  virtual const Event<CountdownEventArgs>& OnSecondPassed() const = 0;
-  virtual void Start(int durationInS, std::function<void()> onCompletion) = 0;
-  virtual void Cancel() = 0;
-  virtual void OnUpdate(float timeInS) = 0;
-};
-
-class Countdown final : public ICountdown {
- public:
-  const Event<CountdownEventArgs>& OnSecondPassed() const override { return _onSecondPassed; }
-  void Start(int durationInS, std::function<void()> onCompletion) override;
-  void Cancel() override { _countdownInProgress = false; }
-  void OnUpdate(float timeInS) override;
+  const Event<CountdownEventArgs>& OnSecondPassed() const { return _onSecondPassed; }
+  void Start(int durationInS, std::function<void()> onCompletion);
+  void Cancel() { _countdownInProgress = false; }
+  void OnUpdate(float timeInS);
 
  private:
   float _timeElapsedInS = 0;

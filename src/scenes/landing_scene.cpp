@@ -49,9 +49,9 @@ Task<> LandingSceneGod::Open() {
 }
 
 Task<> LandingSceneGod::Start() {
-  ILocTableFactory& tables = LocTableFactory::Instance();
+  LocTableFactory& tables = LocTableFactory::Instance();
   _commonStrings = co_await tables.LoadCommonTableAsync();
-  _hecklesStrings = &LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES);
+  _hecklesStrings = &tables.LoadTable(LocTableFactory::TableName::HECKLES);
   _screensSceneStrings = co_await tables.LoadScreensSceneTableAsync();
 
   _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());

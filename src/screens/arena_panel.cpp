@@ -46,7 +46,7 @@ void ArenaSelectPanelScreenController::OnPresenting() {
 
 static const Picture* PictureOf(int arena) {
   SpriteFetcher fetcher;
-  return PvPArenaBackgroundSpriteProvider(fetcher).GetSpriteAsync(arena).await_resume();
+  return PvPArenaBackgroundSpriteProvider(fetcher).GetSpriteAsync(arena);
 }
 
 void ArenaSelectPanelScreenController::UpdateValueStrings() {

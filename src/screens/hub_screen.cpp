@@ -47,7 +47,7 @@ void BattlePanelScreenController::ShowMatches() {
 
 void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
-  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(level, false).await_resume();
+  const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());
   continueSubtitle->SetText(texts::Fill(texts::Find("ScreensScene/UI/HubScreen/NextCaptain"), {talk.EnemyName}));
 }

@@ -178,7 +178,7 @@ static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, boo
 void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) {
   SceneObject& place = AddPlace(set, at, levelButton);
   place.name = "Level" + std::to_string(levelNum);
-  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(levelNum, false).await_resume();
+  const data::TrashTalkData& talk = TalkBefore(levelNum);
   const bool isUnlocked = levelNum <= _numOfLevelsUnlocked;
   SetText(place, "Number", std::to_string(levelNum));
   SetText(place, "Name", isUnlocked ? talk.EnemyName : "?");
@@ -202,7 +202,7 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
                       (quest.RequiredSideQuestID < 0 || game.IsSideQuestCompleted(quest.RequiredSideQuestID));
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
-  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(quest.SideLevelNum, true).await_resume();
+  const data::TrashTalkData& talk = TalkBefore(quest.SideLevelNum, true);
   ShowCaptain(place, talk, isOpen);
   SetText(place, "Name", isOpen ? talk.EnemyName : "?");
   place.FindChild("Checked")->SetActive(isOpen && game.IsSideQuestCompleted(sideQuestID));

@@ -147,8 +147,7 @@ std::string PostBattleScreenController::WordsOnDefeat() const {
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
   const int level = Services().data.GetGameModel().LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
   const bool isSideQuest = _gameMode == GameMode::SideQuest;
-  data::TrashTalkProvider provider(Services().prefabs, Services().storyStrings);
-  const data::TrashTalkData& trashTalk = *provider.GetTrashTalkAsync(level, isSideQuest).await_resume();
+  const data::TrashTalkData& trashTalk = TalkBefore(level, isSideQuest);
   if (!isSideQuest) levelName->SetText(texts::Fill("#{0} {1}", {std::to_string(level), trashTalk.EnemyName}));
   return trashTalk;
 }

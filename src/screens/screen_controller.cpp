@@ -3,6 +3,7 @@
 #include "core/captain_exo.h"
 #include "core/fetchers.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/content/trash_talk.h"
 #include "data/model/data_provider.h"
 #include "engine/scene.h"
 
@@ -18,7 +19,11 @@ Task<> ScreenController::Leave(std::function<void()> action) {
 
 const Picture* ScreenController::PlayersCaptain() const {
   const data::CaptainExoKey key = Services().data.GetGameModel().PlayerLoadout->CurrentCaptain.value_or(data::StaticPrefabKeys::CaptainExo::CaptainExo000);
-  return Services().prefabs.GetPrefabAsync<CaptainExo>(key).await_resume()->captainExoImage;
+  return Services().prefabs.GetPrefabAsync<CaptainExo>(key)->captainExoImage;
+}
+
+const data::TrashTalkData& ScreenController::TalkBefore(int number, bool isSideQuest) const {
+  return *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest);
 }
 
 }  // namespace warfleet::screens

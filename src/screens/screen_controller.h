@@ -19,6 +19,7 @@ class MusicPlayer;
 namespace data {
 class ApplicationModel;
 class DataProvider;
+class TrashTalkData;
 }  // namespace data
 }  // namespace warfleet
 
@@ -81,6 +82,8 @@ class ScreenController : public Component {
   // In half a second, so that the press is seen and heard; never when the player has gone elsewhere meanwhile.
   Task<> Leave(std::function<void()> action);
   const Picture* PlayersCaptain() const;
+  // Who awaits the player at a level or side quest, and what he has to say.
+  const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
 
  private:
   bool _isAboutToLeave = false;

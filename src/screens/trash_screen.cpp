@@ -37,7 +37,7 @@ void TrashScreenController::OnPresenting() {
   const data::DataProvider& data = Services().data;
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
   const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
-  const data::TrashTalkData& talk = *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume();
+  const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
   ShowBubbles(talk);
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());

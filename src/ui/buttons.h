@@ -25,21 +25,6 @@ class SoundKey;
 
 namespace warfleet::ui {
 
-class ITogglable {
- public:
-  virtual ~ITogglable() = default;
-  virtual bool Enabled() const = 0;
-  virtual void SetEnabled(bool enabled) = 0;
-  virtual const Event<>& EnabledChange() const = 0;
-};
-
-class IPointerUpDownEmitter {
- public:
-  virtual ~IPointerUpDownEmitter() = default;
-  virtual const Event<>& PointerDown() const = 0;
-  virtual const Event<>& PointerUp() const = 0;
-};
-
 // A panel that tells when it is dismissed, so that its buttons forget the pointer.
 class IDismissableEmitter {
  public:
@@ -48,15 +33,15 @@ class IDismissableEmitter {
 };
 
 // Can be enabled and disabled, and shows it: with the plates of its ButtonLook, or by fading where it has none.
-class Togglable : public Component, public virtual ITogglable, public virtual IHighlightable {
+class Togglable : public Component, public virtual IHighlightable {
  public:
   static constexpr float DEFAULT_HIGHLIGHT_SIZE_MULTIPLIER = 1;
 
   void AddFields(Fields& fields) override;
   virtual void Initialise();
-  bool Enabled() const override { return _enabled; }
-  void SetEnabled(bool enabled) override;
-  const Event<>& EnabledChange() const override { return _enabledChange; }
+  bool Enabled() const { return _enabled; }
+  void SetEnabled(bool enabled);
+  const Event<>& EnabledChange() const { return _enabledChange; }
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 
  protected:
@@ -74,16 +59,17 @@ class Togglable : public Component, public virtual ITogglable, public virtual IH
   bool _enabled = true;
   Event<> _enabledChange;
 };
+using ITogglable = Togglable;
 
 // Hears the pointer, and shows that it does.
-class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IPointerUpDownEmitter, public virtual IFocusable {
+class ClickableTogglable : public Togglable, public virtual IClickableEmitter, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;
   bool OnPointer(const PointerEvent& event) override;
   bool CanFocus() const override { return Enabled(); }
   const Event<>& Clicked() const override { return _clicked; }
-  const Event<>& PointerDown() const override { return _pointerDown; }
-  const Event<>& PointerUp() const override { return _pointerUp; }
+  const Event<>& PointerDown() const { return _pointerDown; }
+  const Event<>& PointerUp() const { return _pointerUp; }
   void SetIsSelected(bool isSelected);
   void Reset();
   void TriggerClick();  // by code, whatever its state

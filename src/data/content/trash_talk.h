@@ -27,17 +27,11 @@ class TrashTalkData final : public Prefab {
 
 using ITrashTalkData = const TrashTalkData;
 
-class ITrashTalkProvider {
- public:
-  virtual ~ITrashTalkProvider() = default;
-  virtual Ready<ITrashTalkData*> GetTrashTalkAsync(int levelNum, bool isSideQuest) = 0;
-};
-
-class TrashTalkProvider final : public ITrashTalkProvider {
+class TrashTalkProvider final {
  public:
   TrashTalkProvider(IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings)
       : _prefabFetcher(prefabFetcher), _storyStrings(storyStrings) {}
-  Ready<ITrashTalkData*> GetTrashTalkAsync(int levelNum, bool isSideQuest) override;
+  Ready<ITrashTalkData*> GetTrashTalkAsync(int levelNum, bool isSideQuest);
 
  private:
   IPrefabFetcher& _prefabFetcher;
