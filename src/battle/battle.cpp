@@ -11,8 +11,9 @@
 #include "battle/prefab_factory.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/random.h"
+#include "engine/audio_clip.h"
 #include "engine/memory.h"
+#include "engine/random.h"
 #include "engine/scene.h"
 
 namespace warfleet::battle {
@@ -36,7 +37,10 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 
   const ILocTable& commonStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON);
   auto& prefabFactory = scene.Make<PrefabFactory>(scene, scene.Make<PrefabFetcher>(), commonStrings);
-  if (setup.readsAllBefore) prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
+  if (setup.readsAllBefore) {
+    prefabFactory.PrefabCache().Fill(data::StaticPrefabKeys::AllBattleKeys());
+    clips::FindAll();
+  }
   _factoryProvider = &scene.Make<FactoryProvider>(*_context, prefabFactory, setup.settingsManager);
   _factoryProvider->Initialise(uiManager);
 

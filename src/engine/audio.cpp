@@ -7,6 +7,7 @@
 #include <sndfile.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <mutex>
 #include <thread>
 
@@ -55,6 +56,14 @@ bool Exists(std::string_view nameOrAddress) {
   const std::string_view name = WithoutRoot(nameOrAddress);
   const auto known = Known().find(name);
   return known != Known().end() ? !known->second.isStandIn : files::Exists(FileOf(name));
+}
+
+void FindAll() {
+  const std::filesystem::path root = files::Content() + "/sounds";
+  std::error_code ignored;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(root, ignored)) {
+    if (file.path().extension() == ".ogg") Find(file.path().lexically_relative(root).replace_extension().generic_string());
+  }
 }
 
 }  // namespace clips

@@ -19,6 +19,7 @@ namespace clips {
 // with one log line.
 const AudioClip* Find(std::string_view name);
 bool Exists(std::string_view name);
+void FindAll();  // so that none has to be looked for later
 
 }  // namespace clips
 }  // namespace warfleet

@@ -79,7 +79,7 @@ class TwoDevices {
  private:
   static Match* Begin(Scene& scene, std::unique_ptr<Link> link, Match::Role role, const battle::BattleRules& rules) {
     Match& match = scene.AddObject("Match").Add<Match>();
-    match.Begin(std::move(link), role, {.rules = rules});
+    match.Begin(std::move(link), role, {.rules = rules, .readsAllBefore = true});
     return &match;
   }
 

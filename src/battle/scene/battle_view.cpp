@@ -114,7 +114,11 @@ void BattleView::Show(Battle& battle, const Args& args) {
 void BattleView::ShowSky(const BattlePlace& place) {
   const SceneObject& background = place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
                                                               : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
-  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(), _battle->Factories().UpdaterProvider().PerFrameUpdater());
+  // Both players of a match look at the same clouds.
+  const BattleRules& rules = _battle->Context().rules;
+  Random common(std::hash<std::string>()(place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName()));
+  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(), _battle->Factories().UpdaterProvider().PerFrameUpdater(),
+                   rules.IsMatch() ? common : Random::Shared());
 }
 
 IWindManager& BattleView::StartWind() {

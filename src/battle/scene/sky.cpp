@@ -2,7 +2,6 @@
 
 #include "battle/hulls/i_cruiser.h"
 #include "core/fetchers.h"
-#include "core/random_generator.h"
 #include "engine/animation.h"
 #include "engine/camera.h"
 #include "engine/fields.h"
@@ -152,7 +151,8 @@ static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats&
   renderer.GameObject().scale = {stats.size, stats.size};
 }
 
-void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& backgroundStats, IUpdater& updater) {
+void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& backgroundStats, IUpdater& updater,
+                                 Random& weather) {
   const auto sky = std::find_if(skies.begin(), skies.end(), [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
   if (sky == skies.end()) throw std::invalid_argument("There is no sky " + skyMaterialName);
   camera.sky = MaterialFetcher().GetMaterialAsync(skyMaterialName);
@@ -163,7 +163,7 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   leftCloud->Initialise(*sky);
   rightCloud->Initialise(*sky);
   const float gap = std::abs(rightCloud->X() - leftCloud->X());
-  rightCloud->SetX(RandomGenerator::Instance().Range(-100.0f, 400.0f));
+  rightCloud->SetX(weather.Uniform(-100, 400));
   leftCloud->SetX(rightCloud->X() - gap);
   _teleporter.emplace(updater, *leftCloud, *rightCloud);
 
@@ -171,7 +171,7 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;
   mist->at.y = sky->mistYPosition;
   for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky->mistColour;
-  for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", RandomGenerator::Instance().Value());
+  for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", weather.Uniform());
 }
 
 }  // namespace warfleet::battle

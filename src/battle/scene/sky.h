@@ -3,6 +3,7 @@
 
 #include "battle/updaters.h"
 #include "core/collections.h"
+#include "engine/random.h"
 #include "engine/template.h"
 
 namespace warfleet {
@@ -99,8 +100,8 @@ class CloudTeleporter final : public Listener {
 class CloudInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  // Throws when there is no such sky.
-  void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background, IUpdater& updater);
+  // Throws when there is no such sky. The weather says where its clouds begin.
+  void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background, IUpdater& updater, Random& weather = Random::Shared());
 
  private:
   std::vector<SkyStats> skies;
