@@ -66,7 +66,7 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     while (match.guest->Receive(heard)) ASSERT_EQ(std::to_string(heardByGuest++), heard);
   };
   const auto talkUntil = [&](auto isSo, int longestMs = 30000) {
-    return RunUntil([&] { talk(); std::this_thread::sleep_for(std::chrono::milliseconds(4)); return testing::Test::HasFatalFailure() || isSo(); }, longestMs);
+    return RunUntil([&] { talk(); std::this_thread::sleep_for(std::chrono::milliseconds(16)); return testing::Test::HasFatalFailure() || isSo(); }, longestMs);
   };
   const auto isInterrupted = [&] { return match.guest->Attempt() > 0 && match.toGuest->Attempt() > 0; };
   const auto goesOn = [&] {

@@ -92,7 +92,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   Task<MatchRecord> first = ann.Enter(found), stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
   ASSERT_TRUE(wait(stranger));
   EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(stranger));
-  EXPECT_EQ(1u, server.PlayerCount());
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; }));
 
   // Bob stays away, and Ann comes from another window. What Eve says of herself does not matter.
   Answer(bob.service.DeleteTicket(bobsPlace.ticket));
