@@ -22,6 +22,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
   enum class Side { Host, Guest };
   static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open, bool waitsForHost = false) {
+    ForgetDone();
     const std::shared_ptr<RelayStream> stream(new RelayStream);
     stream->_context.set_wait_for_ready(waitsForHost);
     stream->_isMet = side == Side::Host;
@@ -85,9 +86,12 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
     constexpr std::chrono::seconds longestGoodbye{2};
     std::unique_lock lock(s_mutex);
     const auto allEnded = [] { return s_open.empty(); };
-    if (s_ended.wait_for(lock, longestGoodbye, allEnded)) return;
-    for (RelayStream* const stream : s_open) stream->_context.TryCancel();
-    s_ended.wait(lock, allEnded);
+    if (!s_ended.wait_for(lock, longestGoodbye, allEnded)) {
+      for (RelayStream* const stream : s_open) stream->_context.TryCancel();
+      s_ended.wait(lock, allEnded);
+    }
+    lock.unlock();
+    ForgetDone();
   }
 
  private:
@@ -120,7 +124,6 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
     }
   }
   void OnDone(const grpc::Status& status) override {
-    const std::shared_ptr<RelayStream> self = std::move(_self);
     {
       const std::lock_guard lock(_mutex);
       _status = status;
@@ -128,11 +131,20 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
     }
     const std::lock_guard lock(s_mutex);
     std::erase(s_open, this);
+    s_done.push_back(std::move(_self));
     s_ended.notify_all();
+  }
+
+  // The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working on.
+  static void ForgetDone() {
+    std::vector<std::shared_ptr<RelayStream>> done;
+    const std::lock_guard lock(s_mutex);
+    done.swap(s_done);
   }
 
   static inline std::mutex s_mutex;
   static inline std::condition_variable s_ended;
+  static inline std::vector<std::shared_ptr<RelayStream>> s_done;
   static inline std::vector<RelayStream*> s_open;
   static inline std::vector<std::jthread> s_closing;  // the main thread's own
 
