@@ -40,7 +40,8 @@ TEST(TextsTest, NumbersAreTheSameEverywhere) {
 // The lines of a text, each as long as it is.
 std::vector<float> LinesOf(std::string_view text, const TextStyle& style) {
   std::vector<float> widths;
-  for (const TextBlock::Run& run : TextBlock(text, style).Runs()) widths.push_back(run.width);
+  const TextBlock block(text, style);
+  for (const TextBlock::Run& run : block.Runs()) widths.push_back(run.width);
   return widths;
 }
 
