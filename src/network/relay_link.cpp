@@ -304,7 +304,7 @@ class RelayLink : public Link {
     Frame& frame = _unheard.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
-    if (_isThere) Write(frame);
+    if (_isThere && !_isRepeating) Write(frame);
   }
   bool Receive(std::string& message) override {
     if (_next == _arrived.size()) {
@@ -318,6 +318,7 @@ class RelayLink : public Link {
   }
   void Close(std::string_view reason) override {
     if (_state != State::Open) return;
+    Repeat(std::numeric_limits<double>::infinity());
     Frame frame;
     frame.mutable_closed()->set_reason(std::string(reason.substr(0, 256)));
     Write(std::move(frame));
@@ -338,7 +339,8 @@ class RelayLink : public Link {
       _isThere = _isMet = true;
       _awaySince.reset();
       if (!std::exchange(_mustRepeat, true)) return;  // it has been waiting in the stream
-      for (const Frame& unheard : _unheard) Write(unheard);
+      _isRepeating = true;
+      _repeated = 0;
     } else if (frame.has_closed()) {
       // Whoever had given this side up meanwhile has not been beaten by it.
       End(_isHeard ? State::Left : State::Lost, frame.closed().reason());
@@ -368,7 +370,12 @@ class RelayLink : public Link {
   virtual void Fetch() = 0;
   virtual uint64_t Peer() const = 0;  // as the relay calls him
   bool IsOpen() const { return _state == State::Open; }
-  void CheckPatience() {
+  // Once a frame.
+  void Tend() {
+    constexpr double perSecond = 192 * 1024, atOnce = 256 * 1024;  // less than relays take for a flood
+    const Time::time_point now = Time::now();
+    _allowance = std::min(atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
+    Repeat(_allowance);
     if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch) End(State::Lost, "The other device has not come back.");
   }
   const std::shared_ptr<Way> _way;
@@ -379,6 +386,21 @@ class RelayLink : public Link {
     frame.set_heard(_lastHeard);
     _bytesUntold = 0;
     _way->Write(std::move(frame));
+  }
+  // What the other side may not have heard is said again, as much as is allowed. What is new waits for its turn.
+  void Repeat(double allowance) {
+    constexpr size_t leastCounted = 256;
+    if (!_isRepeating || !_isThere) return;
+    for (const Frame& frame : _unheard) {
+      if (frame.number() <= _repeated) continue;
+      const double size = static_cast<double>(std::max(leastCounted, frame.data().size()));
+      if (size > allowance) return;
+      allowance -= size;
+      _allowance -= size;
+      _repeated = frame.number();
+      Write(frame);
+    }
+    _isRepeating = false;
   }
   // What was said twice, or comes before what was lost, is left out: that is on its way.
   void Hear(Frame& frame) {
@@ -397,6 +419,10 @@ class RelayLink : public Link {
   bool _isMet = false;
   bool _isThere = true;  // or the stream waits for him
   bool _mustRepeat = false;
+  bool _isRepeating = false;
+  uint64_t _repeated = 0;  // up to this message
+  double _allowance = 0;
+  Time::time_point _lastTended;
   bool _isHeard = true;  // also since the way was broken
   std::optional<Time::time_point> _awaySince;
   std::deque<Frame> _unheard;
@@ -419,7 +445,7 @@ class GuestLink final : public RelayLink {
     const Way::News news = _way->Read(_frames);
     for (Frame& frame : _frames) Take(frame);
     if (news == Way::News::Broken) Miss();
-    CheckPatience();
+    Tend();
     if (news != Way::News::Over) return;
     // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no fault of his.
     static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe"};
@@ -512,7 +538,7 @@ class HostLink final : public RelayLink {
  private:
   void Fetch() override {
     _table->Fetch();
-    CheckPatience();
+    Tend();
   }
   uint64_t Peer() const override { return _table->PeerOf(*this); }
   const std::shared_ptr<Table> _table;

@@ -81,7 +81,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   BeginAnew().GetDataProvider().GetGameModel().QueueName = MatchplayNetworkServer::Place().queue;
   const TestService place(R"("serversKey": "swordfish", )");
   OnlineService servers(ServicePlace{place.address, ""}, "server");
-  MatchplayNetworkServer server(servers, {.port = 7791, .key = "swordfish"});
+  MatchplayNetworkServer server(servers, {.port = static_cast<uint16_t>(20000 + ::getpid() % 10000), .key = "swordfish"});
   const auto wait = [&](const auto&... tasks) { return RunUntil([&] { return server.Advance(), (tasks.IsDone() && ...); }); };
 
   Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
@@ -92,7 +92,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   Task<MatchRecord> first = ann.Enter(found), stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
   ASSERT_TRUE(wait(stranger));
   EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(stranger));
-  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; }));
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; })) << "Ann may come after her";
 
   // Bob stays away, and Ann comes from another window. What Eve says of herself does not matter.
   Answer(bob.service.DeleteTicket(bobsPlace.ticket));

@@ -159,7 +159,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
     EXPECT_NE(hosts.relay->Key, guests.relay->Key);
     EXPECT_THROW(Answer(bob->JoinAllocation("nonsense")), ServiceError);
   } else {
-    hosts.port = guests.port = 7790;
+    hosts.port = guests.port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
   }
   std::unique_ptr<Link> early;
   if (GetParam()) early = JoinMatch(*bob, guests);  // before the host
