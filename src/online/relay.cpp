@@ -215,6 +215,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const double seconds = std::chrono::duration<double>(now - std::exchange(_lastFrame, now)).count();
     const size_t size = std::max(_incoming.data().size(), leastCounted);
     _allowance = std::min(_allowance + seconds * bytesPerSecond, mostAtOnce) - static_cast<double>(size);
+    if (_relay.WasAway()) _allowance = std::max(_allowance, 0.0);  // it has piled up here
     if (_allowance >= 0 && size <= longestFrame) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
