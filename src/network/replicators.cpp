@@ -150,7 +150,10 @@ void BuildableReplicator::TellWork() {
 
 void BuildableReplicator::Tell(Fact fact) {
   if (fact == Fact::Activated) _state.Know(BuildableState::NotStarted);
-  if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) _state.Set(_buildable.GetBuildableState());
+  if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) {
+    _progress.SetExactly(_buildable.BuildProgress());  // once it pauses, nobody looks at it any more
+    _state.Set(_buildable.GetBuildableState());
+  }
   if (fact == Fact::DroneConsumer) TellWork();
   if (fact == Fact::Completed) {
     _progress.SetExactly(1);
