@@ -62,7 +62,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void OnDone() override {
     {
       const std::lock_guard lock(_match->mutex);
-      Leave();
+      Vanish();
     }
     {
       const std::lock_guard lock(_relay._mutex);
