@@ -87,7 +87,11 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   EXPECT_TRUE(talkUntil(isInterrupted));
   service.process->Signal(SIGCONT);
   ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
-  // Frozen for good, and started anew.
+  // Frozen until one of them has, who must not look as if he had left; then for good, and started anew.
+  service.process->Freeze();
+  EXPECT_TRUE(talkUntil([&] { return match.guest->Attempt() > 0 || match.toGuest->Attempt() > 0; }));
+  service.process->Signal(SIGCONT);
+  ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
   service.process->Freeze();
   EXPECT_TRUE(talkUntil(isInterrupted));
   service.Restart();
@@ -97,18 +101,6 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   match.guest->Close("beaten");
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState() == Link::State::Left; }));
   EXPECT_EQ("beaten", match.toGuest->Reason());
-}
-
-// Known fault: about one time in seven the relay then takes the match for ended. Run it with --gtest_also_run_disabled_tests.
-TEST(ServiceFaultsTest, DISABLED_AMatchGoesOnWhenOnlyOneDeviceMissedItsService) {
-  TestService service;
-  Pair match(service);
-  ASSERT_TRUE(match.CanTalk());
-  service.process->Freeze();
-  EXPECT_TRUE(RunUntil([&] { return match.guest->Attempt() > 0 || match.toGuest->Attempt() > 0; }));
-  service.process->Signal(SIGCONT);
-  EXPECT_TRUE(RunUntil([&] { return match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0; }));
-  EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << " " << match.toGuest->Reason();
 }
 
 TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
