@@ -115,12 +115,12 @@ void AdminPanel::DvorakHotkeys() {
 }
 
 void AdminPanel::AddMoney() {
-  Data().GetGameModel().Coins += 1000;
+  Data().GetWallet().Add(data::Currency::Coins, 1000);
   Data().SaveGame();
 }
 void AdminPanel::RemoveMoney() {
-  int64_t& coins = Data().GetGameModel().Coins;
-  coins = std::max<int64_t>(0, coins - 1000);
+  data::Wallet& wallet = Data().GetWallet();
+  wallet.Add(data::Currency::Coins, -std::min<int64_t>(1000, wallet.Balance(data::Currency::Coins)));
   Data().SaveGame();
 }
 
