@@ -21,6 +21,7 @@
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
 #include "engine/camera.h"
+#include "engine/files.h"
 #include "engine/input.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
@@ -349,7 +350,7 @@ TEST_P(HudTest, OnlyALossOutOfSightIsTold) {
 }
 
 TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
-  const std::string file = testing::TempDir() + "hints.json";
+  const std::string file = files::SavedData() + "/hints.json";
   std::filesystem::remove(file);
   Preferences memory(file);
   Event<> gameEnded;

@@ -36,7 +36,7 @@ const RegisterComponents<TestBarrel> registered;
 // A folder of templates for one test.
 class TemplatesTest : public testing::Test {
  protected:
-  TemplatesTest() : _folder(testing::TempDir() + "warfleet_templates") {
+  TemplatesTest() : _folder(files::SavedData() + "/templates") {
     std::filesystem::remove_all(_folder);
     std::filesystem::create_directories(_folder + "/Prefabs/Guns");
   }
