@@ -30,11 +30,11 @@ const std::vector<Locale>& Locales::Available() {
     std::vector<Locale> found;
     const std::string list = TextsFolder() + "/locales.txt";
     if (files::Exists(list)) {
-      for (const auto& [name, displayName] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
-        found.push_back({name, displayName.text});
+      for (const auto& [name, names] : ReadDocument(ReadWholeFile(list), "Texts/locales.txt").members) {
+        found.push_back({name, names.items.at(0).text, names.items.at(1).text});
       }
     }
-    if (found.empty()) found.push_back({"English", "English (en)"});
+    if (found.empty()) found.push_back({"English", "English (en)", "English"});
     return found;
   }();
   return locales;

@@ -17,6 +17,7 @@ namespace warfleet {
 struct Locale {
   std::string name;         // "Arabic": that of its folder, and what the settings store
   std::string displayName;  // "Arabic (ar)"
+  std::string nativeName;   // as those write it who speak it
 };
 
 // The languages that there are, and the one that the game speaks.

@@ -112,7 +112,7 @@ void Setting::Show() {
   if (name == "_language") {
     const std::vector<Locale>& locales = Locales::Available();
     std::vector<std::string> names;
-    for (const Locale& locale : locales) names.push_back(locale.displayName.substr(0, locale.displayName.find(" (")));
+    for (const Locale& locale : locales) names.push_back(locale.nativeName);
     const std::string& saved = _editor->Edited().Language;
     const std::string& language = saved.empty() ? Locales::Selected().name : saved;
     const auto chosen = std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
