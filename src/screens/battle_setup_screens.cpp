@@ -51,8 +51,13 @@ static const battle::Cruiser& HullOf(const data::HullKey& key) { return Template
 
 constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data::StrategyType::Rush, data::StrategyType::Boom};
 
-// Each list but the first begins with "Random".
 void SkirmishScreenController::OnInitialise() {
+  Listen(playerCruiserDropdown->Changed(), [this] { ShowHull(*playerCruiser, *playerCruiserDropdown); });
+  Listen(aiCruiserDropdown->Changed(), [this] { ShowHull(*aiCruiser, *aiCruiserDropdown); });
+}
+
+// As it was left, with the hulls that were won since. Each list but the first begins with "Random".
+void SkirmishScreenController::OnPresenting() {
   const auto& saved = Services().data.GetGameModel().Skirmish;
   const ILocTable& common = Services().commonStrings;
   const Difficulty difficulty = saved ? saved->Difficulty : Services().data.GetSettingsManager().AIDifficulty();
@@ -64,8 +69,6 @@ void SkirmishScreenController::OnInitialise() {
   strategyDropdown->SetOptions(std::move(strategies));
   strategyDropdown->Select(saved && !saved->WasRandomStrategy ? static_cast<int>(saved->AIStrategy) + 1 : 0);
 
-  Listen(playerCruiserDropdown->Changed(), [this] { ShowHull(*playerCruiser, *playerCruiserDropdown); });
-  Listen(aiCruiserDropdown->Changed(), [this] { ShowHull(*aiCruiser, *aiCruiserDropdown); });
   FillHulls(*playerCruiserDropdown, !saved || saved->WasRandomPlayerCruiser, saved ? saved->PlayerCruiser : data::HullKey());
   FillHulls(*aiCruiserDropdown, !saved || saved->WasRandomAICruiser, saved ? saved->AICruiser : data::HullKey());
   ShowHull(*playerCruiser, *playerCruiserDropdown);

@@ -22,6 +22,7 @@ class ChooseDifficultyScreenController final : public ScreenController {
 class SkirmishScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
+  void OnPresenting() override;
   void Cancel() override;
   void Battle();
   void SaveSkirmishSettings();

@@ -24,6 +24,7 @@ static const RegisterComponents<LumoGachaCard, LumoGachaStoreManager, LuckyCards
 static void Play(const SoundKey& sound) {
   if (ISingleSoundPlayer* const player = ui::ElementWithClickSound::SharedSoundPlayer()) player->PlaySound(sound);
 }
+constexpr float SecondsBetweenLooks = 0.25f;  // at what is written down
 static data::Wallet& Purse() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet(); }
 
 // ---------------------------------------------------------------- the cards
@@ -226,7 +227,7 @@ void LumoGachaStoreManager::ShowFrame(float deltaTime) {
   if (_wasAnyFaceDown != IsAnyFaceDown()) ShowNextStep();
   _untilNextLook -= deltaTime;
   if (_untilNextLook > 0) return;
-  _untilNextLook = 0.25f;
+  _untilNextLook = SecondsBetweenLooks;
   ShowWaitTime();
 }
 
@@ -338,10 +339,10 @@ void LuckyCardsButton::AddFields(Fields& fields) {
   fields.Add("mark", mark).Child("New").Optional();
 }
 
-void LuckyCardsButton::ShowFrame(float) {
-  if (!mark) return;
-  const bool isWaiting = CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 || !CardDrawingSystem::Table().empty();
-  if (mark->IsActive() != isWaiting) mark->SetActive(isWaiting);
+void LuckyCardsButton::ShowFrame(float deltaTime) {
+  if (!mark || (_untilNextLook -= deltaTime) > 0) return;
+  _untilNextLook = SecondsBetweenLooks;
+  mark->SetActive(CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 || !CardDrawingSystem::Table().empty());
 }
 
 void LuckyCardsButton::OnClicked() {

@@ -112,6 +112,7 @@ class LuckyCardsButton final : public ui::CanvasGroupButton {
 
  private:
   SceneObject* mark = nullptr;
+  float _untilNextLook = 0;
 };
 
 }  // namespace warfleet::screens

@@ -17,6 +17,10 @@ static const RegisterComponents<LumoActivityButton, LumoOpenUrl, LumoMoreGameBut
 
 static constexpr const char* wasOpened = "LumoOpenSignPanel";
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+static Event<>& InvitationOpened() {
+  static Event<> opened;
+  return opened;
+}
 static bool HasPaint() { return Data().GetGameModel().Bodykits.at(data::Shop::paintForSharing)->isOwned; }
 
 void InviteFriends(data::DataProvider& data) {
@@ -31,6 +35,7 @@ void OpenInvitation() {
   ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
   if (!box) return;
   Preferences::Current().Set(wasOpened, "001");
+  InvitationOpened().Raise();
   const bool bringsPaint = !HasPaint();
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
   box->ShowMessage(share, texts::Find(bringsPaint ? "ScreensScene/UI/HubScreen/Invite" : "ScreensScene/UI/HubScreen/InviteMore"), [bringsPaint] {
@@ -52,7 +57,10 @@ void LumoActivityButton::AddFields(Fields& fields) {
   fields.Add("redPoint", redPoint).Child("New");
 }
 
-void LumoActivityButton::ShowFrame(float) { redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001"); }
+void LumoActivityButton::OnCreated() {
+  redPoint->SetActive(Preferences::Current().Text(wasOpened, "000") != "001");
+  Listen(InvitationOpened(), [this] { redPoint->SetActive(false); });
+}
 
 void LumoActivityButton::OnClicked() {
   CanvasGroupButton::OnClicked();

@@ -24,7 +24,7 @@ void OpenInvitationOnce();
 class LumoActivityButton final : public ui::CanvasGroupButton {
  public:
   void AddFields(Fields& fields) override;
-  void ShowFrame(float) override;
+  void OnCreated() override;
 
  protected:
   void OnClicked() override;

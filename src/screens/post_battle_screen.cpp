@@ -186,8 +186,9 @@ void PostBattleScreenController::ShowVictory() {
 
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
+  const int stars = std::max(1, static_cast<int>(difficulty));
   int star = 0;
-  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ < static_cast<int>(difficulty));
+  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ < stars);
 }
 
 // ---------------------------------------------------------------- loot

@@ -132,6 +132,7 @@ void SettingsScreenController::ShowPlayerID() {
   playerID->Child("Text").Get<ui::Text>().SetText("ID: " + id);
   deleteCloudData->SetActive(!id.empty());
   answer->SetText("");
+  copied->SetActive(false);
 }
 
 Task<> SettingsScreenController::CopyID() {

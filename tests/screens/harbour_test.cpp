@@ -9,9 +9,11 @@
 #include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/lists.h"
 #include "engine/ui/text_input.h"
 #include "player.h"
 #include "screens/adverts.h"
+#include "screens/battle_setup_screens.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
 #include "screens/hub_screen.h"
@@ -296,18 +298,33 @@ TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
 }
 
 TEST_F(HarbourTest, AnInvitationOpensByItselfOnceForThoseWhoHaveFought) {
-  Preferences::Current().Remove("LumoShowActivityPanel");
+  for (const char* kept : {"LumoShowActivityPanel", "LumoOpenSignPanel"}) Preferences::Current().Remove(kept);
   Open<BattleHubScreensController>("HubScreen");
   const SceneObject& box = scene.FindObject("MessageBoxBig")->Child("Panel");
+  const SceneObject& mark = scene.FindObject("Invite")->Child("New");
   OpenInvitationOnce();
   EXPECT_FALSE(box.IsActive());
+  EXPECT_TRUE(mark.IsActive());
   game.HasAttemptedTutorial = true;
   game.AddCompletedLevel({1, Difficulty::Normal});
   OpenInvitationOnce();
   EXPECT_TRUE(box.IsActive());
+  EXPECT_FALSE(mark.IsActive());
   ui::MessageBoxBig::Current()->HideMessage();
   OpenInvitationOnce();
   EXPECT_FALSE(box.IsActive());
+}
+
+TEST_F(HarbourTest, ASkirmishIsAsItWasLeftWithTheHullsThatWereWonSince) {
+  auto& skirmish = Open<SkirmishScreenController>("SkirmishScreen");
+  auto& mine = skirmish.GameObject().Child("Panel/PlayerCruiser/Choice").Get<ui::Dropdown>();
+  const size_t before = mine.Options().size();
+  mine.Select(1);
+  skirmish.SaveSkirmishSettings();
+  game.AddUnlockedHull(data::HullKey("Longbow"));
+  skirmish.OnPresenting();
+  EXPECT_EQ(before + 1, mine.Options().size());
+  EXPECT_EQ(1, mine.Selected());
 }
 
 TEST_F(HarbourTest, AdvertisersTakeTurns) {
