@@ -108,26 +108,30 @@ struct Row {
 };
 
 template <class Change>
-Lobby LobbiesService::ChangeLobby(const LobbyChange& request, Change change) {
+Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& request, Change change) {
   constexpr int mostTries = 20;
   for (int i = 0; i < mostTries; ++i) {
     std::string record;
-    int64_t version = 0;
+    int64_t version = 0, expires = 0;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
     const bool isByCode = !request.lobby_code().empty();
     const std::string& name = isByCode ? request.lobby_code() : request.lobby_id();
-    *session << "SELECT record, version FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id") << " = :name AND expires > :now", use(name),
-        use(now), into(record), into(version);
+    *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id") << " = :name AND expires > :now", use(name),
+        use(now), into(record), into(version), into(expires);
     if (!session->got_data()) throw NotFound();
     Lobby lobby = FromJson(record);
     const std::string hostBefore = lobby.host_id();
     change(lobby);
     if (lobby.players().empty()) {
-      *session << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(lobby.lobby_id()), use(version);
-      return lobby;
+      soci::statement removal =
+          (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(lobby.lobby_id()), use(version));
+      removal.execute(true);
+      if (removal.get_affected_rows() == 1) return lobby;
+      continue;  // somebody has just come in
     }
     Row row(lobby);  // the database wants to write to its indicators
+    if (player != hostBefore) row.expires = expires;  // guests who come in vain keep no lobby alive
     if (row.host != hostBefore) *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     soci::statement update =
         (session->prepare << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = :slots, n1 = :n1,"
@@ -167,7 +171,7 @@ grpc::Status LobbiesService::Create(grpc::ServerContext* context, const LobbyCha
 
 grpc::Status LobbiesService::Join(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(*context, [&](const std::string& player) {
-    const Lobby joined = ChangeLobby(*request, [&](Lobby& lobby) {
+    const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player)) throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
       if (lobby.is_locked() || lobby.players_size() >= lobby.max_players()) {
@@ -185,7 +189,7 @@ grpc::Status LobbiesService::Query(grpc::ServerContext* context, const LobbyQuer
   return _desk.Answer(*context, [&](const std::string& player) {
     constexpr int mostLobbies = 50, mostOrders = 6;
     const int count = std::clamp(request->count(), 1, mostLobbies);
-    const int slots = request->available_slots();
+    const int slots = std::max(0, request->available_slots());  // closed ones have -1
     const int64_t now = Now();
     if (request->orders_size() > mostOrders) throw Invalid("That is too much order.");
     std::string order;
@@ -217,17 +221,18 @@ grpc::Status LobbiesService::Get(grpc::ServerContext* context, const LobbyChange
 
 grpc::Status LobbiesService::Update(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(*context, [&](const std::string& player) {
-    *answer = ChangeLobby(*request, [&](Lobby& lobby) {
+    const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.host_id() != player) throw NotPermitted();
       Apply(*request, lobby);
     });
+    *answer = SeenBy(player, changed);
   });
 }
 
 grpc::Status LobbiesService::UpdatePlayer(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
   return _desk.Answer(*context, [&](const std::string& player) {
     if (!request->player().player_id().empty() && request->player().player_id() != player) throw NotPermitted();
-    const Lobby changed = ChangeLobby(*request, [&](Lobby& lobby) {
+    const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       LobbyPlayer* const self = FindPlayer(lobby, player);
       if (!self) throw Refusal{grpc::StatusCode::NOT_FOUND, "You are not in this lobby.", PLAYER_NOT_FOUND};
       Apply(request->player(), *self);
@@ -251,7 +256,7 @@ grpc::Status LobbiesService::Ping(grpc::ServerContext* context, const LobbyChang
 grpc::Status LobbiesService::RemovePlayer(grpc::ServerContext* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(*context, [&](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
-    ChangeLobby(*request, [&](Lobby& lobby) {
+    ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
       const auto found = std::find_if(lobby.players().begin(), lobby.players().end(), [&](const LobbyPlayer& other) { return other.player_id() == leaving; });
       if (found == lobby.players().end()) throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};

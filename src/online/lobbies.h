@@ -21,7 +21,7 @@ class LobbiesService final : public Lobbies::Service {
  private:
   // Reads, changes and stores one lobby; begins again when somebody else was quicker.
   template <class Change>
-  Lobby ChangeLobby(const LobbyChange& request, Change change);
+  Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   Desk& _desk;
 };
 

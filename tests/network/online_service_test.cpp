@@ -117,7 +117,7 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ(1u, Answer(bob->QueryLobbies(query)).size());
 
   // What is not sent stays.
-  Answer(bob->UpdatePlayer(created.Id, {bob->PlayerId(), {}, "allocation", "code"}));
+  Answer(bob->UpdatePlayer(created.Id, {bob->PlayerId(), {{"Plan", {"flight", Visibility::Private}}}, "allocation", "code"}));
   LobbyChange change;
   change.IsPrivate = true;
   change.Data = score("11");
@@ -125,7 +125,9 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ("OzPenitentiary", updated.ValueOf("GameMap"));
   EXPECT_EQ("Bob", updated.Players[1].Data.at("DisplayName").Value);
   EXPECT_EQ("code", updated.Players[1].ConnectionInfo);
+  EXPECT_FALSE(updated.Players[1].Data.contains("Plan")) << "that is Bob's own";
   Answer(ann->PingLobby(created.Id));
+  for (const int slots : {0, -2}) EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size()) << "hers; closed ones are not told";
 
   // The host leaves: whoever stays has the lobby.
   Answer(ann->RemovePlayer(created.Id, ann->PlayerId()));
