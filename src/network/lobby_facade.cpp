@@ -151,6 +151,11 @@ void LobbyServiceFacade::SetRemoteLobby(Lobby lobby) {
   _localLobby->ApplyRemoteData(*_currentOnlineLobby);
 }
 
+// The answer may come when the lobby has been left for another one.
+void LobbyServiceFacade::Update(const Lobby& lobby) {
+  if (_currentOnlineLobby && _currentOnlineLobby->Id == lobby.Id) _currentOnlineLobby = lobby;
+}
+
 void LobbyServiceFacade::BeginTracking() {
   constexpr float period = 3;
   if (std::exchange(_isTracking, true)) return;
@@ -207,7 +212,7 @@ Task<> LobbyServiceFacade::LockLobby() {
     change.IsPrivate = true;
     change.Data = _currentOnlineLobby->Data;
     const Lobby locked = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
-    if (_currentOnlineLobby) _currentOnlineLobby = locked;
+    Update(locked);
   } catch (const std::exception& failure) {
     log::Exception(failure, "The lobby stays open");
   }
@@ -248,7 +253,7 @@ Task<> LobbyServiceFacade::UpdatePlayerDataAsync(DataMap data) {
   if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return;
   try {
     const Lobby updated = co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), data});
-    if (_currentOnlineLobby) _currentOnlineLobby = updated;
+    Update(updated);
   } catch (const std::exception&) {
     // The next push brings it.
   }
@@ -270,7 +275,7 @@ Task<> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
     change.IsLocked = false;
     change.Data = _currentOnlineLobby->Data;
     const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
-    if (_currentOnlineLobby) _currentOnlineLobby = updated;
+    Update(updated);
   } catch (const std::exception&) {
   }
 }

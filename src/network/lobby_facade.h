@@ -64,6 +64,7 @@ class LobbyServiceFacade final : public TaskOwner {
 
  private:
   class JoinedLobbyContentHeartbeat;
+  void Update(const Lobby& lobby);
   void UpdateLobby(float);
   Task<> Poll();
   void SendAwayLostGuest();

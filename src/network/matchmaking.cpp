@@ -212,13 +212,19 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 // at moments of his own, and comes to the other.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
+  const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record(); };
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
-    if (!found || connection.GetState() != ConnectionManager::State::Hosting || connection.Record()) continue;
-    // While nobody has come in, our own is among them.
-    const bool isAlone = std::any_of(found->begin(), found->end(), [](const Lobby& lobby) { return lobby.Id == Services().localLobby->LobbyID(); });
-    if (isAlone && std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); })) break;
+    if (!found || !isWaiting()) continue;
+    const std::string own = Services().localLobby->LobbyID();
+    if (std::any_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
+      if (std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); })) break;
+      continue;
+    }
+    // Somebody has come in. Or it has ended, as when the service was away for long: then nobody ever will.
+    const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
+    if (!kept && isWaiting()) break;
   }
   connection.GoOffline();
 }

@@ -41,7 +41,7 @@ class PvPBootManager final : public GameStateBehaviour {
   Task<> Start();
   Task<> JoinWithLobbyRequest();
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
-  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join
+  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   Task<bool> TryJoin(Lobby lobby);
   Task<Outcome> OpenLobby();
