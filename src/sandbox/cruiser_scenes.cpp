@@ -94,13 +94,13 @@ class SlotReplacer final : public Component {
   Template<Slot> slotPrefab;
 };
 
-// One cruiser and the camera that a click on it chooses.
+// One cruiser and the camera that a click chooses: on it, on what stands there, or on the sky around it.
 class CruiserRegionController final : public Component {
  public:
   void AddFields(Fields& fields) override { fields.Add("camera", camera).Child("Camera"); }
   bool OnPointer(const PointerEvent& event) override {
     if (event.kind != PointerEvent::Kind::Click) return false;
-    _cameraSwitcher->SetActiveCamera(camera);
+    ShowCloseUp();
     return true;
   }
   // Each kind of building takes all free slots that suit it.
@@ -109,15 +109,17 @@ class CruiserRegionController final : public Component {
     camera->SetEnabled(false);
     auto& cruiser = GameObject().GetBelow<Cruiser>();
     helper.SetupCruiser(cruiser);
+    Listen(cruiser.Clicked(), [this] { ShowCloseUp(); });
     for (const IPrefabKey* key : buildingKeys) {
       const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(*key);
       for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(wrapper.Buildable().GetSlotSpecification().Type)) {
-        cruiser.ConstructBuilding(wrapper, *slot);
+        Listen(cruiser.ConstructBuilding(wrapper, *slot).Clicked(), [this] { ShowCloseUp(); });
       }
     }
   }
 
  private:
+  void ShowCloseUp() { _cameraSwitcher->SetActiveCamera(camera); }
   Camera* camera = nullptr;
   CameraSwitcher* _cameraSwitcher = nullptr;
 };

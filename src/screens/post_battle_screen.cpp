@@ -167,8 +167,9 @@ void PostBattleScreenController::ShowVictory() {
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
   LootManager manager(Services().data, Services().application.WasFirstVictory);
-  const bool isPreview = desiredBehaviour == Behaviour::Victory_LootUnlocked || desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
-  if (isPreview || (isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won))) {
+  bool hasLoot = desiredBehaviour == Behaviour::Victory_LootUnlocked || desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
+  if (desiredBehaviour == Behaviour::Default) hasLoot = isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won);
+  if (hasLoot) {
     ShowTitle("VictoryLoot", true);
     _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
     lootButton->SetActive(true);
