@@ -10,11 +10,14 @@
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_battle_scene.h"
+#include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/tempos.h"
 #include "data/model/game_model.h"
 #include "data/model/hotkeys_model.h"
+#include "data/model/settings.h"
+#include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/screen.h"
 #include "player.h"
@@ -97,6 +100,19 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
   Press("Return");  // nothing is in hand any more
   EXPECT_EQ(2u, taken().size());
+}
+
+TEST(BossSceneTest, SoundsDangerousOnlyWhenSomebodyIsCloseToHisEnd) {
+  data::ApplicationModel& application = BeginAnew();
+  application.Mode = GameMode::Campaign;
+  application.GetDataProvider().GetSettingsManager().SetAIDifficulty(Difficulty::Normal);
+  Scenes::Current().Load("BattleScene");
+  Scenes::Current().Frame(0);
+  Scenes::Current().FindFirst<BattleSceneGod>()->defaultLevel = 15;
+  PlayFor(3);
+  EXPECT_FALSE(Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Theirs().IsCruiser());
+  EXPECT_EQ(0, Scenes::Current().FindFirst<LayeredMusicPlayer>()->secondarySource->volume);
+  Scenes::Current().RemoveAll();
 }
 
 TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {

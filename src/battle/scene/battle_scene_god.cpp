@@ -65,11 +65,12 @@ Task<> BattleSceneGod::SetUp() {
   statistics.enemyHull = setup.rules.Of(Opposite(setup.localSide)).hull.PrefabName();
   _view->Prepare(setup, data.GetSettingsManager());
   _battle = std::make_unique<Battle>(scene, setup);
+  Cruiser& enemy = _battle->Theirs();
+  // Before music and display take its full health for what it is.
+  if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
 
   auto& completion = scene.Make<BattleCompletionHandler>(application, navigator, scene.Make<TimeWF>(scene.GetClock()));
   _view->Show(*_battle, {place, data, completion, helper->CreateAI(*_battle), statistics, helper->ShowInGameHints()});
-  Cruiser& enemy = _battle->Theirs();
-  if (!enemy.IsCruiser()) enemy.AdjustStatsByDifficulty(data.GetSettingsManager().AIDifficulty());
   if (Cheater* const cheater = GameObject().FindBelow<Cheater>()) cheater->Initialise(*_battle);
   application.CoinBattleLevelNum = -1;  // it is being fought: the menus need not lead to it again
   navigator.SceneLoaded("BattleScene");
