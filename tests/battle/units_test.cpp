@@ -70,19 +70,23 @@ TEST(FactoryTest, InAMatchAPlayersVariantServesNobodyElse) {
   rules.sides[0] = {.isPerson = true, .variants = {{"AttackBoat", 50}}};  // robust
   rules.sides[1] = {.isPerson = true};
   Fleet fleet(rules);
-  const auto launch = [&](Faction side) -> IUnit& {
-    IFactory& factory = fleet.BuildFactory(side);
+  const auto launch = [&fleet](IFactory& factory) -> IUnit& {
     factory.StartBuildingUnit(fleet.Prefab(Units::AttackBoat));
     IUnit& boat = fleet.Next(factory);
     factory.StopBuildingUnit();
     return boat;
   };
-  IUnit& robust = launch(Faction::Blues);
+  IFactory& mine = fleet.BuildFactory();
+  IUnit& robust = launch(mine);
   const float usual = fleet.Prefab(Units::AttackBoat).Buildable().MaxHealth();
   EXPECT_GT(robust.MaxHealth(), usual);
   robust.Destroy();
   fleet.battle.Run(20);  // it has sunk and lies in its pool
-  EXPECT_EQ(usual, launch(Faction::Reds).MaxHealth());
+  EXPECT_EQ(usual, launch(fleet.BuildFactory(Faction::Reds)).MaxHealth());
+  ASSERT_EQ(&robust, &launch(mine));
+  robust.TakeDamage(1, nullptr);
+  fleet.battle.Run(0.1);
+  EXPECT_TRUE(robust.HealthBar().GameObject().Child("VariantIcon").IsActive()) << "it still bears its badge";
 }
 
 TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {

@@ -55,7 +55,8 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->gravityScale = 0;
   rigidBody->velocity = {};
   rigidBody->spin = 0;
-  HealthBar().ShowVariant(nullptr);
+  // One that comes back may serve the other side now, and then the badge is not its own. In a match each side has its own units.
+  if (!FactoryProvider().Context().rules.IsMatch()) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
   RaiseFactChanged(Fact::Activated);
 }
