@@ -105,6 +105,9 @@ Task<> Tutorial::LookAround() {
   co_await Explain(isHandheld ? "Steps/NavigationButtons/TouchInstructions" : "Steps/NavigationButtons/MouseInstructions", nullptr, Dismiss::Done);
   navigation.NavigationButtonsFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(false);
+  // The player may have tried more keys than those: an open menu would close when it is asked for.
+  _parts->uiManager.HideCurrentlyShownMenu();
+  _parts->hud.Speeds().SpeedButtonGroup().SelectDefaultButton();
 
   const auto allow = [&](bool swipes, bool zooms) {
     navigation.SwipeFilter.SetIsMatch(swipes);

@@ -426,6 +426,10 @@ TEST(NavigationPermitterManagerTest, AlsoHoldsWhatIsAllowedAlone) {
   manager.RestoreNavigation(state);
   EXPECT_TRUE(navigation.HotkeyFilter.IsMatch());
   EXPECT_FALSE(navigation.SwipeFilter.IsMatch());
+  // A dialog that closes after the battle's end changes nothing.
+  manager.EndNavigation();
+  manager.RestoreNavigation(state);
+  EXPECT_FALSE(navigation.HotkeyFilter.IsMatch());
 }
 
 TEST(PauseGameManagerTest, GoesOnAtTheSpeedOfBefore) {

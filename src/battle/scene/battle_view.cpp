@@ -101,7 +101,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
                                                isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
   auto& endHandler = scene.Make<GameEndHandler>(GameEndArgs{player, enemy, args.ai, args.completion, deferrer, _camera->CruiserDeathCameraFocuser,
-                                                            _navigation.NavigationFilter, *_uiManager, *_targetIndicator, StartWind(),
+                                                            navigationManager, *_uiManager, *_targetIndicator, StartWind(),
                                                             _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});
   auto& end = scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, enemy), args.completion, endHandler, args.statistics);
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());

@@ -162,11 +162,17 @@ NavigationPermittersState NavigationPermitterManager::PauseNavigation() {
 }
 
 void NavigationPermitterManager::RestoreNavigation(const NavigationPermittersState& state) {
+  if (_hasEnded) return;
   _permitters.NavigationFilter.SetIsMatch(state.CompositeNavigationFilter);
   _permitters.NavigationButtonsFilter.SetIsMatch(state.NavigationButtonsFilter);
   _permitters.ScrollWheelAndPinchZoomFilter.SetIsMatch(state.ScrollWheelAndPinchZoomFilter);
   _permitters.SwipeFilter.SetIsMatch(state.SwipeFilter);
   _permitters.HotkeyFilter.SetIsMatch(state.HotkeyFilter);
+}
+
+void NavigationPermitterManager::EndNavigation() {
+  PauseNavigation();
+  _hasEnded = true;
 }
 
 // ---------------------------------------------------------------- putting it together

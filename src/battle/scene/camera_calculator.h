@@ -55,7 +55,7 @@ class CameraCalculator final {
   const CameraCalculatorSettings& _settings;
 };
 
-// What the settings' levels of 1 to 9 mean. Others throw.
+// What the settings' levels of 1 to 9 mean.
 struct ZoomLevelConverter {
   static float LevelToMultiplier(int level);
 };

@@ -9,6 +9,7 @@
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/i_ui_manager.h"
 #include "battle/scene/destruction_statistics.h"
+#include "battle/scene/i_camera.h"
 #include "core/deferrers.h"
 #include "core/i_scene_navigator.h"
 #include "core/i_sound_players.h"
@@ -80,7 +81,7 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
   _args.ai.DisposeManagedState();
   FreezeBattlefield(winner, loser);
-  _args.navigationPermitter.SetIsMatch(false);
+  _args.navigation.EndNavigation();
   _args.cameraFocuser.FocusOnLosingCruiser(loser);
   _args.uiManager.HideCurrentlyShownMenu();
   _args.uiManager.HideItemDetails();

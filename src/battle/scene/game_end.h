@@ -18,6 +18,7 @@ class DestructionStatistics;
 class ICruiserDestroyedMonitor;
 class ITargetIndicator;
 class IUIManager;
+class NavigationPermitterManager;
 
 // Records the result and moves on, each once: whatever else ends the same battle comes too late.
 class BattleCompletionHandler final : public IBattleCompletionHandler {
@@ -46,7 +47,7 @@ struct GameEndArgs {
   IBattleCompletionHandler& battleCompletionHandler;
   IDeferrer& deferrer;  // of game time
   ICruiserDeathCameraFocuser& cameraFocuser;
-  IPermitter& navigationPermitter;
+  NavigationPermitterManager& navigation;
   IUIManager& uiManager;
   ITargetIndicator& targetIndicator;
   IWindManager& windManager;

@@ -194,6 +194,7 @@ void Hud::Initialise(const Args& args) {
                                                          [this] { return itemDetails->GameObject().IsActive(); });
   if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
+  helpButton->GameObject().SetActive(!isTutorial);  // it explains one thing after another, and no label may lie over what it lights
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     constexpr float heightOfLabel = 130;  // which takes the place of a hint

@@ -76,9 +76,11 @@ class NavigationPermitterManager final {
   explicit NavigationPermitterManager(NavigationPermitters& permitters) : _permitters(permitters) {}
   NavigationPermittersState PauseNavigation();
   void RestoreNavigation(const NavigationPermittersState& state);
+  void EndNavigation();  // for good, whatever dialog closes afterwards
 
  private:
   NavigationPermitters& _permitters;
+  bool _hasEnded = false;
 };
 
 struct CameraComponents {
