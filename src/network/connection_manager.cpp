@@ -35,6 +35,7 @@ void ConnectionManager::OnCreated() {
 
 void ConnectionManager::OnRemoved() {
   if (_link) _link->Close("the match was called off");
+  _method.reset();
   if (s_instance == this) s_instance = nullptr;
 }
 
@@ -44,15 +45,15 @@ void ConnectionManager::DestroyNetworkObject() { GameObject().Remove(); }
 
 static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
 
-static std::shared_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
+static std::unique_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
   MatchServices& services = Services();
-  return std::make_shared<ConnectionMethodLobby>(services.lobbies, *services.localLobby, ConnectionManager::LatencyLimit(), services.connection,
+  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby, ConnectionManager::LatencyLimit(), services.connection,
                                                  services.service, services.profileManager, std::move(playerName));
 }
 
-static std::shared_ptr<ConnectionMethodBase> ByAddress(std::string playerName, std::string address, uint16_t port) {
+static std::unique_ptr<ConnectionMethodBase> ByAddress(std::string playerName, std::string address, uint16_t port) {
   MatchServices& services = Services();
-  return std::make_shared<ConnectionMethodIP>(std::move(address), port, services.connection, services.service, services.profileManager, std::move(playerName));
+  return std::make_unique<ConnectionMethodIP>(std::move(address), port, services.connection, services.service, services.profileManager, std::move(playerName));
 }
 
 void ConnectionManager::StartHostLobby(std::string playerName) {
@@ -71,7 +72,7 @@ void ConnectionManager::StartClientIp(std::string playerName, std::string addres
 void ConnectionManager::StartMatch(std::string playerName) {
   MatchServices& services = Services();
   if (_state == State::Offline) {
-    StartClient(std::make_shared<ConnectionMethodMatchmaker>(services.connection, services.service, services.profileManager, std::move(playerName)));
+    StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service, services.profileManager, std::move(playerName)));
   }
 }
 
@@ -99,11 +100,12 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
 
 // ---------------------------------------------------------------- the host
 
-Task<> ConnectionManager::StartHost(std::shared_ptr<ConnectionMethodBase> method) {
+Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method) {
+  _method = std::move(method);
   Enter(State::StartingHost);
   std::exception_ptr failure;
   try {
-    co_await method->SetupHostConnectionAsync();
+    co_await _method->SetupHostConnectionAsync();
     if (_state != State::StartingHost) co_return;
     log::Message("Created relay allocation with join code " + BeginningOf(Services().localLobby->RelayJoinCode()));
     _host = HostMatch(Services().service, Services().connection.route);
@@ -133,12 +135,12 @@ void ConnectionManager::Approve(Caller caller) {
 
 // ---------------------------------------------------------------- the guest
 
-Task<> ConnectionManager::StartClient(std::shared_ptr<ConnectionMethodBase> method) {
+Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> method) {
+  _method = std::move(method);
   Enter(State::ClientConnecting);
-  _method = method;
   std::exception_ptr failure;
   try {
-    co_await AskToJoin(*method);
+    co_await AskToJoin(*_method);
   } catch (...) {
     failure = std::current_exception();
   }
@@ -215,6 +217,7 @@ void ConnectionManager::LeaveLobby() {
 }
 
 void ConnectionManager::GoOffline() {
+  _method.reset();
   _client.reset();
   if (_link) _link->Close("the match was called off");
   _link.reset();

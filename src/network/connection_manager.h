@@ -62,8 +62,8 @@ class ConnectionManager final : public Component, public INetworkObject {
   void OnRemoved() override;
 
  private:
-  Task<> StartHost(std::shared_ptr<ConnectionMethodBase> method);
-  Task<> StartClient(std::shared_ptr<ConnectionMethodBase> method);
+  Task<> StartHost(std::unique_ptr<ConnectionMethodBase> method);
+  Task<> StartClient(std::unique_ptr<ConnectionMethodBase> method);
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
   void Approve(Caller caller);
@@ -72,7 +72,7 @@ class ConnectionManager final : public Component, public INetworkObject {
 
   int nbReconnectAttempts = 2;
   State _state = State::Offline;
-  std::shared_ptr<ConnectionMethodBase> _method;  // by which this device came as a guest
+  std::unique_ptr<ConnectionMethodBase> _method;  // by which this device hosts or came; what it prepares ends with it
   std::unique_ptr<Host> _host;  // its guests are gone without it
   Callers _callers;
   std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/log.h"
 #include "network/connection_manager.h"
 #include "network/online.h"
 #include "network/test_service.h"
@@ -9,21 +10,46 @@
 
 namespace warfleet::network {
 
+namespace {
+
+// A player who looks for an opponent on this device, and somebody else.
+struct Search {
+  Search() {
+    BeginAnew();
+    Answer(other.SignIn());
+    Answer(Services::Current().remoteConfiguration->Fetch());
+  }
+  ~Search() { Flee(); }
+  void Begin() {
+    Scenes::Current().Load("PvPInitializeScene");
+    Scenes::Current().Frame(0.02);
+    Scenes::Current().LoadBeside("PvPBootScene");
+  }
+  bool Reaches(const std::string& words) {
+    return RunUntil([&] { return log.Has(words); });
+  }
+  void Flee() {
+    EndNetworkedPlay();
+    Scenes::Current().RemoveAll();
+  }
+
+  log::Recorder log;
+  TestService service{R"("serversKey": "swordfish", )"};
+  Online game{std::make_unique<OnlineService>(ServicePlace{service.address, ""}, "ann")};
+  OnlineService other{{service.address, ""}, "bob"};
+};
+
+}  // namespace
+
 // While the service was away for long, the lobby in which he waits has ended.
 TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
-  BeginAnew();
-  const TestService service;
-  const Online game(std::make_unique<OnlineService>(ServicePlace{service.address, ""}, "ann"));
-  OnlineService bob({service.address, ""}, "bob");
-  Answer(bob.SignIn());
-  Scenes::Current().Load("PvPInitializeScene");
-  Scenes::Current().Frame(0.02);
-  Scenes::Current().LoadBeside("PvPBootScene");
+  Search search;
+  search.Begin();
   std::vector<Lobby> open;
   const auto isFoundAfter = [&](const std::string& last) {
     return RunUntil([&] {
       for (int i = 0; i < 5; ++i) Scenes::Current().Frame(0.02);
-      open = Answer(bob.QueryLobbies({16, 1}));
+      open = Answer(search.other.QueryLobbies({16, 1}));
       return open.size() == 1 && open[0].Id != last && open[0].ValueOf("RelayJoinCode");
     });
   };
@@ -32,8 +58,26 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   const std::string first = open[0].Id;
   Answer(OnlineService::Current().DeleteLobby(first));
   EXPECT_TRUE(isFoundAfter(first));
-  EndNetworkedPlay();
-  Scenes::Current().RemoveAll();
+}
+
+// What was asked for is answered when all that it was for has gone.
+TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
+  Search search;
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("server: connection data"));
+  search.Flee();
+  for (int i = 0; i < 100; ++i) EXPECT_TRUE(Answer(Services::Current().internet->IsReachable(1000)));
+  EXPECT_FALSE(search.log.Has("===>host latency"));
+
+  search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
+  Answer(Services::Current().remoteConfiguration->Fetch());
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
+  const std::string queue = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().QueueName;
+  const FreePlaces places{"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0};
+  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).size() == 1; }));
+  search.Flee();
+  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000)) << "no server waits for him";
 }
 
 }  // namespace warfleet::network
