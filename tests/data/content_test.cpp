@@ -135,6 +135,14 @@ TEST(StrategiesTest, TablesGiveEachBattleItsOwnCopy) {
       StaticBuildOrders::Basic::Turtle().size(),          StaticBuildOrders::Basic::FortressPrime().size()};
   EXPECT_THAT(lengths, testing::ElementsAre(18, 20, 24, 12, 24, 15, 19, 24, 18, 17, 27, 35));
 
+  std::vector<size_t> lengthsInMatch;
+  for (const BaseStrategy* strategy : {&BalancedStrategy, &BoomStrategy, &RushStrategy, &BasicBalancedStrategy, &BasicBoomAggressiveStrategy,
+                                       &BasicBoomDefensiveStrategy, &BasicBOOMStrategy, &BasicRushStrategy, &BasicTurtleStrategy}) {
+    lengthsInMatch.push_back(strategy->InMatch->BuildOrder().size());
+  }
+  EXPECT_THAT(lengthsInMatch, testing::ElementsAre(17, 17, 10, 23, 18, 23, 17, 17, 23));
+  EXPECT_EQ(&PvPBasicBOOMStrategy, data.PvPStrategies().GetAdaptiveStrategy(28).BaseStrategy);
+
   Strategy strategy = data.Strategies().GetAdaptiveStrategy(40);
   EXPECT_EQ(&BalancedStrategy, strategy.BaseStrategy);
   EXPECT_EQ(&BasicTurtleStrategy, data.Strategies().GetBasicStrategy(40).BaseStrategy);

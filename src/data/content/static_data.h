@@ -38,7 +38,7 @@ class StaticData {
   const std::vector<BuildingKey>& AIBannedUltrakeys() const { return _aiBannedUltraKeys; }
   const ILevelStrategies& Strategies() const { return _strategies; }
   const ILevelStrategies& SideQuestStrategies() const { return _sideQuestStrategies; }
-  const ILevelStrategies& PvPStrategies() const { return _strategies; }  // a missing player's stand-in plays like the campaign
+  const ILevelStrategies& PvPStrategies() const { return _pvpStrategies; }
 
   // What winning a level, or a side quest, brings.
   Loot GetLevelLoot(int levelCompleted) const;
@@ -68,6 +68,7 @@ class StaticData {
   const std::vector<SideQuestData> _sideQuests;
   const std::map<Map, PvPLevel> _pvpLevels;
   const LevelStrategies _strategies;
+  const PvPLevelStrategies _pvpStrategies;
   const data::SideQuestStrategies _sideQuestStrategies;
   const std::shared_ptr<GameModel> _initialGameModel;
 };

@@ -22,6 +22,14 @@ const BuildOrderEntry Drones{Step::Building, &Keys::DroneStation}, Drones4{Step:
     Stealth{Step::Building, &Keys::StealthGenerator}, Tesla{Step::Building, &Keys::TeslaCoil},
     Offensive{Step::Offensive}, AntiAir{Step::AntiAir}, AntiNaval{Step::AntiNaval};
 
+const BuildOrder AggressiveEnd{Offensive, Offensive, Offensive, Offensive},
+    DefensiveEnd{Offensive, AntiAir, Tesla, Shield, Offensive, Shield, Offensive, Shield, Offensive};
+
+BuildOrder Joined(BuildOrder opening, const BuildOrder& end) {
+  opening.insert(opening.end(), end.begin(), end.end());
+  return opening;
+}
+
 constexpr OffensiveRequest Air{OffensiveType::Air}, AirHigh{OffensiveType::Air, OffensiveFocus::High},
     Naval{OffensiveType::Naval}, NavalHigh{OffensiveType::Naval, OffensiveFocus::High},
     Buildings{OffensiveType::Buildings}, BuildingsHigh{OffensiveType::Buildings, OffensiveFocus::High},
@@ -53,16 +61,8 @@ BuildOrder StaticBuildOrders::Basic::BoomCommon() {
   return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, AntiAir, AntiNaval, Shield, Drones, Drones,
           AntiAir, Drones, AntiNaval};
 }
-BuildOrder StaticBuildOrders::Basic::BoomAggressive() {
-  BuildOrder order = BoomCommon();
-  order.insert(order.end(), {Offensive, Offensive, Offensive, Offensive});
-  return order;
-}
-BuildOrder StaticBuildOrders::Basic::BoomDefensive() {
-  BuildOrder order = BoomCommon();
-  order.insert(order.end(), {Offensive, AntiAir, Tesla, Shield, Offensive, Shield, Offensive, Shield, Offensive});
-  return order;
-}
+BuildOrder StaticBuildOrders::Basic::BoomAggressive() { return Joined(BoomCommon(), AggressiveEnd); }
+BuildOrder StaticBuildOrders::Basic::BoomDefensive() { return Joined(BoomCommon(), DefensiveEnd); }
 BuildOrder StaticBuildOrders::Basic::BOOM() {
   return {Drones, Drones, Drones, Drones4, Drones4, Shield, Shield, Stealth, Offensive, Drones8, Drones8, Shield,
           Offensive, Drones8, Shield, Offensive, Shield, Offensive};
@@ -80,6 +80,36 @@ BuildOrder StaticBuildOrders::Basic::FortressPrime() {
   return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Drones, Drones, Drones, Drones, Drones4, Drones4, Drones4,
           Stealth, AntiAir, Drones4, Shield, Shield, Drones4, Stealth, Tesla, Drones8, Drones8, Drones8, Offensive,
           Shield, Drones8, Offensive, Drones8, Shield, Offensive, Shield, Offensive, Offensive, Offensive, Offensive};
+}
+
+BuildOrder PvPStaticBuildOrders::PvPAdaptive::Balanced() {
+  return {Drones, Drones, Shield, Offensive, Drones, Stealth, Shield, Offensive, Drones, Shield, Offensive, Drones, Shield,
+          Offensive, Drones, Shield, Drones};
+}
+BuildOrder PvPStaticBuildOrders::PvPAdaptive::Boom() {
+  return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, Shield, Offensive, Drones, Drones, Shield, Offensive,
+          Shield, Offensive, Shield, Offensive};
+}
+BuildOrder PvPStaticBuildOrders::PvPAdaptive::Rush() {
+  return {Offensive, Drones, Offensive, Drones, Offensive, Drones, Offensive, Drones, Drones, Drones};
+}
+BuildOrder PvPStaticBuildOrders::Basic::Balanced() {
+  return {Drones, AntiAir, AntiNaval, Drones, AntiAir, AntiNaval, Shield, Tesla, Drones, Stealth, Offensive, Shield,
+          Drones, Drones, Offensive, AntiAir, Shield, Drones, Shield, Offensive, Shield, Drones, Offensive};
+}
+BuildOrder PvPStaticBuildOrders::Basic::BoomCommon() {
+  return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, AntiAir, AntiNaval, Shield, Drones, Drones, AntiAir, AntiNaval};
+}
+BuildOrder PvPStaticBuildOrders::Basic::BoomAggressive() { return Joined(BoomCommon(), AggressiveEnd); }
+BuildOrder PvPStaticBuildOrders::Basic::BoomDefensive() { return Joined(BoomCommon(), DefensiveEnd); }
+BuildOrder PvPStaticBuildOrders::Basic::BOOM() {
+  return {Drones, Drones, Drones, Drones4, Drones4, Shield, Shield, Stealth, Offensive, Drones8, Drones8, Shield,
+          Offensive, Shield, Offensive, Shield, Offensive};
+}
+BuildOrder PvPStaticBuildOrders::Basic::Rush() { return StaticBuildOrders::Basic::Rush(); }
+BuildOrder PvPStaticBuildOrders::Basic::Turtle() {
+  return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Shield, AntiAir, Drones, Shield, Drones, Stealth, Tesla,
+          Drones, Drones, Drones, Offensive, Shield, Drones, Offensive, Shield, Offensive, Shield, Offensive};
 }
 
 namespace {
@@ -171,11 +201,17 @@ const std::vector<Row>& SideQuests() {
 
 Strategy Adaptive(const Row& row) { return {&row.adaptive, row.offensives}; }
 Strategy Basic(const Row& row) { return {&row.basic, row.offensives}; }
+Strategy InMatch(Strategy strategy) {
+  strategy.BaseStrategy = strategy.BaseStrategy->InMatch;
+  return strategy;
+}
 
 }  // namespace
 
 Strategy LevelStrategies::GetAdaptiveStrategy(int levelNum) const { return Adaptive(Levels().at(levelNum - 1)); }
 Strategy LevelStrategies::GetBasicStrategy(int levelNum) const { return Basic(Levels().at(levelNum - 1)); }
+Strategy PvPLevelStrategies::GetAdaptiveStrategy(int levelNum) const { return InMatch(Adaptive(Levels().at(levelNum - 1))); }
+Strategy PvPLevelStrategies::GetBasicStrategy(int levelNum) const { return InMatch(Basic(Levels().at(levelNum - 1))); }
 Strategy SideQuestStrategies::GetAdaptiveStrategy(int levelNum) const { return Adaptive(SideQuests().at(levelNum)); }
 Strategy SideQuestStrategies::GetBasicStrategy(int levelNum) const { return Basic(SideQuests().at(levelNum)); }
 

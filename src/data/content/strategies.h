@@ -51,16 +51,38 @@ struct StaticBuildOrders {
   };
 };
 
+// Of whoever stands in for a missing player in a match: shorter lists, and nearly all with the simplest builder bay alone.
+struct PvPStaticBuildOrders {
+  struct PvPAdaptive {
+    static BuildOrder Balanced(), Boom(), Rush();
+  };
+  struct Basic {
+    static BuildOrder Balanced(), BoomCommon(), BoomAggressive(), BoomDefensive(), BOOM(), Rush(), Turtle();
+  };
+};
+
 struct BaseStrategy {
   data::BuildOrder (*BuildOrder)();
+  const BaseStrategy* InMatch = nullptr;  // the same of a stand-in
 };
 inline constexpr BaseStrategy
-    BalancedStrategy{StaticBuildOrders::Adaptive::Balanced}, RushStrategy{StaticBuildOrders::Adaptive::Rush},
-    BoomStrategy{StaticBuildOrders::Adaptive::Boom}, FortressPrimeStrategy{StaticBuildOrders::Adaptive::FortressPrime},
-    BasicBalancedStrategy{StaticBuildOrders::Basic::Balanced}, BasicRushStrategy{StaticBuildOrders::Basic::Rush},
-    BasicTurtleStrategy{StaticBuildOrders::Basic::Turtle}, BasicBOOMStrategy{StaticBuildOrders::Basic::BOOM},
-    BasicBoomAggressiveStrategy{StaticBuildOrders::Basic::BoomAggressive},
-    BasicBoomDefensiveStrategy{StaticBuildOrders::Basic::BoomDefensive},
+    PvPBalancedStrategy{PvPStaticBuildOrders::PvPAdaptive::Balanced}, PvPRushStrategy{PvPStaticBuildOrders::PvPAdaptive::Rush},
+    PvPBoomStrategy{PvPStaticBuildOrders::PvPAdaptive::Boom},
+    PvPBasicBalancedStrategy{PvPStaticBuildOrders::Basic::Balanced}, PvPBasicRushStrategy{PvPStaticBuildOrders::Basic::Rush},
+    PvPBasicTurtleStrategy{PvPStaticBuildOrders::Basic::Turtle}, PvPBasicBOOMStrategy{PvPStaticBuildOrders::Basic::BOOM},
+    PvPBasicBoomAggressiveStrategy{PvPStaticBuildOrders::Basic::BoomAggressive},
+    PvPBasicBoomDefensiveStrategy{PvPStaticBuildOrders::Basic::BoomDefensive};
+inline constexpr BaseStrategy
+    BalancedStrategy{StaticBuildOrders::Adaptive::Balanced, &PvPBalancedStrategy},
+    RushStrategy{StaticBuildOrders::Adaptive::Rush, &PvPRushStrategy},
+    BoomStrategy{StaticBuildOrders::Adaptive::Boom, &PvPBoomStrategy},
+    FortressPrimeStrategy{StaticBuildOrders::Adaptive::FortressPrime},
+    BasicBalancedStrategy{StaticBuildOrders::Basic::Balanced, &PvPBasicBalancedStrategy},
+    BasicRushStrategy{StaticBuildOrders::Basic::Rush, &PvPBasicRushStrategy},
+    BasicTurtleStrategy{StaticBuildOrders::Basic::Turtle, &PvPBasicTurtleStrategy},
+    BasicBOOMStrategy{StaticBuildOrders::Basic::BOOM, &PvPBasicBOOMStrategy},
+    BasicBoomAggressiveStrategy{StaticBuildOrders::Basic::BoomAggressive, &PvPBasicBoomAggressiveStrategy},
+    BasicBoomDefensiveStrategy{StaticBuildOrders::Basic::BoomDefensive, &PvPBasicBoomDefensiveStrategy},
     BasicFortressPrimeStrategy{StaticBuildOrders::Basic::FortressPrime};
 
 // A copy belongs to one battle, which writes into its requests.
@@ -80,6 +102,13 @@ class ILevelStrategies {
 
 // Of the campaign, counted from 1.
 class LevelStrategies final : public ILevelStrategies {
+ public:
+  Strategy GetAdaptiveStrategy(int levelNum) const override;
+  Strategy GetBasicStrategy(int levelNum) const override;
+};
+
+// As in the campaign, for whoever stands in for a missing player in a match.
+class PvPLevelStrategies final : public ILevelStrategies {
  public:
   Strategy GetAdaptiveStrategy(int levelNum) const override;
   Strategy GetBasicStrategy(int levelNum) const override;
