@@ -215,7 +215,9 @@ void Dropdown::AddFields(Fields& fields) {
   fields.Add("options", _options).Main();
   fields.Add("keys", _keys);
   fields.Add("selected", _selected);
+  fields.Add("symbols", _symbols);
   fields.Add("label", _label).Child("Label");
+  fields.Add("symbol", _symbol).Optional();
   fields.Add("popup", _popup).Child("Popup");
   fields.Add("list", _list).Child("Popup/List");
   fields.Add("option", _option).Child("Popup/List/View/Content/Option");
@@ -234,7 +236,7 @@ void Dropdown::SetOptions(std::vector<std::string> options) {
   _isFilled = false;
   const int selected = std::exchange(_selected, -1);
   _selected = _options.empty() ? 0 : std::clamp(selected, 0, static_cast<int>(_options.size()) - 1);
-  _label->SetText(_options.empty() ? "" : _options[static_cast<size_t>(_selected)]);
+  ShowSelected();
   if (_selected != selected) _changed.Raise(_selected);
 }
 
@@ -242,8 +244,14 @@ void Dropdown::Select(int index) {
   if (index < 0 || index >= static_cast<int>(_options.size())) return;
   const bool isNew = index != _selected;
   _selected = index;
-  _label->SetText(_options[static_cast<size_t>(index)]);
+  ShowSelected();
   if (isNew) _changed.Raise(_selected);
+}
+
+void Dropdown::ShowSelected() {
+  const auto index = static_cast<size_t>(_selected);
+  _label->SetText(_options.empty() ? "" : _options[index]);
+  if (_symbol) _symbol->SetSprite(SymbolOf(index));
 }
 
 void Dropdown::Fill() {
@@ -257,6 +265,7 @@ void Dropdown::Fill() {
     SceneObject& row = Templates::Clone(*_option, content);
     row.Find<DropdownOption>()->index = static_cast<int>(i);
     row.GetBelow<Text>().SetText(_options[i]);
+    if (_symbol) row.Child("Symbol").Get<Image>().SetSprite(SymbolOf(i));
     if (dressRow) dressRow(row, static_cast<int>(i));
     row.SetActive(true);
   }

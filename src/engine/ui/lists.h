@@ -71,10 +71,14 @@ class Dropdown final : public Component {
  private:
   friend class DropdownOption;
   void Fill();
+  void ShowSelected();
+  const Picture* SymbolOf(size_t option) const { return option < _symbols.size() ? _symbols[option] : nullptr; }
   std::vector<std::string> _options;
   std::vector<std::string> _keys;  // of options in the language of the player
   int _selected = 0;
+  std::vector<const Picture*> _symbols;  // of the options
   Text* _label = nullptr;
+  Image* _symbol = nullptr;
   SceneObject *_popup = nullptr, *_list = nullptr, *_option = nullptr;
   bool _isFilled = false;
   Event<int> _changed;
