@@ -57,8 +57,10 @@ Task<> MatchplayBackfiller::BackfillLoop() {
         _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
         _place.Arrived.clear();
         for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
+        const int question = ++_questions;
         const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
         Approve(onTheirWay);
+        _answered = question;
       } catch (const std::exception& exception) {
         log::Message(std::string("The queue: ") + exception.what());
       }

@@ -16,6 +16,9 @@ class MatchplayBackfiller final : public TaskOwner {
   // The player who was told to come here with this ticket; nobody when it is another's, or too late.
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
   void RemovePlayerFromMatch(const std::string& playerId);
+  // Players may be quicker than the answer that tells of them. Who is not in the next one either has no place here.
+  int NextQuestion() const { return _questions + 1; }
+  bool IsAnswered(int question) const { return _answered >= question; }
   int MatchPlayerCount() const { return static_cast<int>(_players.size()); }
   bool NeedsPlayers() const { return MatchPlayerCount() < _maxPlayers; }
 
@@ -28,6 +31,7 @@ class MatchplayBackfiller final : public TaskOwner {
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
   bool _isBackfilling = false;
+  int _questions = 0, _answered = 0;
 };
 
 }  // namespace warfleet::network

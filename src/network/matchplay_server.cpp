@@ -29,16 +29,19 @@ MatchplayNetworkServer::~MatchplayNetworkServer() = default;
 
 void MatchplayNetworkServer::Advance() {
   if (_scene && _isOver) EndMatch();
-  while (std::optional<Caller> caller = _callers.Next(*_host, Now())) ApprovalCheck(*std::move(caller));
+  for (Early& early : std::exchange(_early, {})) ApprovalCheck(std::move(early.caller), early.question);
+  while (std::optional<Caller> caller = _callers.Next(*_host, Now())) {
+    log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
+    ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
+  }
   KeepGuests();
   if (!_scene && _guests.size() == 2) BeginMatch();
 }
 
-void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
-  log::Message("Host ApprovalCheck: connecting client: " + caller.payload.playerName);
-  const std::string ticket = std::exchange(caller.payload.ticket, "");
+void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
   if (_backfiller && !_scene) {
-    const std::optional<MatchTicket> player = _backfiller->AddPlayerToMatch(ticket);
+    const std::optional<MatchTicket> player = _backfiller->AddPlayerToMatch(caller.payload.ticket);
+    if (!player && !_backfiller->IsAnswered(question)) return _early.push_back({std::move(caller), question});
     if (!player) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
     caller.payload.playerId = player->PlayerId;
     caller.payload.playerGameMap = player->Map;
@@ -50,6 +53,7 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller) {
     });
   }
   if (_scene || _guests.size() == 2) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+  caller.payload.ticket.clear();
   caller.payload.playerNetworkId = _guests.size() + 1;
   _guests.push_back(std::move(caller));
 }

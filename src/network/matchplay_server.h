@@ -28,7 +28,12 @@ class MatchplayNetworkServer final : public TaskOwner {
   size_t PlayerCount() const { return _guests.size(); }
 
  private:
-  void ApprovalCheck(Caller caller);
+  // Knows his ticket at the latest when this question to the queue is answered.
+  struct Early {
+    Caller caller;
+    int question;
+  };
+  void ApprovalCheck(Caller caller, int question);
   void KeepGuests();
   void BeginMatch();
   void EndMatch();
@@ -36,6 +41,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   const Place _place;
   std::unique_ptr<Host> _host;
   Callers _callers;
+  std::vector<Early> _early;
   std::vector<Caller> _guests;  // who wait for an opponent
   std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
   double _lastSign = 0;
