@@ -198,17 +198,20 @@ class Way {
     frames.clear();
     if (_state != Link::State::Open) return News::Over;
     const Time::time_point now = Time::now();
-    if (_brokenSince && now - *_brokenSince > LongestSearch) return End(Link::State::Lost, _reason);
+    if (_brokenSince && now - *_brokenSince > LongestSearch) {
+      if (_stream) Leave(now);  // or it would still take the place
+      return End(Link::State::Lost, _reason);
+    }
     if (!_stream) {
       if (now >= _nextTry) Try(now);
       return News::None;
     }
-    const bool isOpen = _stream->Read(frames);
+    const bool isOpen = _stream->Read(frames), isIn = _stream->IsIn();
+    if (isIn) Arrive();
     _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
     if (isOpen) {
       constexpr std::chrono::seconds longestTry{3};
-      if (_stream->IsIn()) {
-        _wasIn = true;
+      if (isIn) {
         _brokenSince.reset();
       } else if (_brokenSince && now - _lastTry > longestTry) {
         Leave(now);
@@ -216,8 +219,6 @@ class Way {
       return News::None;
     }
     const grpc::Status status = _stream->Status();
-    const bool isIn = _stream->IsIn();
-    _wasIn |= isIn;
     if (!_service) return End(StateOf(status), ReasonOf(status));
     switch (status.error_code()) {
       case grpc::StatusCode::OK:
@@ -258,6 +259,11 @@ class Way {
     _stream.reset();
     _nextTry = now + pause;
   }
+  void Arrive() {
+    _wasIn = true;
+    _tries = 0;
+    if (!_tried.empty()) Follow(std::exchange(_tried, {}));
+  }
   // The first address is where the match was last known to be.
   void Follow(const std::string& address) {
     if (address == _addresses.front()) return;  // from where its host still has to fetch it
@@ -266,10 +272,10 @@ class Way {
     _tries = 0;
   }
   void Try(Time::time_point now) {
-    const std::string& address = _addresses[_tries++ % _addresses.size()];
-    const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(address);
+    _tried = _addresses[_tries++ % _addresses.size()];
+    const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_tried);
     grpc::experimental::ChannelResetConnectionBackoff(channel.get());
-    _open.set_returns(_hasMet);
+    _open.set_returns(_hasMet || _side == RelayStream::Side::Host);
     _open.set_gone(_addresses.front());
     _stream = RelayStream::Open(_side, channel, _open);
     _lastTry = now;
@@ -283,6 +289,7 @@ class Way {
   bool _wasIn = false;   // the relay has let this device in
   bool _hasMet = false;  // the other side knows it
   size_t _tries = 0;
+  std::string _tried;  // whoever answers there has the match
   std::optional<Time::time_point> _brokenSince;
   Time::time_point _lastTry, _nextTry;
   Link::State _state = Link::State::Open;
@@ -298,9 +305,9 @@ class RelayLink : public Link {
   void Send(std::string_view message) override {
     constexpr size_t mostUnheard = 4 * 1024 * 1024;
     if (_state != State::Open) return;
-    if (message.size() > LongestMessage) return End(State::Lost, "A message was too long.");
+    if (message.size() > LongestMessage) return Leave(State::Lost, "A message was too long.");
     _bytesUnheard += message.size();
-    if (_bytesUnheard > mostUnheard) return End(State::Lost, "The other device does not listen.");
+    if (_bytesUnheard > mostUnheard) return Leave(State::Lost, "The other device does not listen.");
     Frame& frame = _unheard.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
@@ -316,14 +323,7 @@ class RelayLink : public Link {
     message.swap(_arrived[_next++]);
     return true;
   }
-  void Close(std::string_view reason) override {
-    if (_state != State::Open) return;
-    Repeat(std::numeric_limits<double>::infinity());
-    Frame frame;
-    frame.mutable_closed()->set_reason(std::string(reason.substr(0, 256)));
-    Write(std::move(frame));
-    End(State::Closed, std::string(reason));
-  }
+  void Close(std::string_view reason) override { Leave(State::Closed, reason); }
   State GetState() const override {
     const_cast<RelayLink&>(*this).Fetch();
     return _state;
@@ -365,22 +365,31 @@ class RelayLink : public Link {
     _state = state;
     _reason = reason;
   }
+  bool IsOpen() const { return _state == State::Open; }
 
  protected:
   virtual void Fetch() = 0;
   virtual uint64_t Peer() const = 0;  // as the relay calls him
-  bool IsOpen() const { return _state == State::Open; }
   // Once a frame.
   void Tend() {
     constexpr double perSecond = 192 * 1024, atOnce = 256 * 1024;  // less than relays take for a flood
     const Time::time_point now = Time::now();
     _allowance = std::min(atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
     Repeat(_allowance);
-    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch) End(State::Lost, "The other device has not come back.");
+    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch) Leave(State::Lost, "The other device has not come back.");
   }
   const std::shared_ptr<Way> _way;
 
  private:
+  // And tells the other side.
+  void Leave(State state, std::string_view reason) {
+    if (_state != State::Open) return;
+    Repeat(std::numeric_limits<double>::infinity());
+    Frame frame;
+    frame.mutable_closed()->set_reason(std::string(reason.substr(0, 256)));
+    Write(std::move(frame));
+    End(state, std::string(reason));
+  }
   void Write(Frame frame) {
     frame.set_peer(Peer());
     frame.set_heard(_lastHeard);
@@ -479,6 +488,8 @@ struct Table {
       });
       if (seat == seats.end()) {
         Keep(frame);
+      } else if (!seat->link->IsOpen()) {
+        if (frame.has_open()) Refuse(frame.peer(), wentOn);
       } else {
         seat->peer = frame.peer();
         seat->link->Take(frame);
@@ -502,13 +513,16 @@ struct Table {
   std::shared_ptr<Way> way;
   std::vector<Seat> seats;
   std::map<uint64_t, Newcomer> newcomers;  // who have no link yet
+  std::set<std::string> known;             // the places of all who ever had one
 
  private:
+  static constexpr const char* wentOn = "The match has gone on without you.";
   // Nobody may fill the host's memory while he looks at his match.
   void Keep(Frame& frame) {
     constexpr size_t mostFrames = 32;
     const uint64_t peer = frame.peer();
-    if (frame.has_open() && frame.open().returns()) return Refuse(peer, "The match has gone on without you.");
+    if (frame.has_open() && frame.open().returns() && known.contains(frame.open().place())) return Refuse(peer, wentOn);
+    if (!frame.has_open() && !newcomers.contains(peer)) return;  // he was sent away
     Newcomer& newcomer = newcomers[peer];
     if (frame.has_open()) newcomer.place = frame.open().place();
     const bool isTooMuch = newcomer.frames.size() == mostFrames;
@@ -528,6 +542,7 @@ struct Table {
 class HostLink final : public RelayLink {
  public:
   HostLink(std::shared_ptr<Table> table, uint64_t peer, std::string place) : RelayLink(table->way), _table(std::move(table)) {
+    _table->known.insert(place);
     _table->seats.push_back({this, peer, std::move(place)});
   }
   ~HostLink() override {
@@ -586,8 +601,9 @@ struct OwnRelay final : online::IGuestList {
   }
   Entry Find(const Frame::Open& who, const std::string&) override {
     if (who.allocation_id() != match) return {};
-    if (who.key() == hostKey) return {Role::Host, ConnectionMethodBase::MaxConnectedPlayers, {}};
-    return {who.key().empty() ? Role::Guest : Role::None, ConnectionMethodBase::MaxConnectedPlayers, {}};
+    constexpr int mostCallers = 16;  // the host decides who of them may play
+    if (who.key() == hostKey) return {Role::Host, mostCallers, {}};
+    return {who.key().empty() ? Role::Guest : Role::None, mostCallers, {}};
   }
   void Remove(const std::string&) override {}
 

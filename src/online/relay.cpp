@@ -10,7 +10,7 @@ static constexpr double bytesPerSecond = 256 * 1024, mostAtOnce = 512 * 1024;
 static constexpr size_t mostWaiting = 2 * 1024 * 1024;  // for a device that does not keep up; more than one guest can send at once
 static constexpr size_t leastCounted = 256;             // a frame's own cost, however small it is
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
-static constexpr std::chrono::seconds longestReturn{10}, longestNap{3};
+static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
 
 // Whoever takes part in one match. Its mutex also guards what its links send.
 struct RelayService::Match {
@@ -79,7 +79,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     IGuestList::Entry entry;
     grpc::Status trouble;
     try {
-      entry = _relay._guestList.Find(_incoming.open(), _context.peer());
+      if (!_context.IsCancelled()) entry = _relay._guestList.Find(_incoming.open(), _context.peer());
     } catch (...) {
       trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look after matches for the moment."};
     }
@@ -120,6 +120,14 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _isOver = true;
     _status = std::move(status);
     if (_waiting.empty()) FinishOnce();
+  }
+
+  // The host, who knows this guest, does not come back here: he may have moved the match to another process.
+  bool MustFollowHost() {
+    if (!_returns) return false;
+    _hasJoined = false;
+    Close({grpc::StatusCode::UNAVAILABLE, "The host is not here."});
+    return true;
   }
 
   void SendClosed(uint64_t peer, const std::string& reason) {
@@ -185,6 +193,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Forward() {
     if (_isOver || !IsWithinLimits()) return;
+    _mayReturnUntil = {};
     const bool isHost = _number == 0;
     Link* to = _match->host;
     if (isHost) {
@@ -230,7 +239,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   // Whose way ends without a word has gone; but when the service was away itself, he is on his way back.
   void Vanish() {
-    const bool mayReturn = _status.ok() && (_relay.WasAway() || Clock::now() < _mayReturnUntil);
+    const bool mayReturn = _status.ok() && (_relay.WasAway(_lastFrame) || Clock::now() < _mayReturnUntil);
     if (!mayReturn) return Leave();
     if (!std::exchange(_hasJoined, false)) return;
     _match->guests.erase(_number);
@@ -259,7 +268,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   uint64_t _number = 0;  // the host's; guests have 1 and up
   std::string _place;    // of a guest: the hash of what he knows
   bool _returns = false;  // and the host knows him
-  Clock::time_point _mayReturnUntil;
+  Clock::time_point _mayReturnUntil;  // unless he speaks: his device may have given up this way before it was let in
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
@@ -305,10 +314,11 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   return link;
 }
 
-// A process that was stopped for a while finds many ways broken, and none of it is the players' doing.
-bool RelayService::WasAway() const {
-  const Clock::time_point now = Clock::now();
-  return _isInterrupted || now - _lastLook.load() > longestNap || now - _awake.load() < longestReturn;
+// A process that was stopped for a while finds many ways broken, and none of it is the players' doing. That is over for whoever was
+// heard of when all that had piled up was read.
+bool RelayService::WasAway(Clock::time_point heardOf) const {
+  const Clock::time_point now = Clock::now(), awake = _awake;
+  return _isInterrupted || now - _lastLook.load() > longestNap || (now - awake < longestReturn && heardOf < awake + longestNap);
 }
 
 void RelayService::Watch() {
@@ -342,7 +352,12 @@ void RelayService::LookAround(std::unique_lock<std::mutex>& lock) {
   for (const auto& [id, match] : _matches) {
     const std::lock_guard matchLock(match->mutex);
     match->hasEnded |= !match->host && now - match->withoutHostSince > longestWithoutHost;
-    if (!match->hasEnded) continue;
+    if (!match->hasEnded) {
+      if (!match->host && now - match->withoutHostSince > longestDetour) {
+        std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
+      }
+      continue;
+    }
     ended.push_back(id);
     for (const auto& [number, guest] : match->guests) {
       guest->SendClosed(0, "The host did not come.");
@@ -354,7 +369,7 @@ void RelayService::LookAround(std::unique_lock<std::mutex>& lock) {
     try {
       _guestList.Remove(id);
     } catch (...) {
-      continue;  // it stays closed until that works
+      break;  // they stay closed until that works; others wait at the door
     }
     const std::lock_guard again(_mutex);
     _matches.erase(id);

@@ -51,7 +51,7 @@ class RelayService final : public Relay::CallbackService {
   class Link;
   void Watch();
   void LookAround(std::unique_lock<std::mutex>& lock);
-  bool WasAway() const;
+  bool WasAway(Clock::time_point heardOf = {}) const;
 
   IGuestList& _guestList;
   mutable std::mutex _mutex;

@@ -51,6 +51,19 @@ int Connect(const std::string& to, const char* from = "127.0.0.9") {
   return -1;
 }
 
+// This program's own connections to there.
+std::set<int> ConnectionsTo(const std::string& address) {
+  std::set<int> connections;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+    const int file = std::stoi(entry.path().filename());
+    sockaddr_in6 other{};  // gRPC's speak of the older addresses in this form, too
+    socklen_t length = sizeof(other);
+    const bool isConnected = ::getpeername(file, reinterpret_cast<sockaddr*>(&other), &length) == 0 && other.sin6_family != AF_UNIX;
+    if (isConnected && address.ends_with(":" + std::to_string(ntohs(other.sin6_port)))) connections.insert(file);
+  }
+  return connections;
+}
+
 }  // namespace
 
 // Whatever happens to the service: each device hears every message of the other, once and in order.
@@ -122,6 +135,65 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   newcomer->Close("ServerFull");
   EXPECT_TRUE(match.CanTalk());
   EXPECT_TRUE(RunUntil([&] { return stranger->GetState() == Link::State::Left; }));
+}
+
+// The service was there all the time: whose way breaks has left the match, and hears so when he comes back.
+TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
+  TestService service;
+  Pair match(service);
+  const auto eve = Player(service, "eve");
+  Route route;
+  route.relay = Answer(eve->JoinAllocation(match.joinCode));
+  route.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));  // a connection of her own
+  const std::set<int> others = ConnectionsTo(service.address);
+  const std::unique_ptr<Link> guest = JoinMatch(*eve, route);
+  std::unique_ptr<Link> toEve;
+  ASSERT_TRUE(RunUntil([&] { return (toEve = match.host->Accept()) != nullptr; }));
+  std::string heard;
+  guest->Send("hello");
+  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toEve->Receive(heard); }));
+  for (const int connection : ConnectionsTo(service.address)) {
+    if (!others.contains(connection)) ::shutdown(connection, SHUT_RDWR);
+  }
+  EXPECT_TRUE(RunUntil([&] { return toEve->GetState() == Link::State::Left; }, 3000));
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), guest->GetState() == Link::State::Lost; })) << "nobody wins by it twice";
+  EXPECT_TRUE(match.CanTalk());
+}
+
+TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
+  const std::string database = R"("database": "sqlite3://)" + files::SavedData() + R"(/shared.db", )";
+  TestService second(database), first(database);
+  Pair match(first);
+  ASSERT_TRUE(match.CanTalk());
+  // He is back already while the host still tries, and the process seems to have gone for good.
+  first.process->Signal(SIGKILL);
+  first.Restart();
+  ASSERT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Open && match.guest->Attempt() > 0; }));
+  RunUntil([&] { return match.guest->GetState() != Link::State::Open; }, 1000);
+  first.process->Freeze();
+  RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 5000);
+  first.process->Signal(SIGCONT);
+  EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
+  EXPECT_EQ(second.address, Answer(match.bob->JoinAllocation(match.joinCode)).Address);
+}
+
+TEST(ServiceFaultsTest, AGuestWhomHisHostHasNotNoticedComesAnew) {
+  TestService service;
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  Route hosts, guests;
+  hosts.relay = Answer(ann->CreateAllocation(2));
+  guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+  const std::unique_ptr<Host> host = HostMatch(*ann, hosts);  // who is busy, and does not look
+  const std::unique_ptr<Link> guest = JoinMatch(*bob, guests);
+  guest->Send("hello");
+  RunUntil([&] { return guest->GetState() != Link::State::Open; }, 1000);
+  service.process->Signal(SIGKILL);
+  service.Restart();
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && (toGuest = host->Accept()); })) << guest->Reason();
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }));
+  EXPECT_EQ("hello", heard);
 }
 
 TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
