@@ -1,6 +1,8 @@
 // How targets are seen, and how shots find them.
 #include <gtest/gtest.h>
 
+#include "battle/buildables/i_unit.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
@@ -36,6 +38,35 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   }
   battle.opponent->Destroy();
   EXPECT_EQ(3, exited);
+}
+
+// It stands under the guns when the mortar is finished.
+TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  battle.opponent->MakeInvincible();
+  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
+  const data::UnitKey& kind = data::StaticPrefabKeys::Units::Frigate;
+  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(kind));
+  std::vector<IUnit*> ships;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    auto& ship = dynamic_cast<IShip&>(args.CompletedUnit);
+    ship.DisableMovement();
+    ship.StopMoving();
+    ships.push_back(&ship);
+  });
+  ISlot& slot = *battle.player->SlotAccessor().GetFreeSlot(battle.Prefab(Buildings::Mortar).Buildable().GetSlotSpecification());
+  for (const float distance : {2.0f, 30.0f}) {
+    const size_t count = ships.size();
+    for (int i = 0; i < 600 && ships.size() == count; ++i) battle.Run(0.2);
+    ships.back()->SetPosition({slot.GameObject().WorldPosition().x + distance, ships.back()->Position().y});
+  }
+  factory.StopBuildingUnit();
+  battle.Build(Buildings::Mortar);
+  battle.Run(30);
+  EXPECT_EQ(ships[0]->MaxHealth(), ships[0]->Health());
+  EXPECT_LT(ships[1]->Health(), ships[1]->MaxHealth());
 }
 
 // Its way up is too short to come near the first point.

@@ -22,17 +22,32 @@ RangedTargetFinder::RangedTargetFinder(ITargetDetector& enemyDetector, ITargetFi
 }
 
 MinRangeTargetFinder::MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector,
-                                           ITargetFilter& targetFilter) {
-  const auto find = [this, &targetFilter](const TargetEventArgs& args) {
-    if (!args.Target.IsDestroyed() && targetFilter.IsMatch(args.Target)) Find(args.Target);
-  };
-  const auto lose = [this](const TargetEventArgs& args) { Lose(args.Target); };
-  Listen(maxRangeDetector.TargetEntered(), find);
-  Listen(maxRangeDetector.TargetExited(), lose);
-  Listen(minRangeDetector.TargetEntered(), lose);
-  Listen(minRangeDetector.TargetExited(), find);
+                                           ITargetFilter& targetFilter)
+    : _targetFilter(targetFilter) {
+  Watch(maxRangeDetector, _inReach);
+  Watch(minRangeDetector, _tooNear);
   maxRangeDetector.StartDetecting();
   minRangeDetector.StartDetecting();
+}
+
+void MinRangeTargetFinder::Watch(ITargetDetector& detector, std::vector<ITarget*>& seen) {
+  Listen(detector.TargetEntered(), [this, &seen](const TargetEventArgs& args) {
+    seen.push_back(&args.Target);
+    Judge(args.Target);
+  });
+  Listen(detector.TargetExited(), [this, &seen](const TargetEventArgs& args) {
+    std::erase(seen, &args.Target);
+    Judge(args.Target);
+  });
+}
+
+void MinRangeTargetFinder::Judge(ITarget& target) {
+  const auto isAmong = [&target](const std::vector<ITarget*>& seen) { return std::find(seen.begin(), seen.end(), &target) != seen.end(); };
+  if (isAmong(_inReach) && !isAmong(_tooNear) && !target.IsDestroyed() && _targetFilter.IsMatch(target)) {
+    Find(target);
+  } else {
+    Lose(target);
+  }
 }
 
 AttackingTargetFinder::AttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter) {

@@ -30,11 +30,17 @@ class RangedTargetFinder final : public TargetFinder, public Listener {
   void DisposeManagedState() override { StopListening(); }
 };
 
-// Between an inner and an outer circle.
+// Between an inner and an outer circle. Both may see a target in the same moment, either of them first.
 class MinRangeTargetFinder final : public TargetFinder, public Listener {
  public:
   MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector, ITargetFilter& targetFilter);
   void DisposeManagedState() override { StopListening(); }
+
+ private:
+  void Watch(ITargetDetector& detector, std::vector<ITarget*>& seen);
+  void Judge(ITarget& target);
+  ITargetFilter& _targetFilter;
+  std::vector<ITarget*> _inReach, _tooNear;
 };
 
 // Whoever damages its parent.
