@@ -82,6 +82,7 @@ void MatchmakingScreenController::OnCreated() { s_instance = this; }
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
+  if (_isOver) return;  // Escape was pressed while all this was being read
   const data::GameModel& game = Data().GetGameModel();
   ShowArena(game.GameMap);
   heading->SetText(CommonText("LookingForOpponents"));

@@ -63,6 +63,12 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
 // What was asked for is answered when all that it was for has gone.
 TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   Search search;
+  Scenes::Current().Load("PvPInitializeScene");
+  Scenes::Current().Frame(0.02);
+  PlayFor(0.1, InputScript("0 key-down Escape\n0 key-up Escape"));  // pressed while the scene was being read
+  EXPECT_EQ(nullptr, ConnectionManager::Instance());
+  search.Flee();
+
   search.Begin();
   ASSERT_TRUE(search.Reaches("server: connection data"));
   search.Flee();
@@ -77,7 +83,7 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   const FreePlaces places{"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0};
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).size() == 1; }));
   search.Flee();
-  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000)) << "no server waits for him";
+  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); })) << "no server waits for him";
 }
 
 }  // namespace warfleet::network
