@@ -110,6 +110,7 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
     _commands.ResumeUnit(factory);
   } else {
     _commands.PauseUnit(factory);
+    return;
   }
   if (ShouldPlayPopulationLimitReachedWarning(factory)) _eventSoundPlayer.PlaySound(Events::PopulationLimitReached);
 }
