@@ -165,6 +165,13 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   Card("AttackBoat").TriggerClick();
   EXPECT_FALSE(factory.IsUnitPaused().Value());
 
+  for (int i = 0; i < 100 && battle->Mine().UnitMonitor().AliveUnits().empty(); ++i) scene.Run(0.5);
+  IUnit& boat = **battle->Mine().UnitMonitor().AliveUnits().begin();
+  manager.ShowUnitDetails(boat);
+  boat.RemoveFromScene();  // as whoever leaves the battle
+  EXPECT_EQ(nullptr, hud->ItemDetails().SelectedItem().Value());
+
+  manager.ShowFactoryUnits(factory);
   factory.Destroy();
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away

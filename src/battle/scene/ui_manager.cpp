@@ -61,6 +61,9 @@ template <class TItem>
 void UIManager::Select(TItem& item) {
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
+  if constexpr (requires { item.Deactivated(); }) {  // it has left the battle
+    _selectedDeactivated = item.Deactivated().Subscribe([this] { HideItemDetails(); });
+  }
   Args().DetailsManager.ShowDetails(item);
   _turnedElsewhere.Raise();
 }
@@ -85,6 +88,7 @@ void UIManager::ShowSelected() {
 void UIManager::ForgetSelected() {
   _selected = {};
   _selectedDestroyed.End();
+  _selectedDeactivated.End();
 }
 
 }  // namespace warfleet::battle

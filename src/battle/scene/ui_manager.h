@@ -63,7 +63,7 @@ class UIManager : public IUIManager {
   std::optional<ManagerArgs> _args;
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
-  Subscription _selectedDestroyed;
+  Subscription _selectedDestroyed, _selectedDeactivated;
   Event<> _turnedElsewhere;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
 };
