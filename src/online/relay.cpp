@@ -281,15 +281,17 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   grpc::Status _status;
 };
 
-RelayService::RelayService(IGuestList& guestList) : _guestList(guestList), _watch([this] { Watch(); }) {}
+RelayService::RelayService(IGuestList& guestList) : _guestList(guestList), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
 
 RelayService::~RelayService() {
   {
     const std::lock_guard lock(_mutex);
     _ends = true;
   }
+  _ending.notify_all();
   _news.notify_all();
   _watch.join();
+  _door.join();
 }
 
 std::vector<std::string> RelayService::Matches() const {
@@ -324,8 +326,41 @@ bool RelayService::WasAway(Clock::time_point heardOf) const {
 void RelayService::Watch() {
   constexpr std::chrono::seconds pause{1};
   std::unique_lock lock(_mutex);
+  while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
+    const Clock::time_point now = Clock::now();
+    if (now - _lastLook.load() > longestNap) _awake = now;
+    _lastLook = now;
+    LookAround(now);
+  }
+}
+
+// Who never said a word, and matches without a host.
+void RelayService::LookAround(Clock::time_point now) {
+  for (const auto& [link, since] : _silent) {
+    if (now - since > longestSilence) link->Cancel();
+  }
+  for (const auto& [id, match] : _matches) {
+    const std::lock_guard matchLock(match->mutex);
+    const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
+    if (withoutHost > longestWithoutHost) match->hasEnded = true;
+    if (match->hasEnded) {
+      _ended.insert(id);
+      for (const auto& [number, guest] : match->guests) {
+        guest->SendClosed(0, "The host did not come.");
+        guest->Close(grpc::Status::OK);
+      }
+    } else if (withoutHost > longestDetour) {
+      std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
+    }
+  }
+  if (!_ended.empty()) _news.notify_all();
+}
+
+// All that needs the list of guests, which may take its time. Nobody else waits for that.
+void RelayService::KeepDoor() {
+  std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait_until(lock, _lastLook.load() + pause, [this] { return _ends || !_callers.empty(); });
+    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty(); });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
@@ -333,48 +368,21 @@ void RelayService::Watch() {
       lock.unlock();
       caller->ComeIn();
       lock.lock();
-    }
-    const Clock::time_point now = Clock::now();
-    if (now - _lastLook.load() < pause) continue;
-    if (now - _lastLook.load() > longestNap) _awake = now;
-    _lastLook = now;
-    LookAround(lock);
-  }
-}
-
-// Who never said a word, and matches without a host.
-void RelayService::LookAround(std::unique_lock<std::mutex>& lock) {
-  const Clock::time_point now = Clock::now();
-  for (const auto& [link, since] : _silent) {
-    if (now - since > longestSilence) link->Cancel();
-  }
-  std::vector<std::string> ended;
-  for (const auto& [id, match] : _matches) {
-    const std::lock_guard matchLock(match->mutex);
-    match->hasEnded |= !match->host && now - match->withoutHostSince > longestWithoutHost;
-    if (!match->hasEnded) {
-      if (!match->host && now - match->withoutHostSince > longestDetour) {
-        std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
-      }
       continue;
     }
-    ended.push_back(id);
-    for (const auto& [number, guest] : match->guests) {
-      guest->SendClosed(0, "The host did not come.");
-      guest->Close(grpc::Status::OK);
-    }
-  }
-  lock.unlock();
-  for (const std::string& id : ended) {
+    const std::string id = _ended.extract(_ended.begin()).value();
+    lock.unlock();
+    bool isRemoved = true;
     try {
       _guestList.Remove(id);
     } catch (...) {
-      break;  // they stay closed until that works; others wait at the door
+      isRemoved = false;  // it stays closed until that works
     }
-    const std::lock_guard again(_mutex);
+    lock.lock();
+    if (!isRemoved) continue;
     _matches.erase(id);
+    _ended.erase(id);  // it may have been found again meanwhile
   }
-  lock.lock();
 }
 
 }  // namespace warfleet::online

@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -50,7 +51,8 @@ class RelayService final : public Relay::CallbackService {
   struct Match;
   class Link;
   void Watch();
-  void LookAround(std::unique_lock<std::mutex>& lock);
+  void LookAround(Clock::time_point now);
+  void KeepDoor();
   bool WasAway(Clock::time_point heardOf = {}) const;
 
   IGuestList& _guestList;
@@ -58,12 +60,13 @@ class RelayService final : public Relay::CallbackService {
   std::map<std::string, std::shared_ptr<Match>> _matches;
   std::map<Link*, Clock::time_point> _silent;  // those who have not said yet who they are
   std::deque<Link*> _callers;                  // those who have, and wait for an answer
+  std::set<std::string> _ended;                // matches that the list of guests still has
   int _links = 0;
   bool _ends = false;
   std::atomic<bool> _isInterrupted = false;
   std::atomic<Clock::time_point> _lastLook = Clock::now(), _awake = Clock::time_point();  // when this process last slept
-  std::condition_variable _news;
-  std::thread _watch;
+  std::condition_variable _ending, _news;
+  std::thread _watch, _door;
 };
 
 }  // namespace warfleet::online

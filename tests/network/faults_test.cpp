@@ -64,6 +64,31 @@ std::set<int> ConnectionsTo(const std::string& address) {
   return connections;
 }
 
+// Somebody else in the same match, by a connection of her own.
+struct Third {
+  Third(const TestService& service, const Pair& match) : eve(Player(service, "eve")) {
+    Route route;
+    route.relay = Answer(eve->JoinAllocation(match.joinCode));
+    route.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));
+    const std::set<int> others = ConnectionsTo(service.address);
+    link = JoinMatch(*eve, route);
+    link->Send("hello");
+    std::string heard;
+    EXPECT_TRUE(RunUntil([&] { return link->GetState() == Link::State::Open && (toHer || (toHer = match.host->Accept())) && toHer->Receive(heard); }));
+    for (const int connection : ConnectionsTo(service.address)) {
+      if (!others.contains(connection)) _connections.push_back(connection);
+    }
+  }
+  void CutOff() {
+    for (const int connection : _connections) ::shutdown(connection, SHUT_RDWR);
+  }
+  std::unique_ptr<OnlineService> eve;
+  std::unique_ptr<Link> link, toHer;
+
+ private:
+  std::vector<int> _connections;
+};
+
 }  // namespace
 
 // Whatever happens to the service: each device hears every message of the other, once and in order.
@@ -141,23 +166,30 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
 TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
   TestService service;
   Pair match(service);
-  const auto eve = Player(service, "eve");
-  Route route;
-  route.relay = Answer(eve->JoinAllocation(match.joinCode));
-  route.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));  // a connection of her own
-  const std::set<int> others = ConnectionsTo(service.address);
-  const std::unique_ptr<Link> guest = JoinMatch(*eve, route);
-  std::unique_ptr<Link> toEve;
-  ASSERT_TRUE(RunUntil([&] { return (toEve = match.host->Accept()) != nullptr; }));
-  std::string heard;
-  guest->Send("hello");
-  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toEve->Receive(heard); }));
-  for (const int connection : ConnectionsTo(service.address)) {
-    if (!others.contains(connection)) ::shutdown(connection, SHUT_RDWR);
-  }
-  EXPECT_TRUE(RunUntil([&] { return toEve->GetState() == Link::State::Left; }, 3000));
-  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), guest->GetState() == Link::State::Lost; })) << "nobody wins by it twice";
+  Third eve(service, match);
+  eve.CutOff();
+  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 3000));
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), eve.link->GetState() == Link::State::Lost; })) << "nobody wins by it twice";
   EXPECT_TRUE(match.CanTalk());
+}
+
+TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
+  TestService service;
+  Pair match(service);
+  Third eve(service, match);
+  const auto zed = Player(service, "zed");
+  Route route;
+  route.relay = Answer(zed->CreateAllocation(1));
+  std::unique_ptr<Host> other = HostMatch(*zed, route);
+  RunUntil([&] { return other->GetState() != Link::State::Open; }, 300);
+  const char* const hold = "import sqlite3, sys, time; database = sqlite3.connect(sys.argv[1], isolation_level=None); database.execute('BEGIN EXCLUSIVE');"
+                           "print('It is locked.', flush=True); time.sleep(60)";
+  Process lock({"python3", "-c", hold, service.folder + "/online.db"});
+  ASSERT_NE("", lock.Hear("locked")) << lock.heard;
+  other.reset();  // his match can't be forgotten now
+  RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 4500);
+  eve.CutOff();
+  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 3000));
 }
 
 TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
