@@ -177,6 +177,7 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   services.lobbies.SetRemoteLobby(*joined);
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
   // What is paid and won is that of the arena in which the battle takes place.
+  const int wanted = Data().GetGameModel().GameMap;
   if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or(""))) Data().GetGameModel().GameMap = static_cast<int>(*map);
   Data().SaveGame();
   Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
@@ -187,7 +188,9 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
   _isJoining = false;
-  co_return connection.GetState() == ConnectionManager::State::ClientConnected;
+  const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
+  if (!isIn) Data().GetGameModel().GameMap = wanted;
+  co_return isIn;
 }
 
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {

@@ -41,21 +41,30 @@ struct Search {
 
 }  // namespace
 
-// While the service was away for long, the lobby in which he waits has ended.
 TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   Search search;
+  data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  game.GameMap = 1;
+  game.Coins = game.Credits = 100'000;
+  // The host of the only other lobby has gone.
+  const auto entry = [](const char* value) { return DataEntry{value, Visibility::Public}; };
+  Answer(search.other.CreateLobby("Bob's", 2, false, {}, {{"GameMap", entry("UACArena")}, {"RelayJoinCode", entry("NOBODY")}, {"Region", entry("home")}, {"Latency", entry("1")}}));
   search.Begin();
-  std::vector<Lobby> open;
+  Lobby open;
   const auto isFoundAfter = [&](const std::string& last) {
     return RunUntil([&] {
       for (int i = 0; i < 5; ++i) Scenes::Current().Frame(0.02);
-      open = Answer(search.other.QueryLobbies({16, 1}));
-      return open.size() == 1 && open[0].Id != last && open[0].ValueOf("RelayJoinCode");
+      for (const Lobby& lobby : Answer(search.other.QueryLobbies({16, 1}))) {
+        if (lobby.HostId == OnlineService::Current().PlayerId()) open = lobby;
+      }
+      return open.Id != last && open.ValueOf("RelayJoinCode");
     });
   };
   ASSERT_TRUE(isFoundAfter(""));
-  EXPECT_EQ("PracticeWreckyards", open[0].ValueOf("GameMap"));
-  const std::string first = open[0].Id;
+  EXPECT_TRUE(search.log.Has("Joined Lobby Bob's"));
+  EXPECT_EQ("OzPenitentiary", open.ValueOf("GameMap")) << "where he wants to play";
+  // While the service was away for long, the lobby in which he waits has ended.
+  const std::string first = open.Id;
   Answer(OnlineService::Current().DeleteLobby(first));
   EXPECT_TRUE(isFoundAfter(first));
 }
