@@ -81,8 +81,9 @@ static void CheckBoard(const std::string& leaderboard) {
 grpc::Status BoardsService::AddScore(grpc::ServerContext* context, const ScoreRequest* request, Nothing*) {
   return _desk.Answer(*context, [&](const std::string& id) {
     CheckBoard(request->leaderboard());
+    constexpr double highest = 1e9;  // nobody plays so many matches
     const double value = request->value();
-    if (!std::isfinite(value)) throw Invalid("That is no score.");
+    if (!(std::abs(value) <= highest)) throw Invalid("That is no score.");
     const Records::Session session(_desk.records);
     *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
                 " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",

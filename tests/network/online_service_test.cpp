@@ -78,7 +78,7 @@ TEST_F(OnlineServiceTest, TheLatestScoreCounts) {
   EXPECT_EQ("Ann", scores[1].PlayerName);
   EXPECT_EQ(30.5, scores[1].Value);
   EXPECT_EQ(1, scores[1].Rank);
-  EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", std::nan(""))));
+  for (const double wrong : {std::nan(""), 1e300}) EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", wrong)));
 }
 
 TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
