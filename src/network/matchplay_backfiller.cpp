@@ -51,19 +51,19 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   const Clock& clock = Scenes::Current().GetClock();
   while (true) {
     if (NeedsPlayers()) {
+      ++_questions;
       try {
         if (_service.PlayerId().empty()) co_await _service.SignIn();
         _place.Count = _maxPlayers - MatchPlayerCount();
         _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
         _place.Arrived.clear();
         for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
-        const int question = ++_questions;
         const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
         Approve(onTheirWay);
-        _answered = question;
       } catch (const std::exception& exception) {
         log::Message(std::string("The queue: ") + exception.what());
       }
+      _answered = _questions;
     }
     for (const double due = clock.UnscaledTime() + ticketCheckInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
   }

@@ -16,7 +16,7 @@ class MatchplayBackfiller final : public TaskOwner {
   // The player who was told to come here with this ticket; nobody when it is another's, or too late.
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
   void RemovePlayerFromMatch(const std::string& playerId);
-  // Players may be quicker than the answer that tells of them. Who is not in the next one either has no place here.
+  // Players may be quicker than the answer that tells of them. Whoever is not in the next one either has no place here.
   int NextQuestion() const { return _questions + 1; }
   bool IsAnswered(int question) const { return _answered >= question; }
   int MatchPlayerCount() const { return static_cast<int>(_players.size()); }
