@@ -35,8 +35,14 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
+// Operators may keep some of them closed.
+int ArenaSelectPanelScreenController::NumOfOpenArenas() const {
+  return std::clamp(static_cast<int>(Services().data.GetGameModel().Arenas.size()) - 1, 1, NumOfArenas);
+}
+
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
+  _index = std::clamp(_index, 0, NumOfOpenArenas() - 1);
   battleButton->SetInteractable(true);
   battleButton->GameObject().SetActive(true);
   loadingSpinner->SetActive(false);
@@ -62,12 +68,12 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   showCost(*costCredits, arena.costcredits, game.Credits);
   prizeCoins->SetText(texts::Grouped(arena.prizecoins));
   prizeCredits->SetText(texts::Grouped(arena.prizecredits));
-  nextButton->SetInteractable(_direction == 0 && _index < NumOfArenas - 1);
+  nextButton->SetInteractable(_direction == 0 && _index < NumOfOpenArenas() - 1);
   previousButton->SetInteractable(_direction == 0 && _index > 0);
 }
 
 void ArenaSelectPanelScreenController::ShowArena(int index) {
-  if (_direction != 0 || index < 0 || index >= NumOfArenas) return;
+  if (_direction != 0 || index < 0 || index >= NumOfOpenArenas()) return;
   lastPicture->SetSprite(PictureOf(_index));
   lastPicture->GameObject().SetActive(true);
   _direction = index > _index ? 1 : -1;

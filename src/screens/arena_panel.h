@@ -29,6 +29,7 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void StartBattle();
 
  private:
+  int NumOfOpenArenas() const;
   void ShowArena(int index);
   void UpdateValueStrings();
   void Place(ui::Image& picture, float share);

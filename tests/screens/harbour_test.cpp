@@ -13,6 +13,7 @@
 #include "engine/ui/text_input.h"
 #include "player.h"
 #include "screens/adverts.h"
+#include "screens/arena_panel.h"
 #include "screens/battle_setup_screens.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
@@ -219,6 +220,21 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
     EXPECT_EQ(texts::Find(expected), text());
     EXPECT_EQ(closed, isClosed());
   }
+}
+
+TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {
+  game.Arenas.resize(3);  // the first one stands for none
+  auto& panel = Open<BattleHubScreensController>("HubScreen").GameObject().Child("Arenas").Get<ArenaSelectPanelScreenController>();
+  panel.GameObject().SetActive(true);
+  panel.OnPresenting();
+  for (int i = 0; i < 4; ++i) {
+    panel.ShowNext();
+    scene.Run(0.5);
+  }
+  EXPECT_EQ(1, panel.IndexCurrentArena());
+  game.Arenas.resize(2);
+  panel.OnPresenting();
+  EXPECT_EQ(0, panel.IndexCurrentArena());
 }
 
 TEST_F(HarbourTest, ANameIsKeptWithoutWhatPartsItFromTheCaptains) {

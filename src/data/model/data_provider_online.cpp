@@ -57,7 +57,7 @@ void DataProvider::GetConfigValues() {
   _shop->SetPrices(*ecoConfig);
 
   std::vector<Arena> arenas = ReadPvPConfig(FetchedJson("PVP_CONFIG"));
-  if (!arenas.empty()) _gameModel->Arenas = std::move(arenas);
+  if (arenas.size() > 1) _gameModel->Arenas = std::move(arenas);
   _gameModel->QueueName = "wfqueuname";
 
   const PvPSystemRequirements requirements = ReadPvPRequirements(FetchedJson("PVP_REQUIREMENTS"));
