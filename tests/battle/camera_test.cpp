@@ -209,6 +209,10 @@ TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
   parts->CameraFocuser.FocusOnOverview();
   battle.Run(2);
   EXPECT_NEAR(101.3f, View().GetSize().x, 0.1f);
+  battle.opponent->Destroy();
+  SetScreen(1778, 1000);
+  battle.Run(2);
+  EXPECT_TRUE(ShowsOnlySea()) << "also while a cruiser sinks";
 }
 
 TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {

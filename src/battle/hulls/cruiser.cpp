@@ -75,6 +75,7 @@ void CruiserTouchArea::OnLoaded() {
 void Cruiser::StaticInitialise(const ILocTable& commonStrings) {
   Target::StaticInitialise(commonStrings);
   _collider = &GameObject().Get<Collider>();
+  _drawing = &GameObject().Get<SpriteRenderer>();
   _slotWrapper = &GameObject().GetBelow<SlotWrapperController>();
   _slotWrapper->StaticInitialise();
   _fog = &GameObject().GetBelow<FogOfWar>();
@@ -140,9 +141,8 @@ void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float by) {
 void Cruiser::ApplyBodykit(int index) {
   const Bodykit* const bodykit = FindBodykit(index);
   if (!bodykit || bodykit->cruiserType != hullType) return;
-  SpriteRenderer& renderer = GameObject().Get<SpriteRenderer>();
-  if (bodykit->bodykitImage) renderer.sprite = bodykit->bodykitImage;
-  if (!bodykit->look.empty()) renderer.paint.look = bodykit->look;
+  if (bodykit->bodykitImage) _drawing->sprite = bodykit->bodykitImage;
+  if (!bodykit->look.empty()) _drawing->paint.look = bodykit->look;
   _name = CommonStrings().GetString(bodykit->nameKey);
   _description = CommonStrings().GetString(bodykit->descriptionKey);
 }
@@ -206,8 +206,8 @@ void Cruiser::ShowDestroyed() {
 }
 
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
-void Cruiser::SetColor(Colour colour) { GameObject().Get<SpriteRenderer>().paint.outline = colour; }
-const Picture* Cruiser::Sprite() const { return GameObject().Get<SpriteRenderer>().sprite; }
+void Cruiser::SetColor(Colour colour) { _drawing->paint.outline = colour; }
+const Picture* Cruiser::Sprite() const { return _drawing->sprite; }
 ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
 ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }
 SceneObject& Cruiser::Fog() const { return _fog->GameObject(); }

@@ -9,6 +9,7 @@
 namespace warfleet {
 class ClickHandler;
 class Collider;
+class SpriteRenderer;
 }  // namespace warfleet
 
 namespace warfleet::battle {
@@ -151,6 +152,7 @@ class Cruiser : public Target, public virtual ICruiser {
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
+  SpriteRenderer* _drawing = nullptr;  // the camera looks at a cruiser that has sunk, too
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;
   ClickHandler* _clickHandler = nullptr;

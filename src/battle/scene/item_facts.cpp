@@ -24,7 +24,7 @@ void StatsValue::AddFields(Fields& fields) {
 
 void StatsValue::ShowNumber(float value) {
   GameObject().SetActive(true);
-  if (rowValue) rowValue->SetText(texts::Number(value));
+  if (rowValue) rowValue->SetText(texts::Number(value, 1));
 }
 
 void StatsValue::ShowStars(int stars) {
