@@ -37,16 +37,23 @@ struct Pair {
   std::unique_ptr<Link> toGuest, guest;
 };
 
+sockaddr_in PlaceOf(const std::string& address) {
+  sockaddr_in place{};
+  place.sin_family = AF_INET;
+  ::inet_pton(AF_INET, "127.0.0.1", &place.sin_addr);
+  place.sin_port = htons(static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1))));
+  return place;
+}
+
 // A stranger's connection, from an address of his own on this machine.
 int Connect(const std::string& to, const char* from = "127.0.0.9") {
   const int connection = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  ::inet_pton(AF_INET, from, &address.sin_addr);
-  ::bind(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address));
-  ::inet_pton(AF_INET, "127.0.0.1", &address.sin_addr);
-  address.sin_port = htons(static_cast<uint16_t>(std::stoi(to.substr(to.rfind(':') + 1))));
-  if (::connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0) return connection;
+  sockaddr_in own{};
+  own.sin_family = AF_INET;
+  ::inet_pton(AF_INET, from, &own.sin_addr);
+  ::bind(connection, reinterpret_cast<sockaddr*>(&own), sizeof(own));
+  const sockaddr_in place = PlaceOf(to);
+  if (::connect(connection, reinterpret_cast<const sockaddr*>(&place), sizeof(place)) == 0) return connection;
   ::close(connection);
   return -1;
 }
@@ -252,15 +259,21 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
+  // Its port stays taken: the service of a test beside this one would know nothing of the match, and say so.
+  const int port = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), on = 1;
+  ::setsockopt(port, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+  const sockaddr_in place = PlaceOf(service.address);
+  EXPECT_EQ(0, ::bind(port, reinterpret_cast<const sockaddr*>(&place), sizeof(place)));
   const auto both = [&](auto isSo) {
     return RunUntil([&] {
       const bool isGuest = isSo(*match.guest);  // each looks every frame, as in a game
       return isSo(*match.toGuest) && isGuest;
     });
   };
-  EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts; }));
+  EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts; })) << match.guest->Reason() << match.toGuest->Reason();
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
+  ::close(port);
 }
 
 TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
