@@ -104,6 +104,15 @@ TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
   EXPECT_FLOAT_EQ(1, list.Position());
 }
 
+TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
+  Load("GalleryScene");
+  const ButtonLook& scrap = Get<ButtonLook>("Scrap");
+  Play("0 move " + Written(Get<Rect>("Scrap").OnScreen().Centre()));
+  EXPECT_TRUE(scrap.IsHovered());
+  Play("0 right-click 5 5");
+  EXPECT_FALSE(scrap.IsHovered());
+}
+
 TEST_F(WidgetsTest, ADialogIsAnsweredWithKeysAlone) {
   Load("GalleryScene");
   Play("0 tap-object Scrap\n0.2 move 5 5");

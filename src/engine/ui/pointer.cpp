@@ -74,7 +74,8 @@ static bool IsWithin(const SceneObject* object, const SceneObject* above) {
 }
 
 PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vector2 delta) const {
-  return {kind, pointer.position, delta, id, pointer.press.button, pointer.dragged.Get()};
+  const int button = kind == Kind::Enter || kind == Kind::Exit ? 0 : pointer.press.button;  // whichever is held, what it leaves goes dark
+  return {kind, pointer.position, delta, id, button, pointer.dragged.Get()};
 }
 
 void Click(SceneObject& object) {
