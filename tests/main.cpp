@@ -5,6 +5,9 @@
 
 #include "engine/files.h"
 
+// gRPC's library for addresses loses ten bytes whenever it looks up a name.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libcares"; }
+
 // Tests have a player's folder of their own, gone afterwards.
 int main(int count, char** arguments) {
   testing::InitGoogleMock(&count, arguments);
