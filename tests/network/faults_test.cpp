@@ -15,15 +15,19 @@ std::unique_ptr<OnlineService> Player(const TestService& service, const std::str
   return player;
 }
 
+// Two players who know the way into a match, but have not met there.
+struct Invitation {
+  explicit Invitation(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
+    hosts.relay = Answer(ann->CreateAllocation(2));
+    guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+  }
+  std::unique_ptr<OnlineService> ann, bob;
+  Route hosts, guests;
+};
+
 // Two players in a match.
-struct Pair {
-  explicit Pair(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
-    Route route;
-    route.relay = Answer(ann->CreateAllocation(2));
-    host = HostMatch(*ann, route);
-    joinCode = route.relay->JoinCode;
-    route.relay = Answer(bob->JoinAllocation(joinCode));
-    guest = JoinMatch(*bob, route);
+struct Pair : Invitation {
+  explicit Pair(const TestService& service) : Invitation(service), host(HostMatch(*ann, hosts)), guest(JoinMatch(*bob, guests)) {
     RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
   }
   bool CanTalk() {
@@ -31,11 +35,17 @@ struct Pair {
     std::string heard;
     return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }) && heard == "are you there?";
   }
-  std::unique_ptr<OnlineService> ann, bob;
-  std::string joinCode;
   std::unique_ptr<Host> host;
-  std::unique_ptr<Link> toGuest, guest;
+  std::unique_ptr<Link> guest, toGuest;
 };
+
+void ExpectHello(Host& host, Link& guest) {
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(RunUntil([&] { return guest.GetState() == Link::State::Open && (toGuest = host.Accept()); })) << guest.Reason();
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return guest.GetState() == Link::State::Open && toGuest->Receive(heard); }));
+  EXPECT_EQ("hello", heard);
+}
 
 sockaddr_in PlaceOf(const std::string& address) {
   sockaddr_in place{};
@@ -75,7 +85,7 @@ std::set<int> ConnectionsTo(const std::string& address) {
 struct Third {
   Third(const TestService& service, const Pair& match) : eve(Player(service, "eve")) {
     Route route;
-    route.relay = Answer(eve->JoinAllocation(match.joinCode));
+    route.relay = Answer(eve->JoinAllocation(match.hosts.relay->JoinCode));
     route.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));
     const std::set<int> others = ConnectionsTo(service.address);
     link = JoinMatch(*eve, route);
@@ -157,7 +167,7 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   // Eve has seen the code in the lobby, and is quicker than Bob. She says that she was here before.
   const auto eve = Player(service, "eve");
   Route route;
-  route.relay = Answer(eve->JoinAllocation(match.joinCode));
+  route.relay = Answer(eve->JoinAllocation(match.hosts.relay->JoinCode));
   const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
   stranger->Send("I am Bob");
   std::unique_ptr<Link> newcomer;
@@ -213,45 +223,31 @@ TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
   RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 5000);
   first.process->Signal(SIGCONT);
   EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
-  EXPECT_EQ(second.address, Answer(match.bob->JoinAllocation(match.joinCode)).Address);
+  EXPECT_EQ(second.address, Answer(match.bob->JoinAllocation(match.hosts.relay->JoinCode)).Address);
 }
 
 TEST(ServiceFaultsTest, AGuestWhomHisHostHasNotNoticedComesAnew) {
   TestService service;
-  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
-  Route hosts, guests;
-  hosts.relay = Answer(ann->CreateAllocation(2));
-  guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
-  const std::unique_ptr<Host> host = HostMatch(*ann, hosts);  // who is busy, and does not look
-  const std::unique_ptr<Link> guest = JoinMatch(*bob, guests);
+  const Invitation match(service);
+  const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);  // who is busy, and does not look
+  const std::unique_ptr<Link> guest = JoinMatch(*match.bob, match.guests);
   guest->Send("hello");
   RunUntil([&] { return guest->GetState() != Link::State::Open; }, 1000);
   service.process->Signal(SIGKILL);
   service.Restart();
-  std::unique_ptr<Link> toGuest;
-  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && (toGuest = host->Accept()); })) << guest->Reason();
-  std::string heard;
-  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }));
-  EXPECT_EQ("hello", heard);
+  ExpectHello(*host, *guest);
 }
 
 TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
   TestService service;
-  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
-  Route hosts, guests;
-  hosts.relay = Answer(ann->CreateAllocation(2));
-  guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
-  const std::unique_ptr<Link> guest = JoinMatch(*bob, guests);
+  const Invitation match(service);
+  const std::unique_ptr<Link> guest = JoinMatch(*match.bob, match.guests);
   guest->Send("hello");
   RunUntil([&] { return guest->GetState() != Link::State::Open; }, 300);  // whether the service has heard him by then or not
   service.process->Signal(SIGKILL);
   service.Restart();
-  const std::unique_ptr<Host> host = HostMatch(*ann, hosts);
-  std::unique_ptr<Link> toGuest;
-  ASSERT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && (toGuest = host->Accept()); })) << guest->Reason();
-  std::string heard;
-  EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }));
-  EXPECT_EQ("hello", heard);
+  const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);
+  ExpectHello(*host, *guest);
 }
 
 TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
