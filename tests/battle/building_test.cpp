@@ -39,6 +39,16 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   EXPECT_TRUE(slot.IsFree());
 }
 
+TEST(BuildingTest, AStationsBuildersGoOnToWhoeverWaitsForMany) {
+  TestBattle battle;
+  IBuilding& lost = battle.Build(Buildings::DroneStation);
+  IBuilding& ultra = battle.Start(Buildings::UltraCIWS);
+  lost.Destroy();
+  EXPECT_EQ(BuildableState::Paused, ultra.GetBuildableState());
+  battle.Build(Buildings::DroneStation);
+  EXPECT_EQ(BuildableState::InProgress, ultra.GetBuildableState());
+}
+
 TEST(BuildingTest, DiesInTheFrameInWhichItIsFinished) {
   TestBattle battle;
   const int before = battle.player->DroneManager().NumOfDrones();

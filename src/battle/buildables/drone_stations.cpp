@@ -12,10 +12,11 @@ void DroneStation::AddFields(Fields& fields) {
   fields.Add("numOfDronesProvided", numOfDronesProvided).Within(1, 50);
 }
 
+// The number first: whoever waits for many drones gets those that built this one, too.
 void DroneStation::OnBuildableCompleted() {
-  Building::OnBuildableCompleted();
   IDroneManager& droneManager = ParentCruiser().DroneManager();
   droneManager.SetNumOfDrones(droneManager.NumOfDrones() + numOfDronesProvided);
+  Building::OnBuildableCompleted();
 }
 
 void DroneStation::OnDestroyed() {
