@@ -3,6 +3,7 @@
 
 #include "battle/buildables/i_unit.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/damage.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
@@ -88,6 +89,22 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
     battle.Run(40);
     EXPECT_LT(battle.opponent->Health(), health) << distance;
   }
+}
+
+// Otherwise the first of a salvo would be the end of the others.
+TEST(RocketTest, IsSparedByExplosions) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  battle.Build(Buildings::RocketLauncher);
+  RocketTarget* rocket = nullptr;
+  for (int i = 0; i < 300 && !rocket; ++i) {
+    battle.Run(0.1);
+    rocket = battle.scene->FindFirst<RocketTarget>();
+  }
+  ASSERT_TRUE(rocket);
+  ApplyAreaOfEffectDamage(battle.scene->GetPhysics(), DamageStats(100, 5), rocket->Position(), nullptr);
+  EXPECT_FALSE(rocket->IsDestroyed());
 }
 
 // Also where nobody looks: on a server, in a simulated battle.

@@ -7,9 +7,9 @@ namespace warfleet::battle {
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter, LayerMask mask, bool addsUp) {
-  // Most colliders are zones in which somebody looks for targets.
-  constexpr LayerMask allTargets = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers) | MaskOf(Layer::Ships) | MaskOf(Layer::Aircraft) |
-                                   MaskOf(Layer::Shields) | MaskOf(Layer::Rockets);
+  // Most colliders are zones in which somebody looks for targets. Rockets in flight are spared: the first of a salvo would end the others.
+  constexpr LayerMask allTargets =
+      MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers) | MaskOf(Layer::Ships) | MaskOf(Layer::Aircraft) | MaskOf(Layer::Shields);
   if (mask == 0) mask = allTargets;
   // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
   struct Lists {
