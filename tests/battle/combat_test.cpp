@@ -128,6 +128,21 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   EXPECT_FALSE(shell.GameObject().IsActive());
 }
 
+// Its body is safe behind its own light, which stands a little behind it.
+TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  for (int i = 0; i < 2; ++i) battle.Build(Buildings::DroneStation, Faction::Reds);  // it aims at them
+  ISlot& foremost = *battle.opponent->SlotAccessor().GetSlots({SlotType::Deck}).front();
+  IBuilding& barrier = battle.opponent->ConstructBuilding(battle.Prefab(Buildings::GrapheneBarrier), foremost);
+  bool isHurt = false;
+  const Subscription hurt = barrier.Damaged().Subscribe([&] { isHurt = true; });
+  battle.Build(Buildings::Railgun);
+  battle.Run(30);
+  EXPECT_TRUE(isHurt);
+}
+
 TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {
   Scene scene("Test");
   SceneObject& eye = scene.AddObject("Camera");

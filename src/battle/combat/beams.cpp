@@ -36,6 +36,7 @@ void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
   for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
+    if (target->IsBuildingImmune()) continue;  // a barrier stands before its light, which takes the damage for it
     HandleCollision({*target, hit.point});
     return;
   }
