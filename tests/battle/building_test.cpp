@@ -2,6 +2,7 @@
 
 #include "battle/buildables/aircraft/satellites.h"
 #include "battle/buildables/variants.h"
+#include "battle/combat/damage.h"
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/slots.h"
 #include "engine/log.h"
@@ -65,6 +66,18 @@ TEST(BuildingTest, DiesInTheFrameInWhichItIsFinished) {
   EXPECT_TRUE(second.IsDestroyed());
   EXPECT_NE(BuildableState::Completed, second.GetBuildableState());
   EXPECT_EQ(before, battle.player->DroneManager().NumOfDrones());
+}
+
+TEST(BuildingTest, IsAPlanThatNothingHitsUntilADroneComes) {
+  TestBattle battle;
+  battle.Start(Buildings::DroneStation);  // which has them all
+  IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
+  const auto blast = [&] { ApplyAreaOfEffectDamage(battle.scene->GetPhysics(), DamageStats(50, 1), turret.Position(), nullptr); };
+  blast();
+  EXPECT_FALSE(turret.IsDestroyed());
+  turret.ToggleDroneConsumerFocusCommand().Execute();
+  blast();
+  EXPECT_TRUE(turret.IsDestroyed());
 }
 
 TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) {

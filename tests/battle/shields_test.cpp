@@ -107,8 +107,7 @@ TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {
 TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
   for (const bool isMatch : {false, true}) {
     TestBattle battle(RulesOf(isMatch));
-    for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast)) battle.player->ConstructBuilding(battle.Prefab(Buildings::MissilePod), *slot);
-    battle.Run(1);
+    for (size_t masts = battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast).size(); masts > 0; --masts) battle.Build(Buildings::MissilePod);
     battle.player->DroneManager().SetNumOfDrones(0);
     const auto& prefab = battle.Prefab(Buildings::GrapheneBarrier);
     IBuilding& barrier = battle.player->ConstructBuilding(prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));

@@ -35,8 +35,12 @@ void Building::AddFields(Fields& fields) {
 
 void Building::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
   Buildable::StaticInitialise(parent, healthBar, commonStrings);
-  touchArea->size = Area().Size();
-  touchArea->offset = Area().Centre();
+  Bounds pressed = Area();  // and its body, which hears no press while it is only a plan
+  const Bounds body = GameObject().Get<Collider>().WorldBounds();
+  pressed.Include(body.min - Position());
+  pressed.Include(body.max - Position());
+  touchArea->size = pressed.Size();
+  touchArea->offset = pressed.Centre();
   _slotSpecification = {slotType, function, preferCruiserFront};
   const SceneObject* const root = GameObject().FindChild("PuzzleRootPoint");
   _puzzleRootPoint = root ? root->WorldPosition() : GameObject().WorldPosition();
@@ -53,6 +57,17 @@ void Building::Activate(const BuildingActivationArgs& args) {
   if (args.VariantIndex >= 0) ChooseVariant(args.VariantIndex);
   OnActivated(args);
   RaiseFactChanged(Fact::Activated);
+}
+
+// What was ordered is only a plan, which nothing hits, until the first drone works on it.
+void Building::StartConstruction() {
+  Buildable::StartConstruction();
+  if (GetBuildableState() != BuildableState::NotStarted) return;
+  Collider& body = GameObject().Get<Collider>();
+  body.SetEnabled(false);
+  Listen(FactChanged(), [&body](Fact fact) {
+    if (fact == Fact::BuildableState) body.SetEnabled(true);
+  });
 }
 
 void Building::ChooseVariant(int variantIndex) {

@@ -19,6 +19,7 @@ class Building : public Buildable, public virtual IBuilding {
   using Buildable::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildingActivationArgs& args) override;
+  void StartConstruction() override;
 
   TargetType GetTargetType() const override { return TargetType::Buildings; }
   TargetValue GetTargetValue() const override { return targetValue; }
