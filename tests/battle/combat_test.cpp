@@ -70,6 +70,33 @@ TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
   EXPECT_LT(ships[1]->Health(), ships[1]->MaxHealth());
 }
 
+// It lies so close below the gun that no barrel turns that far down.
+TEST(TurretTest, PassesOverWhomItCantAimAt) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
+  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::AttackBoat));
+  std::vector<IUnit*> boats;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    auto& boat = dynamic_cast<IShip&>(args.CompletedUnit);
+    boat.DisableMovement();
+    boat.StopMoving();
+    boat.SetPosition({0, 500});
+    boats.push_back(&boat);
+  });
+  for (int i = 0; i < 200 && boats.size() < 2; ++i) battle.Run(0.5);
+  factory.StopBuildingUnit();
+  ASSERT_LE(2u, boats.size());
+  const Vector2 gun = battle.Build(Buildings::AntiShipTurret).Position();
+  boats[0]->SetPosition({gun.x + 2, WaterLine});
+  battle.Run(3);
+  boats[1]->SetPosition({gun.x + 20, WaterLine});
+  battle.Run(15);
+  EXPECT_FALSE(boats[0]->IsDestroyed());
+  EXPECT_TRUE(boats[1]->IsDestroyed());
+}
+
 // Its way up is too short to come near the first point.
 TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   TestBattle battle;

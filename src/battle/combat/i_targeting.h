@@ -69,6 +69,7 @@ class IRankedTargetTracker {
   virtual ~IRankedTargetTracker() = default;
   virtual const RankedTarget* HighestPriorityTarget() const = 0;
   virtual const Event<>& HighestPriorityTargetChanged() const = 0;
+  virtual void PassOver() {}  // the highest one goes behind its equals
   virtual void DisposeManagedState() = 0;
 };
 

@@ -34,7 +34,8 @@ ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(ITargetRanker
 ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
   _targetFinder = &CreateTargetFinder(args);
-  _targetTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
+  _inRangeTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
+  _targetTracker = _inRangeTracker;
   if (considerUserChosenTarget) {
     IRankedTargetTracker& chosen = trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
     _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});

@@ -46,6 +46,14 @@ void RankedTargetTracker::Remove(const ITarget& target) {
   if (wasBest) _changed.Raise();
 }
 
+void RankedTargetTracker::PassOver() {
+  size_t equals = 0;
+  while (equals < _targets.size() && _targets[equals].Rank == _targets.front().Rank) ++equals;
+  if (equals < 2) return;
+  std::rotate(_targets.begin(), _targets.begin() + 1, _targets.begin() + equals);
+  _changed.Raise();
+}
+
 void RankedTargetTracker::DisposeManagedState() {
   _targets.clear();
   StopListening();

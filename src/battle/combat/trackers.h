@@ -23,6 +23,7 @@ class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
   RankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker);
   const RankedTarget* HighestPriorityTarget() const override { return _targets.empty() ? nullptr : &_targets.front(); }
   const Event<>& HighestPriorityTargetChanged() const override { return _changed; }
+  void PassOver() override;
   void DisposeManagedState() override;
 
  private:

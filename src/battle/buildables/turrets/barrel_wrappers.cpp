@@ -92,6 +92,12 @@ void BarrelWrapper::SetTarget(ITarget* target) {
   for (BarrelController* barrel : _barrels) barrel->SetTarget(target);
 }
 
+// Whoever hangs where no barrel turns must not keep it from everybody else.
+void BarrelWrapper::SimulateStep(float) {
+  constexpr float patienceInS = 0.5f;
+  if (_targetProcessorWrapper && _barrels.front()->TimeAtLimitInS() > patienceInS) _targetProcessorWrapper->PassOverTarget();
+}
+
 void BarrelWrapper::DisposeManagedState() {
   SetTarget(nullptr);
   if (_targetProcessor) std::exchange(_targetProcessor, nullptr)->RemoveTargetConsumer(*this);

@@ -17,6 +17,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
                   IAnimation* barrelFiringAnimation) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;
+  void SimulateStep(float deltaTime) override;
   void DisposeManagedState() override;
 
   IDamageCapability& DamageCapability() const override { return *_damageCapability; }

@@ -79,6 +79,7 @@ BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   if (_args->MinRangeInM && (Distance(source, predicted) < *_args->MinRangeInM || !IsFacingTarget(predicted, source, isMirrored))) return {};
   const float desired = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
   const float limited = _args->AngleLimiter.LimitAngle(desired);
+  _timeAtLimitInS = std::abs(limited - desired) < 1 ? 0 : _timeAtLimitInS + _args->Updater.DeltaTime();
   _args->RotationMovementController.AdjustRotation(limited);
   if (!_args->RotationMovementController.IsOnTarget(desired)) return {};
   return {true, limited, predicted};

@@ -41,8 +41,12 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   void ApplyVariantStats(const StatVariant& variant);
   virtual void CleanUp();
 
-  void SetTarget(ITarget* target) override { _target = target; }
+  void SetTarget(ITarget* target) override {
+    _target = target;
+    _timeAtLimitInS = 0;
+  }
   ITarget* CurrentTarget() const { return _target; }
+  float TimeAtLimitInS() const { return _timeAtLimitInS; }  // since when it can't turn as far as its target is
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
@@ -88,6 +92,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   std::optional<BarrelControllerArgs> _args;
   Subscription _tick;
   ITarget* _target = nullptr;
+  float _timeAtLimitInS = 0;
 };
 
 // As many shells at once as it has spawners.
