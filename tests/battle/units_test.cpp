@@ -237,6 +237,21 @@ TEST(ShipTest, KeepsTheDistanceThatItsGunsAllow) {
   }
 }
 
+// One that reaches the cruiser from afar makes room for the next, unless there are guns that would sink it.
+TEST(ShipTest, ClosesUpToAnUnarmedCruiserOnly) {
+  for (const bool isArmed : {false, true}) {
+    Fleet fleet;
+    fleet.battle.opponent->MakeInvincible();
+    if (isArmed) fleet.battle.Build(Buildings::AntiShipTurret, Faction::Reds);
+    IFactory& factory = fleet.BuildFactory();
+    factory.StartBuildingUnit(fleet.Prefab(Units::Frigate));
+    const IUnit& first = fleet.Next(factory);
+    fleet.battle.Run(30);
+    EXPECT_EQ(isArmed, fleet.Alive().size() == 1);
+    EXPECT_EQ(first.MaxHealth(), first.Health());
+  }
+}
+
 TEST(ShipTest, ATurtleHidesBehindItsShield) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();

@@ -66,7 +66,12 @@ ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvide
   Listen(blockingFriendlyProvider.TargetChanged(), [this] { DecideMovement(); });
   Listen(inRangeTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
   Listen(shipBlockerTargetTracker.TargetsChanged(), [this] { DecideMovement(); });
-  Listen(updater.Updated(), [this] { DecideMovement(); });  // a target is detected by its outline, and often a little before it is in range
+  Listen(updater.Updated(), [this, &updater] {
+    _givesWayForS -= updater.DeltaTime();
+    DecideMovement();  // a target is detected by its outline, and often a little before it is in range
+    IShip* const ahead = dynamic_cast<IShip*>(_blockingFriendlyProvider.GetTarget());
+    if (ahead && !IsWhereItFights()) ahead->GiveWay();
+  });
   DecideMovement();
 }
 
@@ -80,11 +85,17 @@ bool ShipMovementDecider::MustHalt() const {
          _shipBlockerTargetTracker.ContainsTarget(_ship) || IsWhereItFights();
 }
 
-// Most close up to the bow of the enemy cruiser, so that those behind them reach it too.
+// Whoever has the enemy cruiser in reach closes up to it only for those behind, so that they reach it too.
 bool ShipMovementDecider::IsWhereItFights() const {
   const ITarget* const target = _highestPriorityTarget;
-  if (!target || (target->GetTargetType() == TargetType::Cruiser && !_ship.KeepDistanceFromEnemyCruiser())) return false;
+  const bool closesUp = _givesWayForS > 0 && !_ship.KeepDistanceFromEnemyCruiser();
+  if (!target || (closesUp && target->GetTargetType() == TargetType::Cruiser)) return false;
   return _rangeHelper.IsTargetInRange(*target);
+}
+
+void ShipMovementDecider::GiveWay() {
+  constexpr float aShipsLengthInS = 1;
+  _givesWayForS = aShipsLengthInS;
 }
 
 void ShipMovementDecider::DecideMovement() {

@@ -63,6 +63,7 @@ class ShipRangeHelper final : public ITargetRangeHelper {
 
 class IMovementDecider : public virtual ITargetConsumer {
  public:
+  virtual void GiveWay() = 0;
   virtual void DisposeManagedState() = 0;
 };
 
@@ -72,6 +73,7 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
                       IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
                       ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper, IUpdater& updater);
   void SetTarget(ITarget* target) override;
+  void GiveWay() override;
   void DisposeManagedState() override;
 
  private:
@@ -85,6 +87,7 @@ class ShipMovementDecider final : public IMovementDecider, public Listener {
   ITargetTracker& _shipBlockerTargetTracker;
   ITargetRangeHelper& _rangeHelper;
   ITarget* _highestPriorityTarget = nullptr;
+  float _givesWayForS = 0;
 };
 
 }  // namespace warfleet::battle

@@ -149,6 +149,10 @@ void ShipController::StartMoving() {
 
 void ShipController::StopMoving() { Body().velocity = {}; }
 
+void ShipController::GiveWay() {
+  if (_movementDecider) _movementDecider->GiveWay();
+}
+
 void ShipController::ShowConstruction() {
   Unit::ShowConstruction();
   _isShownMoving = false;

@@ -35,6 +35,7 @@ class ShipController : public Unit, public virtual IShip {
   float YSpawnOffset() const override { return ySpawnOffset; }
   float OptimalArmamentRangeInM() const override { return _optimalArmamentRangeInM; }
   bool KeepDistanceFromEnemyCruiser() const override { return keepDistanceFromEnemyCruiser; }
+  void GiveWay() override;
   bool IsMoving() const override { return Velocity().x != 0; }
   void StartMoving() override;
   void StopMoving() override;

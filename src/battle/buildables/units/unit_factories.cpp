@@ -2,6 +2,7 @@
 
 #include "battle/buildables/units/unit.h"
 #include "battle/buildables/variants.h"
+#include "battle/combat/i_targeting.h"
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
@@ -98,14 +99,26 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
+static bool HasGunsAgainstShips(const ICruiser& cruiser) {
+  return std::ranges::any_of(cruiser.BuildingMonitor().AliveBuildings(), [](const IBuilding* building) {
+    return building->GetBuildableState() == BuildableState::Completed && TargetTypes(building->AttackCapabilities()).Has(TargetType::Ships);
+  });
+}
+
+// A ship that fights from there goes on for the next one, unless that would be its end.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), inTheWay);
-  return std::none_of(inTheWay.begin(), inTheWay.end(), [&unit](const Collider* collider) {
-    const IUnit* const other = dynamic_cast<const IUnit*>(TargetOf(*collider));
-    return other && other->GetTargetType() == unit.GetTargetType() && other->GetBuildableState() == BuildableState::Completed;
-  });
+  bool isFree = true;
+  for (const Collider* collider : inTheWay) {
+    IUnit* const other = dynamic_cast<IUnit*>(TargetOf(*collider));
+    if (!other || other->GetTargetType() != unit.GetTargetType() || other->GetBuildableState() != BuildableState::Completed) continue;
+    isFree = false;
+    IShip* const ship = dynamic_cast<IShip*>(other);
+    if (ship && !HasGunsAgainstShips(EnemyCruiser())) ship->GiveWay();
+  }
+  return isFree;
 }
 
 void Factory::StartUnit() {
