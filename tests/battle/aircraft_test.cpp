@@ -97,7 +97,7 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   sky.battle.Run(20);
   EXPECT_FALSE(first.GameObject().IsActiveInScene());
 
-  AircraftController& second = sky.Launch(Units::Bomber, {0, 15}, Faction::Reds);
+  AircraftController& second = sky.Launch(Units::Bomber, {0, 13}, Faction::Reds);
   ASSERT_EQ(&first, &second);
   EXPECT_LT(std::abs(second.GameObject().turn), 1);
   const float x = second.Position().x;

@@ -120,7 +120,7 @@ TEST_F(CameraTest, ASwipeLeadsUntilItEndsAndTheViewStaysThere) {
   parts->CameraFocuser.FocusOnOverview();  // lost: the player is about to look at something
   Release();
   const float after = X(), size = View().OrthographicSize();
-  EXPECT_LT(size, 15);
+  EXPECT_LT(size, 17);
   battle.Run(1);
   EXPECT_EQ(after, X());
 
@@ -149,7 +149,7 @@ TEST_F(CameraTest, TheWheelZoomsTowardsThePointerAndNeverBeyondTheSea) {
 TEST_F(CameraTest, ScrollsWhileThePointerRestsAtTheEdgeOfTheScreen) {
   Input::Current().pointerPosition = {1776, 500};
   battle.Run(5);
-  EXPECT_GT(X(), 25);
+  EXPECT_GT(X(), 20);
   EXPECT_TRUE(ShowsOnlySea());
   Input::Current().pointerPosition = {-1, -1};  // it has left the window
   const float x = X();

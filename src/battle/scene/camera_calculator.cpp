@@ -23,10 +23,11 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bar = 124, leastWidth = 1920, leastHeight = 900;  // the latter three in units of the display
+  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 15.5f;
+  constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in units of the display
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
-  float top = 0;
+  float top = bomber;
   for (const auto& [name, at] : drawing->points) {
     if (name.starts_with("slot-")) top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
   }

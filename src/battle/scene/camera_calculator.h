@@ -41,7 +41,7 @@ class CameraCalculator final {
   CameraCalculator(const ICamera& camera, const CameraCalculatorSettings& settings) : _camera(camera), _settings(settings) {}
 
   float FindCameraOrthographicSize(const ICruiser& cruiser) const;
-  // The least at which a building on the highest mast stands clear of the display's upper bar.
+  // The least at which a building on the highest mast, and whoever bombs it, are clear of the display's upper bar.
   float FindSizeBelowBar(const ICruiser& cruiser) const;
   Vector2 FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const;
   // The water line always lies at the same height of the view.

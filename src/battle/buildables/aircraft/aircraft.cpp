@@ -42,12 +42,13 @@ void AircraftController::StaticInitialise(SceneObject& parent, HealthBarControll
 }
 
 void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
-  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3;
+  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3, flatness = 0.4f;  // none may vanish behind the upper bar
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
   Random& random = factoryProvider.Context().random;
   _fuzziedMaxVelocityInMPerS = MaxVelocityInMPerS() * random.Uniform(1 - maxVelocityFuzzingProportion, 1 + maxVelocityFuzzingProportion);
   _placeInFormation = UnitVector(random.Uniform(0, 360)) * random.Uniform(0, formationRadiusInM);
+  _placeInFormation.y *= flatness;
 }
 
 void AircraftController::Activate(const BuildableActivationArgs& args) {
