@@ -32,6 +32,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
     for (const Collider* collider : own.colliders) {
       ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
+      if (target == damageSource) continue;  // a bomb that meets a shield close below its bomber
       if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
     }
   };
