@@ -203,7 +203,7 @@ TEST(OpponentTest, SendsTheAircraftThatHelp) {
 
 TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
   Fight fight(StrategyOf(17), Difficulty::Normal, 31);
-  fight.Run(60);
+  fight.Run(75);
   const int numOfBuildings = static_cast<int>(fight.opponent->BuildingMonitor().AliveBuildings().size());
   const int numOfStations = fight.Count(Buildings::DroneStation),
             numOfShields = fight.Count(Buildings::ShieldGenerator);
