@@ -779,7 +779,7 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
 // as he should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int battlesOfRound = 12, numOfDifficulties = 3, lastUnhurriedLevel = 3;  // players are still learning there
+  constexpr int battlesOfRound = 12, numOfDifficulties = 3, lastUnhurriedLevel = 11;  // players are still learning there
   const std::vector<Plan> plans = SensiblePlans();
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
