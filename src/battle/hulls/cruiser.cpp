@@ -46,13 +46,13 @@ void Cruiser::OnLoaded() {
   Target::OnLoaded();
   constexpr float overhang = 1.2f;  // of bow and stern
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
-  const SpriteRenderer* const drawing = GameObject().Find<SpriteRenderer>();
-  if (!collider || !drawing || !drawing->sprite) return;
+  _drawing = GameObject().Find<SpriteRenderer>();  // whoever only reads the template asks for it, too
+  if (!collider || !_drawing || !_drawing->sprite) return;
   std::optional<float> deck;
-  for (const auto& [name, at] : drawing->sprite->points) {
+  for (const auto& [name, at] : _drawing->sprite->points) {
     if (name.starts_with("slot-Deck")) deck = std::min(at.y, deck.value_or(at.y));
   }
-  const Bounds& box = drawing->sprite->box;
+  const Bounds& box = _drawing->sprite->box;
   if (!deck) return;
   collider->size = {box.Size().x - 2 * overhang, *deck - box.min.y};
   collider->offset = {box.Centre().x, (*deck + box.min.y) / 2};
