@@ -396,7 +396,7 @@ void Audio::Open(bool isRecorded) {
     Close();
     return;
   }
-  constexpr float loudnessOfAll = 2.5f;  // the first settings leave the sliders room above them
+  constexpr float loudnessOfAll = 3.0f;  // the first settings leave the sliders room above them
   alListenerf(AL_GAIN, loudnessOfAll);
   alDistanceModel(AL_NONE);
   for (int i = 0; i < AudioState::MostVoices; ++i) {
@@ -448,6 +448,7 @@ static float Vary(int number, double step) {
 }
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
+  if (isElsewhere) return 0;
   if (onStart) onStart(clip);
   AudioState& state = *_state;
   const SoundKind kind = source ? source->kind : SoundKind::Effect;

@@ -62,6 +62,7 @@ class Audio {
   void OpenForRecording();
   void Record(std::vector<float>& samples, int count);
   void HearOnly(SoundKind kind);  // all else plays on, unheard
+  bool isElsewhere = false;       // what is played now is heard on another device
   AudioTally& Tally();
   std::function<void(const AudioClip& clip)> onStart;  // told of every sound, also when there is no sound card: for tools and tests
 

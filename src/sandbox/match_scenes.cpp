@@ -17,6 +17,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "network/match.h"
@@ -129,7 +130,9 @@ void MatchOnThisDevice::OnStart() {
 
   _otherDevice = std::make_unique<Scene>("Other device");
   Match& others = _otherDevice->AddObject("Match").Add<Match>();
+  Audio::Device().isElsewhere = true;
   others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
+  Audio::Device().isElsewhere = false;
   Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
   if (isAgainstComputer) {
@@ -141,7 +144,9 @@ void MatchOnThisDevice::OnStart() {
 
 void MatchOnThisDevice::ShowFrame(float) {
   const float seconds = GetScene().GetClock().UnscaledDeltaTime();
+  Audio::Device().isElsewhere = true;
   _otherDevice->Frame(seconds);
+  Audio::Device().isElsewhere = false;
   _way->Advance(seconds);
 }
 

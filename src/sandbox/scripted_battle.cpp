@@ -4,6 +4,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "core/i_prefab_key.h"
+#include "core/i_sound_players.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
@@ -36,6 +37,7 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
   fields.Add("isEndless", isEndless);
+  fields.Add("reports", reports);
 }
 
 template <class Keys>
@@ -63,6 +65,7 @@ void ScriptedBattle::OnStart() {
   rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
   rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
   _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(seed)});
+  _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);
     if (isEndless) cruiser.MakeInvincible();

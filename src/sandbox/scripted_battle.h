@@ -44,6 +44,7 @@ class ScriptedBattle final : public Component {
   int seed = 1;
   bool isRich = false;
   bool isEndless = false;  // neither cruiser ever sinks
+  bool reports = true;     // over the ship's radio; false where somebody else speaks
 
  private:
   struct Side {

@@ -7,6 +7,7 @@
 #include "battle/updaters.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
+#include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/random.h"
@@ -244,7 +245,10 @@ void SmartMissileController::OnFlightEnded() {
   MissileController::OnFlightEnded();
 }
 
-void NukeController::Launch() { FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider()); }
+void NukeController::Launch() {
+  GameObject().Get<AudioSource>().Play();
+  FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider());
+}
 
 void RocketTarget::Initialise(ProjectileController& projectile, Faction faction) {
   _projectile = &projectile;
