@@ -141,6 +141,62 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
+// Long pieces are decoded while they play, an eighth of a second at a time: whole ones would take 20 MB each, and all other
+// sounds would wait for them.
+class Stream {
+ public:
+  static bool Suits(const AudioClip& clip) { return clip.lengthInS > 20; }
+
+  explicit Stream(const std::string& path) : _file(sf_open(path.c_str(), SFM_READ, &_info)) {
+    if (!_file || _info.channels > 2 || _info.frames == 0) return;
+    alGenBuffers(Blocks, _free.data());
+    _numOfFree = Blocks;
+    _samples.resize(static_cast<size_t>(_info.samplerate / 8) * _info.channels);
+  }
+  Stream(const Stream&) = delete;
+  ~Stream() {  // the source has let go of them
+    alDeleteBuffers(_numOfFree, _free.data());
+    if (_file) sf_close(_file);
+  }
+
+  bool IsGood() const { return !_samples.empty(); }
+  bool HasEnded() const { return _hasEnded; }
+
+  // A loop goes on from its start within the same block, so that pieces of equal length stay together.
+  void Fill(ALuint source, bool isLooping, int most) {
+    TakeBack(source);
+    for (; most > 0 && _numOfFree > 0 && !_hasEnded; --most) {
+      size_t count = 0;
+      while (count < _samples.size()) {
+        const size_t read = sf_readf_short(_file, &_samples[count], (_samples.size() - count) / _info.channels) * _info.channels;
+        count += read;
+        if (read > 0) continue;
+        _hasEnded = !isLooping || sf_seek(_file, 0, SEEK_SET) != 0;
+        if (_hasEnded) break;
+      }
+      if (count == 0) return;
+      const ALuint block = _free[--_numOfFree];
+      alBufferData(block, _info.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, _samples.data(), static_cast<ALsizei>(count * sizeof(short)), _info.samplerate);
+      alSourceQueueBuffers(source, 1, &block);
+    }
+  }
+  void TakeBack(ALuint source) {
+    ALint played = 0;
+    alGetSourcei(source, AL_BUFFERS_PROCESSED, &played);
+    if (played > 0) alSourceUnqueueBuffers(source, played, &_free[_numOfFree]);
+    _numOfFree += played;
+  }
+
+ private:
+  static constexpr int Blocks = 16;
+  SF_INFO _info{};
+  SNDFILE* const _file;
+  std::array<ALuint, Blocks> _free{};
+  int _numOfFree = 0;
+  std::vector<short> _samples;
+  bool _hasEnded = false;
+};
+
 // One sound that is heard, or about to be.
 struct Voice {
   enum class State { Free, Waiting, Playing, Fading };
@@ -158,6 +214,7 @@ struct Voice {
   float strength = 1;  // no two shots are alike
   unsigned startedIn = 0;  // by number of update
   unsigned fadedAt = 0;
+  std::unique_ptr<Stream> stream;  // of a long piece
 };
 
 }  // namespace
@@ -191,6 +248,10 @@ struct AudioState {
     Sound& sound = sounds[&clip];
     sound.lastUsed = updates;
     if (sound.state != Sound::State::Unknown) return;
+    if (Stream::Suits(clip)) {
+      sound.state = Sound::State::Ready;
+      return;
+    }
     sound.state = Sound::State::Decoding;
     {
       const std::lock_guard guard(lock);
@@ -313,7 +374,9 @@ struct AudioState {
 
   static void Release(Voice& voice) {
     alSourceStop(voice.source);
+    if (voice.stream) voice.stream->TakeBack(voice.source);
     alSourcei(voice.source, AL_BUFFER, 0);
+    voice.stream.reset();
     voice.state = Voice::State::Free;
     voice.owner = nullptr;
   }
@@ -344,7 +407,7 @@ struct AudioState {
     const float side = Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
     alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
     alSourcef(voice.source, AL_GAIN, gain);
-    alSourcei(voice.source, AL_LOOPING, voice.isLooping);
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
   }
 
   // What goes for all voices together: how many loops are alike, and whether somebody speaks over the ship's radio.
@@ -404,7 +467,7 @@ void Audio::Open(bool isRecorded) {
     alGenSources(1, &voice.source);
     if (alGetError() != AL_NO_ERROR) break;
     alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
-    state.voices.push_back(voice);
+    state.voices.push_back(std::move(voice));
   }
   std::atexit([] { Device().Close(); });
 }
@@ -533,13 +596,30 @@ void Audio::Update() {
     if (voice.state == Voice::State::Waiting) {
       if (state.sounds[voice.clip].state == Sound::State::Failed) AudioState::Release(voice);
       if (IsPaused(voice.kind) || !state.MayBegin(voice)) continue;
-      alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(state.sounds[voice.clip].buffer));
+      if (Stream::Suits(*voice.clip)) {
+        voice.stream = std::make_unique<Stream>(clips::FileOf(voice.clip->name));
+        if (!voice.stream->IsGood()) {
+          log::Warning("The sound \"" + voice.clip->name + "\" cannot be read; it stays silent.");
+          state.sounds[voice.clip].state = Sound::State::Failed;
+          AudioState::Release(voice);
+          continue;
+        }
+        voice.stream->Fill(voice.source, voice.isLooping, 4);
+      } else {
+        alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(state.sounds[voice.clip].buffer));
+      }
       starting[count++] = voice.source;
       continue;
     }
+    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
     ALint playing;
     alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
-    if (playing == AL_STOPPED) AudioState::Release(voice);
+    if (playing != AL_STOPPED) continue;
+    if (voice.stream && !voice.stream->HasEnded()) {
+      starting[count++] = voice.source;  // the game stood still for seconds
+    } else {
+      AudioState::Release(voice);
+    }
   }
   if (count == 0) return;
   alSourcePlayv(count, starting.data());  // all in the same sample
