@@ -141,6 +141,7 @@ void Application::Frame(double seconds, bool isSeen) {
   }
   if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
   Audio::Device().Update();
+  if (std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged()) _renderer->GetTextures().MakeRoom();
   if (_isPaused || !isSeen) return;
   _renderer->Draw(scenes.All());
   _renderer->Present();

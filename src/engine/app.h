@@ -54,6 +54,7 @@ class Application {
   SDL_Window* _window = nullptr;
   std::unique_ptr<Renderer> _renderer;
   bool _isPaused = false;
+  int _timesChanged = 0;
   // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in the
   // log where to click, in pixels from the upper left.
   int _questions = -1;

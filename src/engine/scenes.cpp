@@ -82,6 +82,7 @@ void Scenes::Fulfil(const Request& request) {
   if (request.isAlone) {
     for (Scene* scene : std::vector(_shown)) Leave(*scene);
     Input::Current().ForgetHeldKeys();
+    ++_timesChanged;
   }
   Scene& scene = Make(request.name);
   if (request.isAlone) _active = &scene;

@@ -31,6 +31,7 @@ class Scenes {
 
   // The scene that was last loaded alone, and whether one of that name stands.
   Scene* Active() const { return _active; }
+  int TimesChanged() const { return _timesChanged; }  // how many have been loaded alone
   bool IsLoaded(std::string_view name) const { return Find(name) != nullptr; }
   Scene* Find(std::string_view name) const;
   const std::vector<Scene*>& All() const { return _shown; }
@@ -69,6 +70,7 @@ class Scenes {
   Completion<> _nextFrame;
   std::vector<Ref<SceneObject>> _kept;
   Scene* _active = nullptr;
+  int _timesChanged = 0;
 };
 
 }  // namespace warfleet

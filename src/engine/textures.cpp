@@ -298,6 +298,25 @@ size_t Textures::Megabytes() const {
   return pixels * 4 >> 20;
 }
 
+void Textures::MakeRoom() {
+  constexpr size_t mostMegabytes = 80;  // a great battle has about 70
+  if (Megabytes() <= mostMegabytes) return;
+  for (Known& known : _known) {
+    for (std::unique_ptr<Entry>& entry : known.entries) {
+      if (entry && entry->state == State::Ready) entry.reset();  // those being read keep their place
+    }
+  }
+  for (std::vector<Page>& pages : _pages) {
+    for (const Page& page : pages) {
+      _shared.erase(page.texture);
+      SDL_DestroyTexture(page.texture);
+    }
+    pages.clear();
+  }
+  for (SDL_Texture* texture : _large) SDL_DestroyTexture(texture);
+  _large.clear();
+}
+
 void Textures::BeginFrame() {
   if (_pages.empty()) _pages.resize(2);
   if (_pages[0].empty()) _pages[0].push_back(AddPage());

@@ -60,6 +60,8 @@ class Textures {
   // Of the graphics card, for all that is ready to be drawn.
   size_t Megabytes() const;
 
+  // Between two scenes: when there are many pictures, all are forgotten, and what the next scene shows is read again.
+  void MakeRoom();
   // Puts what has been read since the last frame where it can be drawn.
   void BeginFrame();
   // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
