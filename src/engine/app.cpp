@@ -143,8 +143,7 @@ void Application::Frame(double seconds, bool isSeen) {
   Audio::Device().Update();
   if (std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged()) _renderer->GetTextures().MakeRoom();
   if (_isPaused || !isSeen) return;
-  _renderer->Draw(scenes.All());
-  _renderer->Present();
+  _renderer->Show(scenes.All());
 }
 
 void Application::Pause(bool paused) {
@@ -173,6 +172,7 @@ static KeyCode CodeOf(SDL_Keycode key) {
 
 void Application::Handle(const SDL_Event& event) {
   if (event.type == SDL_QUIT) AskToQuit();
+  if (event.type == SDL_WINDOWEVENT || event.type == SDL_RENDER_TARGETS_RESET) _renderer->WindowChanged();
   if (event.type != SDL_WINDOWEVENT) return TakeInput(event);
   Input& input = Input::Current();
   switch (event.window.event) {

@@ -142,6 +142,15 @@ struct Painter::Cover {
   }
 };
 
+bool Painter::IsAsBefore() {
+  const bool isSame = _vertices == _verticesBefore && _sections == _sectionsBefore;
+  if (!isSame) {
+    _verticesBefore = _vertices;
+    _sectionsBefore = _sections;
+  }
+  return isSame;
+}
+
 // Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one with
 // the same texture, unless it would slip beneath something that it covers.
 void Painter::Flush() {
@@ -201,6 +210,10 @@ void Painter::Flush() {
                           batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()), sizeof(int));
   }
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
+  Drop();
+}
+
+void Painter::Drop() {
   _vertices.clear();
   _indices.clear();
   _sections.clear();

@@ -120,6 +120,9 @@ class Painter {
   // ---- for the renderer
   void Begin(int width, int height);
   void Flush();
+  // Nothing differs from what was flushed at the end of the last frame; asked before flushing.
+  bool IsAsBefore();
+  void Drop();  // instead of flushing
   bool isOverlay = false;
   const Component* overlay = nullptr;  // the canvas that is being drawn
   const std::vector<const SceneObject*>* elsewhere = nullptr;  // branches that cameras of their own show
@@ -136,11 +139,13 @@ class Painter {
     float x, y;
     uint32_t colour;
     float u, v;
+    bool operator==(const Vertex&) const = default;
   };
   struct Section {
     SDL_Texture* texture;
     ClipArea clip;
     size_t firstVertex, firstIndex;
+    bool operator==(const Section&) const = default;
   };
   void Children(const SceneObject& object, bool behind);
   void Contents(const SceneObject& object);
@@ -157,6 +162,8 @@ class Painter {
   std::vector<int> _indices;
   std::vector<const SceneObject*> _sortedRoots;
   std::vector<Section> _sections;
+  std::vector<Vertex> _verticesBefore;
+  std::vector<Section> _sectionsBefore;
   ClipArea _window;
 };
 

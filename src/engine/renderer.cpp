@@ -32,10 +32,29 @@ std::function<void(Painter&, const std::vector<Scene*>&)>& Renderer::Overlay() {
 }
 
 void Renderer::Draw(const std::vector<Scene*>& scenes) {
-  const Screen& screen = Screen::Current();
-  _textures->BeginFrame();
+  _isShown = false;
+  Compose(scenes);
+  Submit();
+}
+
+void Renderer::Show(const std::vector<Scene*>& scenes) {
+  Compose(scenes);
+  const bool isSame = _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
+  if (isSame && _isShown) return _painter->Drop();
+  Submit();
+  Present();
+  _isShown = true;
+}
+
+void Renderer::Submit() {
   SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 255);
   SDL_RenderClear(_renderer);
+  _painter->Flush();
+}
+
+void Renderer::Compose(const std::vector<Scene*>& scenes) {
+  const Screen& screen = Screen::Current();
+  _textures->BeginFrame();
   _painter->Begin(screen.width, screen.height);
 
   std::vector<const Camera*> cameras;
@@ -62,7 +81,6 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
     Overlay()(*_painter, scenes);
     _painter->isOverlay = false;
   }
-  _painter->Flush();
 }
 
 void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes, const std::vector<const SceneObject*>& elsewhere) {

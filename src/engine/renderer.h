@@ -24,6 +24,9 @@ class Renderer {
   // Draws a frame; Present shows it in the window.
   void Draw(const std::vector<Scene*>& scenes);
   void Present();
+  // Both, unless the window shows the same already: a menu at rest costs the graphics card nothing.
+  void Show(const std::vector<Scene*>& scenes);
+  void WindowChanged() { _isShown = false; }  // it may have lost its picture
   // The frame that was drawn last, as a PNG file; throws when it cannot be written.
   void Save(const std::string& file);
 
@@ -43,11 +46,15 @@ class Renderer {
   int Quads() const { return _painter->quads; }
 
  private:
+  void Compose(const std::vector<Scene*>& scenes);
+  void Submit();
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes, const std::vector<const SceneObject*>& elsewhere);
 
   SDL_Renderer* _renderer;
   std::unique_ptr<Textures> _textures;
   std::unique_ptr<Painter> _painter;
+  bool _isShown = false;  // the window has the picture that was composed last
+  unsigned _changesShown = 0;
 };
 
 }  // namespace warfleet

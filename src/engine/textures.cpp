@@ -130,6 +130,7 @@ static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
 }
 
 Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
+  ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
   if (width > LargestOnPage || height > LargestOnPage) {
     SDL_Texture* const texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
@@ -354,6 +355,7 @@ const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
 }
 
 SDL_Texture* Textures::View(const std::string& name, int width, int height) {
+  ++_changes;
   SDL_Texture*& texture = _views[name];
   int oldWidth = 0, oldHeight = 0;
   if (texture) SDL_QueryTexture(texture, nullptr, nullptr, &oldWidth, &oldHeight);

@@ -59,6 +59,8 @@ class Textures {
 
   // Of the graphics card, for all that is ready to be drawn.
   size_t Megabytes() const;
+  // Grows with whatever changes their pixels.
+  unsigned Changes() const { return _changes; }
 
   // Between two scenes: when there are many pictures, all are forgotten, and what the next scene shows is read again.
   void MakeRoom();
@@ -121,6 +123,7 @@ class Textures {
   std::vector<Page> _textPages;
   std::unordered_map<std::string, Region> _texts;
   std::unordered_map<std::string, SDL_Texture*> _views;
+  unsigned _changes = 0;
   bool _waits = false;
 
   std::mutex _mutex;
