@@ -1,6 +1,7 @@
 // The things of a scene, and the components that make them what they are.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -185,11 +186,27 @@ class SceneObject final {
   mutable SceneObject* _copy = nullptr;  // while a template is being cloned: the object made from this one
 };
 
+namespace detail {
+
+// Most components are not what is asked for, and a cast that fails takes long: their classes are remembered.
+template <class T>
+T* Cast(Component& component) {
+  static constinit std::array<const ComponentType*, 256> others{};
+  const ComponentType* const type = &component.Type();
+  const ComponentType*& other = others[reinterpret_cast<uintptr_t>(type) / 16 % others.size()];
+  if (type && other == type) return nullptr;
+  T* const found = dynamic_cast<T*>(&component);
+  if (!found) other = type;
+  return found;
+}
+
+}  // namespace detail
+
 template <class T>
 T* SceneObject::Find() const {
   for (Component* component : _components) {
     if (component->IsRemoved()) continue;
-    if (T* const found = dynamic_cast<T*>(component)) return found;
+    if (T* const found = detail::Cast<T>(*component)) return found;
   }
   return nullptr;
 }
@@ -222,7 +239,7 @@ std::vector<T*> SceneObject::FindAllBelow(Inactive inactive) const {
   const auto search = [&](const auto& self, const SceneObject& object) -> void {
     for (Component* component : object._components) {
       if (component->IsRemoved()) continue;
-      if (T* const match = dynamic_cast<T*>(component)) found.push_back(match);
+      if (T* const match = detail::Cast<T>(*component)) found.push_back(match);
     }
     for (const SceneObject* child : object._children) {
       if (!child->_removed && (inactive == Inactive::Included || child->_active)) self(self, *child);
