@@ -8,7 +8,7 @@
 #include "engine/random.h"
 #include "engine/screen.h"
 #include "engine/templates.h"
-#include "network/online.h"
+#include "network/service/online.h"
 
 #include <SDL.h>
 #include <unistd.h>

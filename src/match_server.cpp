@@ -9,9 +9,9 @@
 
 #include "engine/random.h"
 #include "engine/scenes.h"
-#include "network/application_data.h"
-#include "network/matchplay_server.h"
-#include "network/online_service.h"
+#include "network/meeting/application_data.h"
+#include "network/meeting/matchplay_server.h"
+#include "network/service/online_service.h"
 
 static volatile std::sig_atomic_t s_ends = 0;
 

@@ -11,7 +11,7 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/templates.h"
-#include "network/online.h"
+#include "network/service/online.h"
 #include "sandbox/local_link.h"
 #include "sandbox/match_scenes.h"
 

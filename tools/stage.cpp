@@ -18,7 +18,7 @@
 #include "engine/script.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
-#include "network/online.h"
+#include "network/service/online.h"
 
 using namespace warfleet;
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "network/link.h"
+#include "network/service/link.h"
 
 namespace warfleet::sandbox {
 

@@ -5,7 +5,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "engine/component_type.h"
 #include "engine/scene.h"
-#include "network/match.h"
+#include "network/match/match.h"
 #include "sandbox/local_link.h"
 
 namespace warfleet::sandbox {

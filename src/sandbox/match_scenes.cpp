@@ -20,7 +20,7 @@
 #include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/random.h"
-#include "network/match.h"
+#include "network/match/match.h"
 #include "sandbox/local_link.h"
 
 namespace warfleet::sandbox {

@@ -3,7 +3,7 @@
 
 #include "battle/battle.h"
 #include "engine/scene.h"
-#include "network/match.h"
+#include "network/match/match.h"
 
 namespace warfleet::battle {
 class BattleView;

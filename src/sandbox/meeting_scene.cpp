@@ -5,9 +5,9 @@
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/services.h"
-#include "network/application_controller.h"
-#include "network/popups.h"
-#include "network/relay_link.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/popups.h"
+#include "network/service/relay_link.h"
 
 namespace warfleet::sandbox {
 

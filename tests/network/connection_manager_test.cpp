@@ -1,13 +1,13 @@
-#include "network/connection_manager.h"
+#include "network/meeting/connection_manager.h"
 
 #include <gmock/gmock.h>
 
 #include "engine/component_type.h"
 #include "engine/log.h"
-#include "network/application_controller.h"
-#include "network/callers.h"
-#include "network/game_states.h"
-#include "network/matchplay.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/callers.h"
+#include "network/meeting/game_states.h"
+#include "network/meeting/matchplay.h"
 #include "network/test_service.h"
 #include "player.h"
 

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/socket.h>
 
-#include "network/relay_link.h"
+#include "network/service/relay_link.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/log.h"
-#include "network/application_controller.h"
+#include "network/meeting/application_controller.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {

@@ -1,10 +1,10 @@
-#include "network/matchmaking.h"
+#include "network/meeting/matchmaking.h"
 
 #include <gmock/gmock.h>
 
 #include "engine/log.h"
-#include "network/connection_manager.h"
-#include "network/online.h"
+#include "network/meeting/connection_manager.h"
+#include "network/service/online.h"
 #include "network/test_service.h"
 #include "player.h"
 

@@ -1,10 +1,10 @@
-#include "network/matchplay.h"
+#include "network/meeting/matchplay.h"
 
 #include <gmock/gmock.h>
 
 #include "engine/log.h"
-#include "network/application_data.h"
-#include "network/matchplay_server.h"
+#include "network/meeting/application_data.h"
+#include "network/meeting/matchplay_server.h"
 #include "network/test_service.h"
 #include "player.h"
 #include "sandbox/local_link.h"

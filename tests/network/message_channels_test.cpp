@@ -1,13 +1,13 @@
-#include "network/message_channels.h"
+#include "network/meeting/message_channels.h"
 
 #include <gmock/gmock.h>
 
 #include "engine/log.h"
 #include "engine/scene.h"
-#include "network/local_lobby.h"
-#include "network/networked_message_channel.h"
-#include "network/session_players.h"
-#include "network/update_runner.h"
+#include "network/meeting/local_lobby.h"
+#include "network/meeting/networked_message_channel.h"
+#include "network/meeting/session_players.h"
+#include "network/meeting/update_runner.h"
 #include "sandbox/local_link.h"
 
 namespace warfleet::network {

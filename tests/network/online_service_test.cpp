@@ -3,7 +3,7 @@
 #include <openssl/evp.h>
 #include <sys/stat.h>
 
-#include "network/relay_link.h"
+#include "network/service/relay_link.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {

@@ -4,7 +4,7 @@
 
 #include "data/model/data_provider.h"
 #include "engine/log.h"
-#include "network/online.h"
+#include "network/service/online.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {

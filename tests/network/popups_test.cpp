@@ -1,4 +1,4 @@
-#include "network/popups.h"
+#include "network/meeting/popups.h"
 
 #include <gmock/gmock.h>
 

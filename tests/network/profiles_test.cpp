@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/preferences.h"
-#include "network/authentication.h"
+#include "network/service/authentication.h"
 
 namespace warfleet::network {
 

@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "network/relay_link.h"
+#include "network/service/relay_link.h"
 #include "network/test_service.h"
 #include "online/online.grpc.pb.h"
 

@@ -14,7 +14,7 @@
 #include "engine/physics.h"
 #include "engine/picture.h"
 #include "engine/sprites.h"
-#include "network/stream.h"
+#include "network/match/stream.h"
 
 namespace warfleet::network {
 

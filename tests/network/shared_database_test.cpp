@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "network/relay_link.h"
+#include "network/service/relay_link.h"
 #include "network/test_service.h"
 
 namespace warfleet::network {

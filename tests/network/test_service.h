@@ -14,7 +14,7 @@
 #include "engine/document.h"
 #include "engine/files.h"
 #include "engine/scenes.h"
-#include "network/online_service.h"
+#include "network/service/online_service.h"
 
 namespace warfleet::network {
 

@@ -11,7 +11,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "engine/enums.h"
 #include "engine/scene.h"
-#include "network/match.h"
+#include "network/match/match.h"
 #include "sandbox/local_link.h"
 #include "sandbox/match_scenes.h"
 

@@ -11,7 +11,7 @@
 #include "engine/ui/keys.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/pointer.h"
-#include "network/connection_manager.h"
+#include "network/meeting/connection_manager.h"
 #include "player.h"
 #include "screens/hub_screen.h"
 #include "screens/shop_screen.h"

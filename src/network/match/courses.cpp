@@ -1,0 +1,131 @@
+#include "network/match/courses.h"
+
+#include "engine/physics.h"
+#include "engine/scene.h"
+
+namespace warfleet::network {
+
+// What changes all the time is told anyway after a while, in case that the guest's device, or the way to it, has stopped for a moment.
+constexpr float LongestWayInS = 3;
+
+void NetCourse::Sample(float value, float tolerance, double now) {
+  const float interval = static_cast<float>(now - _lastTime);
+  if (interval <= 0) return;
+  const float growth = (value - _lastValue) / interval;
+  const bool stands = value == _lastValue;
+  const bool isSteady = std::abs(growth - _lastGrowth) <= 0.1f * std::abs(growth);
+  _lastValue = value;
+  _lastGrowth = growth;
+  _lastTime = now;
+  const float guests = _course.value + _course.perSecond * static_cast<float>(now - _since);
+  const bool isRecent = _course.perSecond == 0 || now - _since < LongestWayInS;
+  if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guests) <= tolerance) return;
+  _course = {value, isSteady && !stands ? growth : 0};
+  _since = now;
+  Wait();
+}
+
+void NetCourse::SetExactly(float value) {
+  if (_course == Course{value, 0}) return;
+  _course = {value, 0};
+  Wait();
+}
+
+void NetCourse::WriteValue(Writer& writer) { Put(writer, _course); }
+
+void NetCourse::Receive(Reader& reader) {
+  Take(reader, _course);
+  _apply(_course.value);
+}
+
+void NetCourse::Advance(float deltaTime, float lowest, float highest) {
+  if (_course.perSecond == 0) return;
+  _course.value = Clamp(_course.value + _course.perSecond * deltaTime, lowest, highest);
+  _apply(_course.value);
+}
+
+constexpr float TurnSteps = 256 / 360.0f;
+
+// Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other goes on.
+double NetPlace::Now() const {
+  const Scene& scene = _object->GetScene();
+  return scene.GetClock().UnscaledTime() - scene.ShareOfNextStep() * scene.GetClock().StepLength();
+}
+
+NetPlace::Flight NetPlace::Present(Vector2 velocity) const { return {_object->WorldPosition(), velocity, _object->turn, _object->mirrored}; }
+
+void NetPlace::Begin(Vector2 velocity) {
+  Know(Present(velocity));
+  _isKnown = _isNew = true;
+  _toCatchUp = {};
+}
+
+void NetPlace::Sample(Vector2 velocity) {
+  constexpr float toleranceInM = 0.08f, toleranceInDegrees = 6;
+  constexpr float farthestInM = 320;  // nobody sees what happens there, and there are no words for it
+  const Flight present = Present(velocity);
+  if (std::max(std::abs(present.at.x), std::abs(present.at.y)) > farthestInM) return;
+  const float time = static_cast<float>(Now() - _since);
+  const float fall = _body->kind == Rigidbody::Kind::Dynamic ? Gravity * _body->gravityScale * time : 0;
+  const Vector2 guests = _known.at + _known.velocity * time - Vector2{0, fall * time / 2};
+  // It set out somewhere within a frame, of which the other device knows nothing.
+  constexpr float lengthOfFrameInS = 0.03f;
+  const float tolerance = toleranceInM + (std::exchange(_isNew, false) ? lengthOfFrameInS * velocity.Length() : 0);
+  const bool isPlaced = (present.at - guests).SquaredLength() <= tolerance * tolerance;
+  if (isPlaced && tolerance > toleranceInM) {
+    Know(present);
+    return;
+  }
+  const bool isTurned = _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees && present.isMirrored == _known.isMirrored);
+  const bool isRecent = velocity == Vector2{} || time < LongestWayInS;
+  if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
+  Know(present);
+  Wait();
+}
+
+void NetPlace::Know(const Flight& flight) {
+  _known = flight;
+  _known.at = AsSent(flight.at);
+  _known.velocity = AsSent(flight.velocity);
+  _since = Now();
+}
+
+void NetPlace::WriteValue(Writer& writer) {
+  Put(writer, _known.at);
+  Put(writer, _known.velocity);
+  writer.Byte(static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnSteps)));
+  writer.Byte(_known.isMirrored);
+}
+
+// A small error is made good on the way, not with a jerk.
+void NetPlace::Receive(Reader& reader) {
+  constexpr float furthestInM = 2;
+  Take(reader, _known.at);
+  Take(reader, _known.velocity);
+  _known.turn = reader.Byte() / TurnSteps;
+  _known.isMirrored = reader.NumberBelow(2) != 0;
+  _body->velocity = _known.velocity;
+  if (!_turnsItself && _known.isMirrored != _object->mirrored) _face(_known.isMirrored);
+  _toCatchUp = _known.at - _object->WorldPosition();
+  if (_toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
+  _object->SetWorldPosition(_known.at);
+  if (!_turnsItself) _object->turn = _known.turn;
+  _toCatchUp = {};
+}
+
+void NetPlace::Advance(float deltaTime) {
+  constexpr float timeToCatchUpInS = 0.1f;
+  const float share = std::min(1.0f, deltaTime / timeToCatchUpInS);
+  if (_toCatchUp != Vector2{}) {
+    const Vector2 way = _toCatchUp * share;
+    _object->SetWorldPosition(_object->WorldPosition() + way);
+    _toCatchUp -= way;
+    if (_toCatchUp.SquaredLength() < 1e-6f) _toCatchUp = {};
+  }
+  if (!_turnsItself && _object->turn != _known.turn) {
+    const float rest = std::remainder(_known.turn - _object->turn, 360.0f);
+    _object->turn = std::abs(rest) < 0.1f ? _known.turn : WrapAngle(_object->turn + rest * share);
+  }
+}
+
+}  // namespace warfleet::network

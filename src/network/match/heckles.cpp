@@ -1,0 +1,193 @@
+#include "network/match/heckles.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "battle/scene/battle_scene_god.h"
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/ui_manager.h"
+#include "core/string_tables.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "data/model/settings.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/ui/widgets.h"
+#include "network/match/match_scene.h"
+#include "ui/panels.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+using battle::TargetType;
+
+static const RegisterComponents<HeckleMessage, HecklePanel, ComputerHeckles> registered;
+
+void HeckleMessage::AddFields(Fields& fields) {
+  fields.Add("message", message).Child("Words");
+  fields.Add("hideTime", hideTime).Within(0.5, 60);
+}
+
+// The bubble pops up anew with each shout, and goes when the last one has been read.
+void HeckleMessage::Say(const std::string& words) {
+  message->SetText(words);
+  GameObject().SetActive(false);
+  GameObject().SetActive(true);
+  GetScene().DeferReal(*this, hideTime, [this, said = ++_said] {
+    if (said == _said) GameObject().SetActive(false);
+  });
+}
+
+void HecklePanel::AddFields(Fields& fields) {
+  fields.Add("panel", panel).Child("Panel");
+  fields.Add("buttons", buttons);
+  fields.Add("leftMessage", leftMessage).Child("LeftMessage");
+  fields.Add("rightMessage", rightMessage).Child("RightMessage");
+  fields.Operation("Toggle", [this] { Toggle(); });
+}
+
+std::string HecklePanel::WordsOf(int heckle) const {
+  const auto& heckles = _data->GetGameModel().Heckles;
+  if (heckle < 0 || heckle >= static_cast<int>(heckles.size())) return {};
+  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES).GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
+}
+
+void HecklePanel::Initialise(const data::DataProvider& data, battle::UIManager& uiManager, std::function<void(int)> send) {
+  _data = &data;
+  _uiManager = &uiManager;
+  panel->Initialise();
+  Listen(uiManager.TurnedElsewhere(), [this] { panel->Hide(); });
+  GameObject().SetActive(data.GetSettingsManager().HecklesAllowed());
+  const std::vector<int> chosen = data.GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
+  for (size_t i = 0; i < buttons.size(); ++i) {
+    ui::Button& button = *buttons[i];
+    button.GameObject().SetActive(i < chosen.size());
+    if (i >= chosen.size()) continue;
+    button.GameObject().Child("Label").Get<ui::Text>().SetText(WordsOf(chosen[i]));
+    Listen(button.Clicked(), [this, &button, send, heckle = chosen[i]] {
+      send(heckle);
+      button.SetInteractable(false);
+      panel->Hide();
+    });
+  }
+}
+
+void HecklePanel::Toggle() {
+  if (panel->TargetState() == ui::PanelState::Shown) {
+    panel->Hide();
+  } else {
+    _uiManager->HideItemDetails();
+    panel->Show();
+  }
+}
+
+void HecklePanel::Hear(int heckle, Faction speaker) {
+  const std::string words = _data ? WordsOf(heckle) : "";
+  if (words.empty() || !GameObject().IsActive()) return;
+  (speaker == Faction::Blues ? leftMessage : rightMessage)->Say(words);
+}
+
+void HecklePanel::ShowAIBotHeckle() {
+  if (botHecklesCount == 0) return;
+  --botHecklesCount;
+  Hear(Random::Shared().Below(static_cast<int>(_data->GetGameModel().Heckles.size())), Faction::Reds);
+}
+
+// ---------------------------------------------------------------- against the computer
+
+void ComputerHeckles::AddFields(Fields& fields) {
+  fields.Add("battleScene", battleScene).Child(".");
+  fields.Add("panel", panel);
+}
+
+void ComputerHeckles::OnCreated() {
+  Listen(battleScene->Begun(), [this] { Begin(); });
+}
+
+void ComputerHeckles::Begin() {
+  battle::Battle& battle = battleScene->GetBattle();
+  if (battle.Context().rules.mode != GameMode::CoinBattle) return;
+  panel->GameObject().SetActive(true);
+  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(), battleScene->GetView().GetUIManager(),
+                    [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
+  Listen(battle.Mine().BuildingMonitor().BuildingDestroyed(), [this, &battle] {
+    constexpr double silenceInS = 40;
+    const double now = GetScene().GetClock().Time();
+    if (!battle.Mine().IsAlive() || now - _latest < silenceInS) return;
+    _latest = now;
+    panel->ShowAIBotHeckle();
+  });
+}
+
+// ---------------------------------------------------------------- between the devices
+
+static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
+
+static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
+
+MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
+    : NetworkBehaviour(object), _score(score), _listeners(std::move(listeners)),
+      _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
+      _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
+      _results(*this, [&match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue,
+                               int buildingsValue) {
+        if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
+        const int counts[] = {aircraft, ships, cruisers, buildings}, values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
+        for (size_t i = 0; i < std::size(Counted); ++i) battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
+      }),
+      _decided(*this, [this](float seconds) {
+        battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
+        _listeners.hasStatistics();
+      }),
+      _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
+  _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
+  if (!IsHost()) return;
+  for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
+    Listen(cruiser->Destroyed(), [this](const auto&) {
+      Sample();
+      log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
+                   " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
+      _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
+      _listeners.hasStatistics();
+    });
+  }
+}
+
+void MatchTunnel::OnConnectionEvent(const ConnectionEventMessage& message) {
+  log::Message(message.PlayerName + ": " + NameOf(message.ConnectStatus));
+  _listeners.opponentHasLeft();
+}
+
+void MatchTunnel::SendHeckle(int heckle) {
+  if (IsHost()) {
+    Heckle(heckle, Faction::Blues);
+  } else {
+    _shout(heckle);
+  }
+}
+
+void MatchTunnel::Heckle(int heckle, Faction speaker) {
+  _heard(heckle, speaker == Faction::Blues);
+  _listeners.heckled(heckle, speaker);
+}
+
+// A guest whose host leaves has nobody to ask any more.
+void MatchTunnel::Sample() {
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    const battle::DestructionStatistics& player = _score.Of(side);
+    Ledger ledger;
+    for (size_t i = 0; i < std::size(Counted); ++i) {
+      ledger.counts[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDestroyed());
+      ledger.values[i] = static_cast<int>(player.Of(Counted[i]).GetTotalDamageInCredits());
+    }
+    if (ledger == std::exchange(_told[static_cast<int>(side)], ledger)) continue;
+    const auto& [counts, values] = ledger;
+    _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3]);
+  }
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,206 @@
+#include "network/match/match.h"
+
+#include <ctime>
+
+#include <fmt/format.h>
+
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
+#include "battle/hulls/drones.h"
+#include "battle/hulls/slots.h"
+#include "battle/player_commands.h"
+#include "battle/pool_filler.h"
+#include "core/i_sound_players.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/scene.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+
+static const RegisterComponents<Match> registered;
+
+namespace {
+
+// What a guest orders is carried out by the host. Here it is only looked whether it can be, and answered at once.
+class GuestCommands final : public battle::PlayerCommands {
+ public:
+  GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper, std::function<void(const battle::Order&)> send)
+      : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
+
+ protected:
+  void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
+    using Kind = battle::Order::Kind;
+    _send(order);
+    if (order.kind == Kind::ChooseTarget) act();  // its mark is seen here
+    if (order.kind == Kind::Construct) {
+      order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
+      order.slot->ControlBuildingPlacementFeedback(true);
+    }
+    if (order.kind == Kind::StartUnit) {  // so that a second press already means this unit
+      dynamic_cast<battle::IFactory&>(*order.target).ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
+    }
+    if (order.kind == Kind::DroneFocus) AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
+    if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));
+  }
+
+ private:
+  // What the drones answer, once the host has sent them.
+  void AnnounceFocus(const battle::IDroneConsumer* consumer) {
+    constexpr double longestAnswerInS = 1;
+    const Clock& clock = _cruiser.GameObject().GetScene().GetClock();
+    const double latest = clock.UnscaledTime() + longestAnswerInS;
+    _droneState = consumer->DroneStateChanged().Subscribe([this, &clock, latest](const battle::DroneStateChangedEventArgs& args) {
+      const PrioritisedSoundKey* const sound = battle::DroneFocusSoundPicker().PickSound(args.OldState, args.NewState);
+      if (sound && clock.UnscaledTime() < latest) _cruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*sound);
+      _droneState.End();
+    });
+  }
+
+  battle::ICruiser& _cruiser;
+  const std::function<void(const battle::Order&)> _send;
+  Subscription _droneState;
+};
+
+}  // namespace
+
+// Whoever is not heard of for longer has left the battle.
+constexpr double LongestSilenceInS = 10;
+
+Match::~Match() = default;
+
+void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests) {
+  const bool isHost = role == Role::Host || role == Role::Server;
+  Scene& scene = GetScene();
+  if (isHost) {
+    scene.GetClock().SetTimeScale(0);  // until all are there
+  } else {
+    scene.SetSimulates(false);
+  }
+  const double now = scene.GetClock().UnscaledTime();
+  _stream = std::make_unique<Stream>(*link, isHost);
+  _opposites.push_back({std::move(link), now});
+  if (leftGuests) {
+    _stream->AddGuest(*leftGuests);
+    _opposites.push_back({std::move(leftGuests), now});
+  }
+  setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
+  if (!isHost) {
+    setup.makeCommands = [this](battle::ICruiser& mine, battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
+      return GetScene().Make<GuestCommands>(mine, helper, [this](const battle::Order& order) {
+        if (!_hasEnded) _mirror->SendOrder(order);
+      });
+    };
+  }
+  _battle = std::make_unique<battle::Battle>(scene, setup);
+  _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
+  _mirror->SendGreeting();
+  GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
+  for (Opposite& opposite : _opposites) opposite.lastReceived = scene.GetClock().UnscaledTime();
+}
+
+void Match::ShowFrame(float) {
+  if (!_stream || _hasEnded) return;
+  const bool hadBegun = HasBegun();
+  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::ConnectionLost, "this device was asleep");
+  for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
+  if (_hasEnded) return;
+  if (!hadBegun && HasBegun()) {
+    GetScene().GetClock().SetTimeScale(1);
+    _begunAt = GetScene().GetClock().UnscaledTime();
+    _begun.Raise();
+  }
+  int attempt = 0;
+  for (const Opposite& opposite : _opposites) attempt = std::max(attempt, opposite.link->Attempt());
+  Search(HasBegun() && !IsDecided() ? attempt : 0);
+  if (_stream->IsHost() || _attempt > 0) return;
+  try {
+    _stream->Advance(GetScene().GetClock().UnscaledDeltaTime());
+  } catch (const std::exception& exception) {  // some nonsense only shows when one goes on with it
+    Lose(0, MatchEnd::Cause::Misunderstood, exception.what());
+  }
+}
+
+void Match::Search(int attempt) {
+  if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // nobody has played meanwhile
+  if (attempt == _attempt) return;
+  log::Message(attempt == 0 ? "The opponent is there again." : fmt::format("The way to the opponent is broken. Attempt {}/{} to mend it", attempt, Link::MostAttempts));
+  _attempt = attempt;
+  GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
+  _searching.Raise(attempt);
+}
+
+bool Match::IsDecided() const { return _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed(); }
+
+float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
+
+// The battle went on without it. Scenes know nothing of such times.
+bool Match::WasAsleep() {
+  timespec sinceStart{};
+  ::clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+  const double now = static_cast<double>(sinceStart.tv_sec) + 1e-9 * static_cast<double>(sinceStart.tv_nsec);
+  const double last = std::exchange(_lastAwake, now);
+  return last > 0 && now - last > LongestSilenceInS;
+}
+
+void Match::Receive(size_t number) {
+  constexpr double longestLoadingInS = 30;
+  Opposite& opposite = _opposites[number];
+  if (opposite.hasGone) return;
+  const double now = GetScene().GetClock().UnscaledTime();
+  const Link::State state = opposite.link->GetState();  // asked first: whatever was said before the end is then heard
+  try {
+    if (_stream->Receive(number)) opposite.lastReceived = now;
+  } catch (const std::exception& exception) {
+    return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
+  }
+  const Link& link = *opposite.link;
+  if (link.Attempt() > 0) opposite.lastReceived = now;
+  // Whoever leaves, or whose program ends, is heard of until then: every device speaks many times a second.
+  constexpr double longestPauseInS = 2;
+  const double silence = now - opposite.lastReceived;
+  switch (state) {
+    case Link::State::Open:
+      if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+      break;
+    case Link::State::Left:
+      Lose(number, HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft, link.Reason());
+      break;
+    case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;
+    case Link::State::Closed: Lose(number, MatchEnd::Cause::Left, link.Reason()); break;
+  }
+}
+
+// A server goes on for the other guest, once there is a battle.
+void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
+  _opposites[number].hasGone = true;
+  const bool isAnybodyThere = std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
+  if (!isAnybodyThere || !HasBegun()) return End(cause, reason);
+  _opposites[number].link->Close(reason);
+  _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);
+}
+
+void Match::ShowLate(float) {
+  constexpr double interval = 1.0 / 25;
+  const double now = GetScene().GetClock().UnscaledTime();
+  if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval) return;
+  _lastSent = now;
+  _stream->Flush();
+}
+
+void Match::End(MatchEnd::Cause cause, const std::string& reason) {
+  if (std::exchange(_hasEnded, true)) return;
+  if (std::exchange(_attempt, 0) > 0) _searching.Raise(0);
+  log::Message("The match has ended: " + reason);
+  for (const Opposite& opposite : _opposites) opposite.link->Close(reason);
+  // What a guest sees would otherwise fly on without end.
+  if (!_stream->IsHost() && !IsDecided()) GetScene().GetClock().SetTimeScale(0);
+  _ended.Raise({cause, reason});
+}
+
+void Match::OnRemoved() {
+  for (const Opposite& opposite : _opposites) opposite.link->Close("the battle was left");
+}
+
+}  // namespace warfleet::network

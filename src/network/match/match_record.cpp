@@ -1,0 +1,84 @@
+#include "network/match/match_record.h"
+
+#include <nlohmann/json.hpp>
+
+#include "battle/buildables/build_speed.h"
+#include "battle/buildables/variants.h"
+#include "battle/hulls/bodykits.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/device.h"
+#include "engine/enums.h"
+#include "network/match/message.h"
+
+namespace warfleet::network {
+
+using namespace data::StaticPrefabKeys;
+
+std::string MatchRecord::Encode(battle::Faction receiver) const {
+  return nlohmann::json{{"host", host.Encode()}, {"guest", guest.Encode()}, {"map", map}, {"isOnLeft", receiver == battle::Faction::Blues}}.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+}
+
+std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
+  const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
+  if (!json.is_object()) return std::nullopt;
+  const auto player = [&](const char* name) {
+    const auto found = json.find(name);
+    const std::string* const payload = found == json.end() ? nullptr : found->get_ptr<const std::string*>();
+    return payload ? ConnectionPayload::Decode(*payload) : std::nullopt;
+  };
+  std::optional<ConnectionPayload> host = player("host"), guest = player("guest");
+  if (!host || !guest || !Accept(*host) || !Accept(*guest)) return std::nullopt;
+  const auto map = json.find("map");
+  const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
+  const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
+  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8), isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
+}
+
+// Those of the names that exist.
+template <class TKey>
+static std::vector<TKey> KeysOf(const std::vector<std::string>& names, const std::vector<TKey>& all) {
+  std::vector<TKey> keys;
+  for (const TKey& key : all) {
+    if (std::find(names.begin(), names.end(), key.PrefabName()) != names.end()) keys.push_back(key);
+  }
+  return keys;
+}
+
+static std::optional<data::HullKey> FindHull(const std::string& name) {
+  const std::vector<data::HullKey> found = KeysOf({name}, Hulls::AllKeysExplicit());
+  return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+battle::BattleRules MatchRecord::Rules() const {
+  battle::BattleRules rules;
+  rules.mode = GameMode::PvP_1VS1;
+  rules.level = map + 1;
+  rules.combat = battle::CombatRules::OfMatch();
+  for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
+    const ConnectionPayload& player = Of(side);
+    rules.Of(side) = {.isPerson = true,
+                      .hull = *FindHull(player.playerHullPrefabName),
+                      .buildings = KeysOf(player.buildings, Buildings::AllKeys()),
+                      .units = KeysOf(player.units, Units::AllKeys()),
+                      .variants = player.variants,
+                      .bodykit = player.playerBodykit,
+                      .buildSpeedMultiplier = battle::BuildSpeedCalculator::PlayerBuildSpeed};
+  }
+  return rules;
+}
+
+bool Accept(ConnectionPayload& player) {
+  if (player.gameVersion != Device::applicationVersion) return false;
+  if (!FindHull(player.playerHullPrefabName)) return false;
+  player.playerName = FixedPlayerName(player.playerName);
+  if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty()) player.playerCaptainPrefabName = "CaptainExo000";
+  const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
+  if (!bodykit || NameOf(bodykit->cruiserType) != player.playerHullPrefabName) player.playerBodykit = -1;
+  std::erase_if(player.variants, [](const auto& variant) {
+    const std::vector<int> fitting = battle::FindVariantsOf(variant.first);
+    return std::find(fitting.begin(), fitting.end(), variant.second) == fitting.end();
+  });
+  return true;
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,32 @@
+// Who plays against whom, and with what. Both devices of a match know the same.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "battle/battle_context.h"
+#include "network/meeting/connection_methods.h"
+
+namespace warfleet::network {
+
+struct MatchRecord {
+  ConnectionPayload host;   // on the left
+  ConnectionPayload guest;  // on the right
+  int map = 0;              // the arena
+  battle::Faction mine = battle::Faction::Blues;  // the side of whoever holds this record
+
+  std::string Encode(battle::Faction receiver) const;
+  static std::optional<MatchRecord> Decode(std::string_view text);
+
+  bool IsOnServer() const { return host.playerNetworkId != 0; }  // then both players are its guests
+  const ConnectionPayload& Of(battle::Faction side) const { return side == battle::Faction::Blues ? host : guest; }
+  // By which both devices play: nothing of it comes from settings.
+  battle::BattleRules Rules() const;
+};
+
+// Makes sound what another device said of its player: names that are too long are cut, unknown captains and paints replaced.
+// False when nobody can play against that: a hull that does not exist, or an older game.
+bool Accept(ConnectionPayload& player);
+
+}  // namespace warfleet::network

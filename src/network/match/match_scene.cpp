@@ -1,0 +1,310 @@
+#include "network/match/match_scene.h"
+
+#include "battle/buildables/buildable.h"
+#include "battle/combat/beams.h"
+#include "battle/combat/projectiles.h"
+#include "battle/factories.h"
+#include "battle/hulls/cruiser_deaths.h"
+#include "battle/hulls/monitors.h"
+#include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/battle_view.h"
+#include "battle/scene/game_end.h"
+#include "battle/updaters.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/settings.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/physics.h"
+#include "engine/preferences.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/connection_manager.h"
+#include "network/match/heckles.h"
+#include "network/meeting/matchmaking_screen.h"
+#include "scenes/destruction_scene.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+using battle::TargetType;
+
+static const RegisterComponents<PvPBattleSceneGod> registered;
+
+// A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
+constexpr float CountsAfterInS = 60;
+constexpr const char* Flight = "Flight";
+
+static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+
+static const data::Arena& ArenaOf(const MatchRecord& record, const data::ApplicationModel& application) {
+  return application.GetDataProvider().GetGameModel().Arenas.at(static_cast<size_t>(record.map) + 1);
+}
+
+// ---------------------------------------------------------------- score and rating
+
+float NewRating(float own, float opponents, bool wasVictory) {
+  constexpr float most = 30;
+  const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
+  return own + most * ((wasVictory ? 1 : 0) - expected);
+}
+
+MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) { _right.Reset(difficulty, Faction::Reds); }
+
+void MatchScore::AddDeadBuildable(Faction side, TargetType type, int value) {
+  _left.AddDeadBuildable(side, type, value);
+  _right.AddDeadBuildable(side, type, value);
+}
+
+void MatchScore::AddPlayedTime(TargetType type, float seconds) {
+  _left.AddPlayedTime(type, seconds);
+  _right.AddPlayedTime(type, seconds);
+}
+
+template <class T>
+static std::vector<T*> AllIn(const Scene& scene) {
+  std::vector<T*> all;
+  for (const SceneObject* root : scene.Roots()) {
+    for (T* found : root->FindAllBelow<T>()) {
+      if (found->GameObject().IsActiveInScene()) all.push_back(found);
+    }
+  }
+  return all;
+}
+
+// Whoever has lost his host is told of no end any more: what flies bursts, and beams go out.
+static void EndShots(const Scene& scene) {
+  for (battle::ProjectileController* shot : AllIn<battle::ProjectileController>(scene)) {
+    const bool waitsInItsSilo = shot->GameObject().Get<Rigidbody>().velocity == Vector2{};
+    shot->ApplyFlightEnded(waitsInItsSilo ? battle::FlightEnd::Removed : battle::FlightEnd::Detonated);
+  }
+  for (battle::LaserEmitter* laser : AllIn<battle::LaserEmitter>(scene)) laser->StopLaser();
+}
+
+static void EndFleet(const Scene& scene, Faction side) {
+  for (battle::Buildable* buildable : AllIn<battle::Buildable>(scene)) {
+    if (buildable->GetFaction() != side || buildable->IsDestroyed()) continue;
+    buildable->ApplyDroneConsumer(std::nullopt);
+    buildable->ApplyHealth(0);
+    buildable->ApplyDestroyed();
+  }
+}
+
+void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
+  const auto count = [&](const auto& all) {
+    for (const auto* buildable : all) {
+      if (!buildable->IsDestroyed()) AddDeadBuildable(cruiser.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
+    }
+  };
+  count(cruiser.BuildingMonitor().AliveBuildings());
+  count(cruiser.UnitMonitor().AliveUnits());
+  Scene& scene = cruiser.GameObject().GetScene();
+  scene.GetClock().SetTimeScale(1);
+  if (scene.Simulates()) return cruiser.Destroy();
+  AddDeadBuildable(cruiser.GetFaction(), TargetType::Cruiser, static_cast<int>(cruiser.MaxHealth()));
+  cruiser.ApplyHealth(0);
+  cruiser.ApplyDestroyed();
+  EndShots(scene);
+  EndFleet(scene, cruiser.GetFaction());
+  scene.Defer(scene, battle::VictorsFleetStaysForS, [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
+}
+
+MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side, const Match& match)
+    : _application(application), _record(std::move(record)), _side(side), _match(match) {}
+
+void MatchCompletionHandler::PayArena() {
+  if (IsDecided() || std::exchange(_hasPaidArena, true)) return;
+  const data::Arena& arena = ArenaOf(_record, _application);
+  _application.GetDataProvider().GetWallet().Earn(-arena.costcoins, -arena.costcredits);
+}
+
+// The rating changes at once, so that ending the game saves nobody from a defeat.
+void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string& downfall) {
+  if (_wasVictory) return;
+  const bool hasFled = downfall == Flight;
+  _wasVictory = wasVictory;
+  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
+  if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
+    game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
+    if (Preferences::Current().Int("SETNAME") != 0) TellRating();
+  }
+  _application.GetDataProvider().SaveGame();
+  Settle();
+}
+
+Task<> MatchCompletionHandler::TellRating() {
+  try {
+    co_await Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", _application.GetDataProvider().GetGameModel().BattleWinScore());
+  } catch (const std::exception& exception) {
+    log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
+  }
+}
+
+void MatchCompletionHandler::CutOff() {
+  _wasCutOff = !IsDecided();
+  Decide(false, 0, "");
+}
+
+void MatchCompletionHandler::HasStatistics() {
+  _hasStatistics = true;
+  Settle();
+}
+
+// Prizes are for matches that were played out; a short one, or one that was cut off, gives the entry back. All is paid in one step,
+// and once.
+void MatchCompletionHandler::Settle() {
+  if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
+  const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+  data::GameModel& game = _application.GetDataProvider().GetGameModel();
+  const int64_t total = mine.TotalScore();
+  game.LifetimeDestructionScore += total;
+  game.BestDestructionScore = std::max(game.BestDestructionScore, total);
+  const data::Arena& arena = ArenaOf(_record, _application);
+  const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
+  data::ApplicationModel::MatchReward reward{*_wasVictory};
+  if (seconds > CountsAfterInS) {
+    const scenes::RewardRules rules(game.GameConfigs);
+    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0, isGivenBack = _wasCutOff && _hasPaidArena;
+    reward = {*_wasVictory,
+              rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : isGivenBack ? arena.costcoins : 0),
+              rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : isGivenBack ? arena.costcredits : 0)};
+  } else if (_hasPaidArena) {
+    reward = {*_wasVictory, arena.costcoins, arena.costcredits};
+  }
+  reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
+  reward.notorietyGained = reward.notoriety - _notorietyBefore;
+  reward.wasCutOff = _wasCutOff;
+  _application.LastMatchReward = reward;
+  _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
+}
+
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { CompleteBattle(wasVictory, retryLevel, 0); }
+
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
+  if (std::exchange(_isCompleted, true)) return;
+  const bool wasLeft = !_wasVictory;  // by the menu
+  Decide(wasVictory, destructionScore, wasLeft ? Flight : "");
+  if (!wasLeft) HasStatistics();
+  _battleCompleted.Raise();
+  _application.ShowPostBattleScreen = false;
+  Scenes::Current().GetClock().SetTimeScale(1);
+  ISceneNavigator::Current().GoToScene(wasLeft ? "ScreensScene" : "PvPDestructionScene", true);
+}
+
+// ---------------------------------------------------------------- the scene
+
+void PvPBattleSceneGod::AddFields(Fields& fields) {
+  fields.Add("view", _view).Child(".");
+  fields.Add("match", _match).Child(".");
+  fields.Add("heckles", _heckles);
+}
+
+Task<> PvPBattleSceneGod::Open() {
+  std::exception_ptr failure;
+  try {
+    co_await SetUp();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (!failure) co_return;
+  if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance()) screen->ConnectionFailed(failure);
+}
+
+// Where two players meet. The name over the enemy's cruiser is his.
+static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, const data::DataProvider& data) {
+  const data::PvPLevel& level = data.GetPvPLevel(static_cast<data::Map>(record.map));
+  const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
+  const auto captains = data::StaticPrefabKeys::CaptainExos::AllKeys();
+  const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) { return key.PrefabName() == opponent.playerCaptainPrefabName; });
+  return {level.Num, level.MusicKeys, level.SkyMaterialName, captain == captains.end() ? captains.front() : *captain, opponent.playerName, level.Num};
+}
+
+Task<> PvPBattleSceneGod::SetUp() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  _record = connection.Record().value();
+  const Faction mine = _record->mine;
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  data::DataProvider& data = application.GetDataProvider();
+  data::PrioritisedSoundKeys::SetSoundKeys(data.GetSettingsManager().AltDroneSounds(), true);
+  application.Mode = GameMode::PvP_1VS1;
+  application.LastMatchReward.reset();
+
+  battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  const Difficulty difficulty = data.GetSettingsManager().AIDifficulty();
+  statistics.Reset(difficulty, mine);
+  statistics.enemyHull = _record->Of(battle::Opposite(mine)).playerHullPrefabName;
+  _score = std::make_unique<MatchScore>(statistics, difficulty);
+
+  // Both devices look at their opponents for as long, so that they begin together.
+  while (!MatchmakingScreenController::Instance()->HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
+  connection.LeaveLobby();
+  battle::BattleSetup setup{.rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
+  _view->Prepare(setup, data.GetSettingsManager());
+  std::unique_ptr<Link> link = connection.TakeLink();
+  if (!link) throw std::runtime_error("The opponent has gone.");
+  Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
+  Listen(_match->Searching(), [](int attempt) {
+    ApplicationController::Instance()->Services().reconnects->Publish({attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
+  });
+  using Role = Match::Role;
+  _match->Begin(std::move(link), connection.IsHost() ? Role::Host : mine == Faction::Blues ? Role::LeftGuest : Role::Guest, setup);
+  _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
+  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
+                                                                               [this] { _completion->HasStatistics(); },
+                                                                               [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
+  _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
+  _heckles->Initialise(data, _view->GetUIManager(), [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
+  keys.SetEnabled(false);
+  while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
+  keys.SetEnabled(true);
+  ISceneNavigator::Current().SceneLoaded("PvPBootScene");
+  ApplyEconomy();
+}
+
+// The arena wants its money once a match is one.
+Task<> PvPBattleSceneGod::ApplyEconomy() {
+  while (_match->SecondsPlayed() < CountsAfterInS) co_await GetScene().NextFrame(*this);
+  _completion->PayArena();
+}
+
+// ---------------------------------------------------------------- its end
+
+void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
+  using Cause = MatchEnd::Cause;
+  if (end.cause == Cause::Left || !_completion) return;
+  if (_completion->IsDecided()) {  // a cruiser has sunk: both leave in their own time
+    if (!GetScene().Simulates()) EndShots(GetScene());
+    return;
+  }
+  const bool isBlamed = end.cause == Cause::OpponentLeft || (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
+  const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
+  if (!_match->HasBegun()) {
+    MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
+    return isOpponentsFault ? screen.OpponentLeft() : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
+  }
+  // A guest's own time: nobody counts it for him any more.
+  if (!GetScene().Simulates()) battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
+  log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
+  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "BattleCutOff"));
+  if (isOpponentsFault) {
+    _score->SinkAbandoned(_match->GetBattle().Theirs());
+    return _completion->HasStatistics();
+  }
+  GetScene().GetClock().SetTimeScale(0);
+  _completion->CutOff();
+  _completion->HasStatistics();
+  constexpr float leavesAfterInS = 5;
+  GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
+}
+
+void PvPBattleSceneGod::OnRemoved() { EndNetworkedPlay(); }
+
+}  // namespace warfleet::network

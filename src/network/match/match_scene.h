@@ -1,0 +1,107 @@
+// The battle of two players, on either device: sets it up from what both know, shows it, and settles what its end is worth.
+#pragma once
+
+#include "battle/scene/destruction_statistics.h"
+#include "battle/scene/i_battle_scene.h"
+#include "engine/task.h"
+#include "network/match/match.h"
+#include "network/match/match_record.h"
+
+namespace warfleet {
+class ISceneNavigator;
+template <class TPoolable, class TArgs>
+class Pool;
+}  // namespace warfleet
+namespace warfleet::battle {
+struct BuildableActivationArgs;
+class BattleView;
+class Cruiser;
+class Hud;
+class Unit;
+class UnitPoolProvider;
+}  // namespace warfleet::battle
+namespace warfleet::data {
+class ApplicationModel;
+}
+
+namespace warfleet::network {
+
+class HecklePanel;
+class MatchTunnel;
+
+// How much a player gains or loses. Whoever is expected to win gains little by it.
+float NewRating(float own, float opponents, bool wasVictory);
+
+// Both players' ledgers, kept by whoever plays the battle: what each has destroyed.
+class MatchScore final : public battle::IBattleScore {
+ public:
+  MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
+  void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
+  void AddPlayedTime(battle::TargetType type, float seconds) override;
+  const battle::DestructionStatistics& Of(battle::Faction side) const { return side == battle::Faction::Blues ? _left : _right; }
+  // A cruiser without its captain goes down, and all that he had built counts as destroyed.
+  void SinkAbandoned(battle::Cruiser& cruiser);
+
+ private:
+  battle::DestructionStatistics& _left;
+  battle::DestructionStatistics _right;
+};
+
+// Writes down what a match has brought this device's player, once, and leads on.
+class MatchCompletionHandler final : public battle::IBattleCompletionHandler, public TaskOwner {
+ public:
+  MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side, const Match& match);
+
+  const Event<>& BattleCompleted() const override { return _battleCompleted; }
+  void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel) override;
+  void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
+  bool IsDecided() const { return _wasVictory.has_value(); }
+  void CutOff();         // the connection is lost, and nobody has won
+  void PayArena();       // its entry
+  void HasStatistics();  // what this player has destroyed is known: the reward can be paid
+
+ private:
+  data::ApplicationModel& _application;
+  const MatchRecord _record;
+  const battle::Faction _side;
+  const Match& _match;
+  std::optional<bool> _wasVictory;
+  bool _wasCutOff = false;
+  void Settle();
+  Task<> TellRating();
+  bool _hasPaidArena = false;
+  bool _hasStatistics = false;
+  bool _isSettled = false;
+  bool _isCompleted = false;
+  int64_t _notorietyBefore = 0;
+  Event<> _battleCompleted;
+};
+
+class PvPBattleSceneGod final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnStart() override { Open(); }
+  void OnRemoved() override;
+
+ private:
+  Task<> Open();
+  Task<> SetUp();
+  Task<> ApplyEconomy();
+  void OnMatchEnded(const MatchEnd& end);
+
+  battle::BattleView* _view = nullptr;
+  Match* _match = nullptr;
+  HecklePanel* _heckles = nullptr;
+  std::optional<MatchRecord> _record;
+  std::unique_ptr<MatchScore> _score;
+  std::unique_ptr<MatchCompletionHandler> _completion;
+  MatchTunnel* _tunnel = nullptr;
+};
+
+using MultiplayBattleSceneGod = PvPBattleSceneGod;
+// A unit that has come back from its pool is the same one on both devices.
+using NetworkObjectPool = battle::UnitPoolProvider;
+using PooledPrefabInstanceHandler = Pool<battle::Unit, battle::BuildableActivationArgs>;  // of one kind
+
+}  // namespace warfleet::network

@@ -1,0 +1,109 @@
+#include "network/match/message.h"
+
+#include <bit>
+
+namespace warfleet::network {
+
+constexpr size_t LongestText = 1024;
+
+void Writer::Number(uint32_t number) {
+  for (; number >= 0x80; number >>= 7) Byte(static_cast<uint8_t>(number | 0x80));
+  Byte(static_cast<uint8_t>(number));
+}
+
+void Writer::Short(int16_t number) {
+  const auto bits = static_cast<uint16_t>(number);
+  Byte(static_cast<uint8_t>(bits));
+  Byte(static_cast<uint8_t>(bits >> 8));
+}
+
+void Writer::Real(float number) {
+  const auto bits = std::bit_cast<uint32_t>(number);
+  for (int shift = 0; shift < 32; shift += 8) Byte(static_cast<uint8_t>(bits >> shift));
+}
+
+void Writer::Text(std::string_view text) {
+  text = text.substr(0, LongestText);
+  Number(static_cast<uint32_t>(text.size()));
+  _bytes.append(text);
+}
+
+uint8_t Reader::Byte() {
+  if (_rest.empty()) throw Malformed("a message that breaks off");
+  const auto byte = static_cast<uint8_t>(_rest.front());
+  _rest.remove_prefix(1);
+  return byte;
+}
+
+uint32_t Reader::Number() {
+  uint32_t number = 0;
+  for (int shift = 0; shift < 35; shift += 7) {
+    const uint8_t byte = Byte();
+    if (shift == 28 && byte > 0x0f) break;
+    number |= static_cast<uint32_t>(byte & 0x7f) << shift;
+    if (byte < 0x80) return number;
+  }
+  throw Malformed("a number that is too large");
+}
+
+uint32_t Reader::NumberBelow(size_t end) {
+  const uint32_t number = Number();
+  if (number >= end) throw Malformed("a number that names nothing");
+  return number;
+}
+
+int16_t Reader::Short() {
+  const uint16_t low = Byte();
+  return static_cast<int16_t>(low | Byte() << 8);
+}
+
+float Reader::Real() {
+  uint32_t bits = 0;
+  for (int shift = 0; shift < 32; shift += 8) bits |= static_cast<uint32_t>(Byte()) << shift;
+  const float number = std::bit_cast<float>(bits);
+  constexpr float largest = 1e9f;
+  if (!(std::abs(number) <= largest)) throw Malformed("a number without a sense");
+  return number;
+}
+
+std::string Reader::Text() {
+  const uint32_t size = NumberBelow(LongestText + 1);
+  if (size > _rest.size()) throw Malformed("a text that breaks off");
+  const std::string text(_rest.substr(0, size));
+  _rest.remove_prefix(size);
+  return text;
+}
+
+constexpr float Centimetres = 100;
+
+static int16_t InCentimetres(float metres) { return static_cast<int16_t>(std::lround(Clamp(metres * Centimetres, -32767, 32767))); }
+
+void Put(Writer& writer, Vector2 value) {
+  writer.Short(InCentimetres(value.x));
+  writer.Short(InCentimetres(value.y));
+}
+
+Vector2 AsSent(Vector2 value) { return {InCentimetres(value.x) / Centimetres, InCentimetres(value.y) / Centimetres}; }
+
+void Take(Reader& reader, Vector2& value) {
+  value.x = reader.Short() / Centimetres;
+  value.y = reader.Short() / Centimetres;
+}
+
+void Put(Writer& writer, const Course& course) {
+  writer.Real(course.value);
+  writer.Real(course.perSecond);
+}
+
+void Take(Reader& reader, Course& course) {
+  course.value = reader.Real();
+  course.perSecond = reader.Real();
+}
+
+FixedPlayerName::FixedPlayerName(std::string name) : std::string(std::move(name)) {
+  size_t end = std::min(size(), LongestInBytes);
+  while (end > 0 && end < size() && (static_cast<unsigned char>((*this)[end]) & 0xc0) == 0x80) --end;
+  resize(end);
+}
+
+}  // namespace warfleet::network

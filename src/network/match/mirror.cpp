@@ -1,0 +1,194 @@
+#include "network/match/mirror.h"
+
+#include "battle/battle.h"
+#include "battle/buildables/units/unit.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/buildables/shields.h"
+#include "battle/combat/projectiles.h"
+#include "battle/factories.h"
+#include "battle/hulls/slots.h"
+#include "battle/player_commands.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/templates.h"
+#include "network/match/replicators.h"
+
+namespace warfleet::network {
+
+using namespace battle;
+
+// Changes with every change of what is said, so that different versions never meet in a battle.
+constexpr uint32_t ProtocolVersion = 5;
+
+Mirror::Mirror(NetworkObject& object, Battle& battle)
+    : NetworkBehaviour(object),
+      _battle(battle),
+      _welcome(*this, [this](uint32_t print) { Greet(print); }),
+      _hello(*this, [this](uint32_t print) { Greet(print); }),
+      _made(*this, [this](uint32_t number) { Make(number); }),
+      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab) { CarryOut(kind, target, slot, prefab); }) {
+  ListTemplates();
+  for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
+  Listen(battle.Factories().PrefabFactory().ObjectMade(), [this](const ObjectMadeEventArgs& made) { OnMade(made); });
+}
+
+void Mirror::ListTemplates() {
+  IPrefabFactory& factory = _battle.Factories().PrefabFactory();
+  const auto add = [&](const auto& keys) {
+    for (const auto& key : keys) _templates.push_back(&factory.Prefab(key));
+  };
+  _projectiles = data::StaticPrefabKeys::Projectiles::AllKeys();
+  add(_projectiles);
+  add(data::StaticPrefabKeys::Buildings::AllKeys());
+  add(data::StaticPrefabKeys::Units::AllKeys());
+  for (const char* other : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"}) _templates.push_back(&Templates::Load(other));
+}
+
+uint32_t Mirror::NumberOf(const SceneObject* prefab) const {
+  const auto found = std::find(_templates.begin(), _templates.end(), prefab);
+  return prefab && found != _templates.end() ? static_cast<uint32_t>(found - _templates.begin() + 1) : 0;
+}
+
+const SceneObject& Mirror::Template(uint32_t number) const {
+  if (number == 0 || number > _templates.size()) throw Malformed("a template that does not exist");
+  return *_templates[number - 1];
+}
+
+uint32_t Mirror::NumberOf(const ITarget& target) {
+  const NetworkObject* const object = target.GameObject().FindAbove<NetworkObject>();
+  return object ? object->Number() : 0;
+}
+
+battle::Slot& Mirror::Slot(Faction side, uint32_t number) const {
+  const std::vector<battle::Slot*>& slots = _battle.Of(side).GameObject().GetBelow<SlotWrapperController>().AllSlots();
+  if (number >= slots.size()) throw Malformed("a slot that does not exist");
+  return *slots[number];
+}
+
+uint32_t Mirror::NumberOf(const battle::Slot& slot) {
+  const std::vector<battle::Slot*>& slots = slot.GameObject().FindAbove<SlotWrapperController>()->AllSlots();
+  return static_cast<uint32_t>(std::find(slots.begin(), slots.end(), &slot) - slots.begin());
+}
+
+void Mirror::SendGreeting() {
+  if (IsHost()) {
+    _welcome(Fingerprint());
+  } else {
+    _hello(Fingerprint());
+  }
+}
+
+void Mirror::Greet(uint32_t print) {
+  if (print != Fingerprint()) throw Malformed("another version of the game, or other rules");
+  _greeted.insert(Object().GetStream().Speaker());
+}
+
+// The second guest of a server is on the left.
+Faction Mirror::SideOfSpeaker() const { return Object().GetStream().Speaker() == 0 ? Faction::Reds : Faction::Blues; }
+
+uint32_t Mirror::Fingerprint() const {
+  uint32_t print = 2166136261u;
+  const auto add = [&print](std::string_view text) {
+    for (const char letter : text) print = (print ^ static_cast<uint8_t>(letter)) * 16777619u;
+  };
+  add(std::to_string(ProtocolVersion));
+  for (const SideSetup& side : _battle.Context().rules.sides) {
+    add(side.hull.PrefabName());
+    for (const auto& [name, variant] : side.variants) add(name + std::to_string(variant));
+    add(std::to_string(side.bodykit));
+  }
+  for (const SceneObject* prefab : _templates) {
+    add(prefab->name);
+    for (const Component* component : prefab->FindAllBelow<Component>()) add(component->Type().name);
+  }
+  return print;
+}
+
+// The same components get the same replicators on both devices, in the same order.
+void Mirror::Join(SceneObject& sceneObject) {
+  NetworkObject& object = Object().GetStream().Register(sceneObject);
+  if (auto* const cruiser = sceneObject.Find<Cruiser>()) object.Make<CruiserReplicator>(*cruiser);
+  if (auto* const building = sceneObject.FindBelow<Building>()) {
+    object.Make<BuildingReplicator>(*building, *this);
+    if (auto* const factory = dynamic_cast<IFactory*>(building)) object.Make<FactoryReplicator>(*factory, *this);
+  }
+  if (auto* const unit = sceneObject.FindBelow<Unit>(); unit && !sceneObject.Find<Cruiser>()) object.Make<UnitReplicator>(*unit, *this);
+  if (auto* const projectile = sceneObject.FindBelow<ProjectileController>()) object.Make<ProjectileReplicator>(*projectile);
+  for (Shield* shield : sceneObject.FindAllBelow<Shield>()) object.Make<ShieldReplicator>(*shield);
+  if (WeaponsReplicator::IsNeededBy(sceneObject)) object.Make<WeaponsReplicator>();
+}
+
+void Mirror::OnMade(const ObjectMadeEventArgs& made) {
+  const uint32_t number = NumberOf(&made.Prefab);
+  if (number == 0) return;
+  if (IsHost()) {
+    _made(number);
+    Join(made.Object);
+  } else if (std::exchange(_isMaking, false)) {
+    Join(made.Object);
+  }
+}
+
+void Mirror::Make(uint32_t number) {
+  const SceneObject& prefab = Template(number);
+  IFactoryProvider& factories = _battle.Factories();
+  IUIManager& uiManager = _battle.Mine().UiManager();
+  _isMaking = true;
+  if (const auto* const building = prefab.Find<IBuildableWrapper<IBuilding>>()) {
+    factories.PrefabFactory().CreateBuilding(*building, uiManager, factories);
+  } else if (const auto* const unit = prefab.Find<IBuildableWrapper<IUnit>>()) {
+    factories.PrefabFactory().CreateUnit(*unit, uiManager, factories);
+  } else {
+    factories.PrefabFactory().Create(_projectiles[number - 1]).GetBelow<ProjectileController>().Initialise(factories);
+  }
+}
+
+void Mirror::SendOrder(const Order& order) {
+  _order(static_cast<uint8_t>(order.kind), order.target ? NumberOf(*order.target) : 0, order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
+}
+
+// An order may come too late: whoever it is about may have gone, and then nothing happens.
+void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
+  const Faction side = SideOfSpeaker();
+  if (!_battle.Of(side).IsAlive()) return;
+  IPlayerCommands& commands = _battle.CommandsOf(side);
+  if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
+    const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();
+    if (building) commands.Construct(Slot(side, slotNumber), *building);
+    return;
+  }
+  const NetworkObject* const object = Object().GetStream().Find(targetNumber);
+  if (!object) throw Malformed("an order for something that does not exist");
+  auto* const target = object->GameObject().FindBelow<ITarget>();
+  auto* const building = dynamic_cast<IBuilding*>(target);
+  auto* const factory = dynamic_cast<IFactory*>(target);
+  switch (static_cast<Order::Kind>(kind)) {
+    case Order::Kind::Construct: break;
+    case Order::Kind::Demolish:
+      if (building) commands.Demolish(*building);
+      break;
+    case Order::Kind::DroneFocus:
+      if (auto* const buildable = dynamic_cast<IBuildable*>(target)) commands.ToggleDroneFocus(*buildable);
+      break;
+    case Order::Kind::RepairFocus:
+      if (target) commands.ToggleRepairFocus(*target);
+      break;
+    case Order::Kind::StartUnit:
+      if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) {
+        commands.StartUnit(*factory, *unit);
+        object->Get<FactoryReplicator>().TellChoice();  // he has taken it for granted
+      }
+      break;
+    case Order::Kind::PauseUnit:
+      if (factory) commands.PauseUnit(*factory);
+      break;
+    case Order::Kind::ResumeUnit:
+      if (factory) commands.ResumeUnit(*factory);
+      break;
+    case Order::Kind::ChooseTarget:
+      if (target) commands.ToggleChosenTarget(*target);
+      break;
+    default: throw Malformed("an order that does not exist");
+  }
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,62 @@
+// A battle that two devices see: the host's is played, the guest's is kept like it.
+#pragma once
+
+#include <set>
+
+#include "battle/buildables/i_target.h"
+#include "data/content/prefab_keys.h"
+#include "network/match/stream.h"
+
+namespace warfleet::battle {
+class Battle;
+class Cruiser;
+class ICruiser;
+class Slot;
+class IPlayerCommands;
+class IUserChosenTargetHelper;
+struct ObjectMadeEventArgs;
+struct Order;
+}  // namespace warfleet::battle
+
+namespace warfleet::network {
+
+// What the match itself says: what was made, and what the guest orders. Its object is the first one.
+class Mirror final : public NetworkBehaviour {
+ public:
+  Mirror(NetworkObject& object, battle::Battle& battle);
+
+  battle::Battle& GetBattle() const { return _battle; }
+  // Templates have the same numbers on both devices, from 1; 0 is none.
+  uint32_t NumberOf(const SceneObject* prefab) const;
+  const SceneObject& Template(uint32_t number) const;
+  static uint32_t NumberOf(const battle::ITarget& target);
+  battle::Slot& Slot(battle::Faction side, uint32_t number) const;
+  static uint32_t NumberOf(const battle::Slot& slot);
+
+  // Each device tells the other what it plays by, and ends the match when that differs.
+  void SendGreeting();
+  bool IsGreeted() const { return _greeted.size() == Object().GetStream().Guests(); }
+  battle::Faction SideOfSpeaker() const;  // whose call the host is carrying out
+  void SendOrder(const battle::Order& order);
+
+ private:
+  void ListTemplates();
+  uint32_t Fingerprint() const;
+  void Greet(uint32_t fingerprint);
+  void Join(SceneObject& object);
+  void OnMade(const battle::ObjectMadeEventArgs& made);
+  void Make(uint32_t number);
+  void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
+
+  battle::Battle& _battle;
+  std::vector<data::ProjectileKey> _projectiles;  // the first templates
+  std::vector<const SceneObject*> _templates;
+  bool _isMaking = false;
+  std::set<size_t> _greeted;  // by whom
+  ClientCall<uint32_t> _welcome;
+  ServerCall<uint32_t> _hello;
+  ClientCall<uint32_t> _made;
+  ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
+};
+
+}  // namespace warfleet::network

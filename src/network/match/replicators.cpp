@@ -1,0 +1,490 @@
+#include "network/match/replicators.h"
+
+#include "battle/battle.h"
+#include "battle/buildables/aircraft/aircraft.h"
+#include "battle/buildables/launchers.h"
+#include "battle/buildables/turrets/barrels.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/beams.h"
+#include "battle/hulls/i_drones.h"
+#include "battle/hulls/slots.h"
+#include "battle/hulls/visible_drones.h"
+#include "engine/physics.h"
+#include "engine/scene.h"
+#include "network/match/mirror.h"
+
+namespace warfleet::network {
+
+using namespace battle;
+
+static double TimeOf(const NetworkObject& object) { return object.GetScene().GetClock().UnscaledTime(); }
+
+// --- Targets
+
+TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
+    : NetworkBehaviour(object),
+      _target(target),
+      _health(*this, [this](float health) {
+        CheckLives();
+        _target.ApplyHealth(health);
+      }, target.Health()),
+      _destroyed(*this, [this] {
+        CheckLives();
+        ApplyDestroyed();
+      }),
+      _hit(*this, [this] {
+        CheckLives();
+        _target.ApplyHit();
+      }) {
+  if (IsHost()) Listen(target.FactChanged(), [this](const Fact& fact) { Tell(fact); });
+}
+
+void TargetReplicator::CheckLives() const {
+  if (_target.GameObject().IsRemoved()) throw Malformed("a step after the end");
+}
+
+void TargetReplicator::ApplyDestroyed() { _target.ApplyDestroyed(); }
+void TargetReplicator::TellHealth() { _health.SetExactly(_target.Health()); }
+
+// Where much is fired, one hit stands for several.
+void TargetReplicator::TellHit() {
+  constexpr double shortestPauseInS = 0.2;
+  const double now = TimeOf(Object());
+  if (now - _lastHit < shortestPauseInS) return;
+  _lastHit = now;
+  _hit();
+}
+
+void TargetReplicator::Tell(Fact fact) {
+  if (fact == Fact::Hit) TellHit();
+  if (fact != Fact::Destroyed) return;
+  TellHealth();
+  _destroyed();
+}
+
+void TargetReplicator::Sample() {
+  // The first scratch is seen: its bar appears, and smoke.
+  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
+  if (_isFull != wasFull) TellHealth();
+  constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
+  _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(), TimeOf(Object()));
+}
+
+// Health that the guest goes on with by itself never ends anything, and never heals all.
+void TargetReplicator::Advance(float deltaTime) {
+  const float most = _target.MaxHealth();
+  _health.Advance(deltaTime, 0.001f * most, 0.999f * most);
+}
+
+void ShieldReplicator::CheckLives() const { Object().Get<BuildableReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed); }
+
+void ShieldReplicator::Sample() {
+  if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Sample();
+}
+
+void ShieldReplicator::Advance(float deltaTime) {
+  if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Advance(deltaTime);
+}
+
+// --- Buildables
+
+void Put(Writer& writer, const Work& work) {
+  Put(writer, work.numOfDronesRequired);
+  Put(writer, work.numOfDrones);
+}
+
+void Take(Reader& reader, Work& work) {
+  Take(reader, work.numOfDronesRequired);
+  Take(reader, work.numOfDrones);
+}
+
+BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
+    : TargetReplicator(object, buildable),
+      _buildable(buildable),
+      _state(*this, [this](BuildableState state) {
+        CheckLives();
+        _buildable.ApplyBuildableState(state);
+      }),
+      _progress(*this, [this](float progress) {
+        CheckLives();
+        _buildable.ApplyProgress(progress);
+      }, 0),
+      _work(*this, [this](const Work& work) {
+        CheckLives();
+        ApplyWork(work);
+      }),
+      _started(*this, [this] {
+        Enter(Stage::Started);
+        ApplyStarted();
+      }),
+      _completed(*this, [this] {
+        Enter(Stage::Completed);
+        _buildable.ApplyCompleted();
+      }) {
+  if (!IsHost()) return;
+  Listen(buildable.DroneNumChanged(), [this] { TellWork(); });
+  Listen(buildable.StartedConstruction(), [this] {
+    TellHealth();
+    _started();
+  });
+}
+
+void BuildableReplicator::CheckIsAt(Stage least) const {
+  if (_stage < least) throw Malformed("a step that comes before its time");
+}
+
+void BuildableReplicator::Enter(Stage stage) {
+  if (static_cast<int>(stage) != static_cast<int>(_stage) + 1) throw Malformed("a step that does not follow the last one");
+  _stage = stage;
+}
+
+void BuildableReplicator::ApplyDestroyed() {
+  EndLife();
+  TargetReplicator::ApplyDestroyed();
+}
+
+void BuildableReplicator::TellWork() {
+  const IDroneConsumer* const consumer = _buildable.DroneConsumer();
+  _work.Set(consumer ? Work{consumer->NumOfDronesRequired(), consumer->NumOfDrones()} : Work{});
+}
+
+void BuildableReplicator::Tell(Fact fact) {
+  if (fact == Fact::Activated) _state.Know(BuildableState::NotStarted);
+  if (fact == Fact::BuildableState && _buildable.GetBuildableState() != BuildableState::NotStarted) {
+    _progress.SetExactly(_buildable.BuildProgress());  // once it pauses, nobody looks at it any more
+    _state.Set(_buildable.GetBuildableState());
+  }
+  if (fact == Fact::DroneConsumer) TellWork();
+  if (fact == Fact::Completed) {
+    _progress.SetExactly(1);
+    TellHealth();
+    _completed();
+  }
+  TargetReplicator::Tell(fact);
+}
+
+void BuildableReplicator::Sample() {
+  TargetReplicator::Sample();
+  constexpr float tolerance = 0.01f;
+  if (_buildable.GetBuildableState() == BuildableState::InProgress) _progress.Sample(_buildable.BuildProgress(), tolerance, TimeOf(Object()));
+}
+
+void BuildableReplicator::Advance(float deltaTime) {
+  if (_stage == Stage::Idle) return;
+  TargetReplicator::Advance(deltaTime);
+  if (_stage == Stage::Started && _buildable.GetBuildableState() == BuildableState::InProgress) _progress.Advance(deltaTime, 0, 1);
+}
+
+void BuildableReplicator::ApplyStarted() { _buildable.ApplyConstruction(); }
+
+void BuildableReplicator::ApplyWork(const Work& work) {
+  const IDroneConsumer* const consumer = _buildable.DroneConsumer();
+  if ((consumer ? consumer->NumOfDronesRequired() : -1) == work.numOfDronesRequired) return;
+  _buildable.ApplyDroneConsumer(work.numOfDronesRequired < 0 ? std::nullopt : std::optional(work.numOfDronesRequired));
+}
+
+// --- Buildings
+
+BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building, Mirror& mirror)
+    : BuildableReplicator(object, building),
+      _building(building),
+      _mirror(mirror),
+      _placed(*this, [this](Faction side, uint32_t slot, int variantIndex) {
+        Enter(Stage::Activated);
+        _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
+      }),
+      _numOfRepairDrones(*this, [this](int numOfDrones) {
+        CheckLives();
+        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(numOfDrones);
+      }) {}
+
+void BuildingReplicator::Tell(Fact fact) {
+  if (fact == Fact::Activated) _placed(_building.GetFaction(), Mirror::NumberOf(_building.ParentSlot()), _building.VariantIndex());
+  BuildableReplicator::Tell(fact);
+}
+
+IDroneConsumer* BuildingReplicator::Repair() const {
+  const bool canBeRepaired = _building.GetBuildableState() == BuildableState::Completed && !_building.IsDestroyed() && _building.ParentCruiser().IsAlive();
+  return canBeRepaired ? &_building.ParentCruiser().RepairManager().GetDroneConsumer(_building) : nullptr;
+}
+
+void BuildingReplicator::Sample() {
+  if (_building.IsDestroyed()) return;
+  BuildableReplicator::Sample();
+  if (const IDroneConsumer* const repair = Repair()) _numOfRepairDrones.Set(repair->NumOfDrones());
+}
+
+void BuildingReplicator::ApplyStarted() {
+  BuildableReplicator::ApplyStarted();
+  dynamic_cast<Cruiser&>(_building.ParentCruiser()).ApplyBuildingStarted(_building, _building.ParentSlot());
+}
+
+// A building's own drones are counted here; its units have the same ones.
+void BuildingReplicator::ApplyWork(const Work& work) {
+  BuildableReplicator::ApplyWork(work);
+  if (IDroneConsumer* const consumer = _building.DroneConsumer()) consumer->SetNumOfDrones(work.numOfDrones);
+}
+
+FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, Mirror& mirror)
+    : NetworkBehaviour(object),
+      _factory(factory),
+      _mirror(mirror),
+      _unit(*this, [this](uint32_t unit) {
+        const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
+        if (chosen != _factory.UnitWrapper()) _factory.ApplyChosenUnit(chosen);
+      }),
+      _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
+      _unitUnderConstruction(*this, [this](uint32_t number) {
+        const NetworkObject* const unit = Object().GetStream().Find(number);
+        if (!unit) throw Malformed("a unit that does not exist");
+        Object().Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed);
+        unit->Get<UnitReplicator>().CheckIsAt(BuildableReplicator::Stage::Activated);
+        _factory.ApplyUnitUnderConstruction(unit->GameObject().GetBelow<Unit>());
+      }) {
+  if (!IsHost()) return;
+  Listen(factory.FactChanged(), [this](const Fact& fact) {
+    if (fact == Fact::UnitUnderConstruction) _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
+  });
+}
+
+void FactoryReplicator::TellChoice() {
+  constexpr uint32_t unknown = ~0u;
+  _unit.Know(unknown);
+}
+
+void FactoryReplicator::Sample() {
+  const IBuildableWrapper<IUnit>* const unit = _factory.UnitWrapper();
+  _unit.Set(_mirror.NumberOf(unit ? &unit->GameObject() : nullptr));
+  _isPaused.Set(_factory.IsUnitPaused().Value());
+}
+
+// --- Units
+
+UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror)
+    : BuildableReplicator(object, unit),
+      _unit(unit),
+      _aircraft(dynamic_cast<AircraftController*>(&unit)),
+      _mirror(mirror),
+      _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
+             [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
+      _activated(*this, [this](Faction side, int variantIndex) {
+        EndLife();
+        Enter(Stage::Activated);
+        _unit.EndWreck();
+        Cruiser& cruiser = _mirror.GetBattle().Of(side);
+        _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(), variantIndex});
+      }),
+      _removed(*this, [this] {
+        CheckLives();
+        EndLife();
+        _unit.RemoveFromScene();
+      }),
+      _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
+      _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
+      _unfolding(*this, [this] {
+        CheckIsAt(Stage::Started);
+        _unit.ApplyUnfolding();
+      }),
+      _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
+  if (!IsHost()) return;
+  Listen(unit.Deactivated(), [this] {
+    if (!_unit.IsDestroyed()) _removed();
+  });
+}
+
+AircraftController& UnitReplicator::Aircraft(Stage least) const {
+  CheckIsAt(least);
+  if (!_aircraft) throw Malformed("a ship that flies");
+  return *_aircraft;
+}
+
+void UnitReplicator::Tell(Fact fact) {
+  switch (fact) {
+    case Fact::Activated:
+      _place.Forget();
+      _activated(_unit.GetFaction(), _unit.VariantIndex());
+      break;
+    case Fact::Place: _place.Forget(); break;
+    case Fact::DroneConsumer:                                      // its builders gather where it stands
+    case Fact::Destroyed: _place.Sample(_unit.Velocity()); break;  // its wreck falls from there, however short its life was
+    case Fact::Ramming: _ramming(_unit.GetFaction()); break;
+    case Fact::Rammed: _rammed(); break;
+    case Fact::Unfolding: _unfolding(); break;
+    default: break;
+  }
+  BuildableReplicator::Tell(fact);
+}
+
+static bool IsInPlay(const Unit& unit) { return unit.GameObject().IsActiveInScene() && !unit.IsDestroyed(); }
+
+void UnitReplicator::Sample() {
+  if (!IsInPlay(_unit)) return;
+  BuildableReplicator::Sample();
+  _place.Sample(_unit.Velocity());
+  if (_aircraft) _topSpeed.Set(_aircraft->VelocityInMPerS());
+}
+
+void UnitReplicator::Advance(float deltaTime) {
+  if (!IsInPlay(_unit)) return;
+  BuildableReplicator::Advance(deltaTime);
+  _place.Advance(deltaTime);
+}
+
+// --- Weapons
+
+constexpr float TurnSteps = 256 / 360.0f;
+static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(WrapAngle(turn) * TurnSteps)); }
+
+WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
+    : NetworkBehaviour(object),
+      _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
+      _laser(*this, [this](uint8_t number, Vector2 end) {
+        Laser& laser = _lasers.at(number);
+        laser.isFiring = true;
+        laser.end = end;
+        if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);  // it may stop at once
+      }),
+      _laserStopped(*this, [this](uint8_t number) {
+        _lasers.at(number).isFiring = false;
+        _lasers.at(number).emitter->StopLaser();
+      }),
+      _lightning(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
+  const SceneObject& root = object.GameObject();
+  _spawners = root.FindAllBelow<ProjectileSpawner>();
+  for (BarrelController* barrel : root.FindAllBelow<BarrelController>()) _barrels.push_back({barrel, StepOf(barrel->GameObject().turn)});
+  for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
+  _lightnings = root.FindAllBelow<LightningEmitter>();
+  if (!IsHost()) return;
+  for (size_t i = 0; i < _lasers.size(); ++i) Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
+  for (size_t i = 0; i < _lightnings.size(); ++i) {
+    Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
+  }
+}
+
+bool WeaponsReplicator::IsNeededBy(const SceneObject& object) {
+  return object.FindBelow<ProjectileSpawner>() || object.FindBelow<BarrelController>();
+}
+
+size_t WeaponsReplicator::NumberOf(const ProjectileSpawner& spawner) const {
+  return std::find(_spawners.begin(), _spawners.end(), &spawner) - _spawners.begin();
+}
+
+ProjectileSpawner& WeaponsReplicator::Spawner(size_t number) const { return *_spawners.at(number); }
+
+void WeaponsReplicator::Sample() {
+  if (!Object().GameObject().IsActiveInScene()) return;
+  constexpr int toleranceInSteps = 2;
+  for (size_t i = 0; i < _barrels.size(); ++i) {
+    const uint8_t turn = StepOf(_barrels[i].controller->GameObject().turn);
+    if (std::abs(static_cast<int8_t>(turn - _barrels[i].turn)) < toleranceInSteps) continue;
+    _barrels[i].turn = turn;
+    _turned(static_cast<uint8_t>(i), turn);
+  }
+  for (size_t i = 0; i < _lasers.size(); ++i) SampleLaser(i);
+}
+
+void WeaponsReplicator::SampleLaser(size_t number) {
+  constexpr float toleranceInM = 0.15f;
+  Laser& laser = _lasers[number];
+  const bool isFiring = laser.emitter->IsLaserFiring().Value();
+  if (isFiring && (!laser.isFiring || Distance(laser.end, laser.emitter->End()) > toleranceInM)) {
+    laser.end = laser.emitter->End();
+    _laser(static_cast<uint8_t>(number), laser.end);
+  } else if (!isFiring && laser.isFiring) {
+    _laserStopped(static_cast<uint8_t>(number));
+  }
+  laser.isFiring = isFiring;
+}
+
+void WeaponsReplicator::Advance(float deltaTime) {
+  if (!Object().GameObject().IsActiveInScene()) return;
+  constexpr float timeToCatchUpInS = 0.08f;
+  for (const Barrel& barrel : _barrels) {
+    SceneObject& object = barrel.controller->GameObject();
+    const float rest = std::remainder(barrel.turn / TurnSteps - object.turn, 360.0f);
+    if (std::abs(rest) > 1 / TurnSteps) object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
+  }
+  for (const Laser& laser : _lasers) {
+    if (!laser.isFiring) continue;
+    laser.Aim();
+    laser.emitter->ShowLaser(laser.end);
+  }
+}
+
+void WeaponsReplicator::Laser::Aim() const {
+  const BarrelController* const barrel = emitter->GameObject().FindAbove<BarrelController>();
+  if (!barrel) return;
+  SceneObject& object = barrel->GameObject();
+  const float rest = std::remainder(AngleOf(end - emitter->GameObject().WorldPosition()) - AngleOf(emitter->GameObject().Right()), 360.0f);
+  object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
+}
+
+// --- Projectiles
+
+constexpr uint8_t FromSilo = 255;
+
+ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileController& projectile)
+    : NetworkBehaviour(object),
+      _projectile(projectile),
+      _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
+      _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
+      _ended(*this, [this](FlightEnd reason) { _projectile.ApplyFlightEnded(reason); }) {
+  if (!IsHost()) return;
+  Listen(projectile.Launched(), [this] { TellLaunch(); });
+  Listen(projectile.FlightEnded(), [this](const FlightEnd& reason) { _ended(reason); });
+}
+
+void ProjectileReplicator::TellLaunch() {
+  const ProjectileActivationArgs& args = _projectile.Args();
+  const uint32_t parent = Mirror::NumberOf(*args.Parent);
+  const uint8_t spawner = args.Spawner ? static_cast<uint8_t>(Object().GetStream().Find(parent)->Get<WeaponsReplicator>().NumberOf(*args.Spawner)) : FromSilo;
+  _launched(parent, spawner, args.Position, args.InitialVelocityInMPerS);
+  _place.Begin(args.InitialVelocityInMPerS);
+}
+
+void ProjectileReplicator::ApplyLaunch(uint32_t parentNumber, uint8_t spawnerNumber, Vector2 at, Vector2 velocity) {
+  const NetworkObject* const parent = Object().GetStream().Find(parentNumber);
+  if (!parent) throw Malformed("a shot that nobody fires");
+  _projectile.EndLife();  // the trail of its last flight
+  if (spawnerNumber == FromSilo) {
+    parent->Get<BuildingReplicator>().CheckIsAt(BuildableReplicator::Stage::Started);
+    parent->GameObject().GetBelow<NukeLauncherController>().ApplyNuke(dynamic_cast<NukeController&>(_projectile));
+  } else {
+    ProjectileSpawner& spawner = parent->Get<WeaponsReplicator>().Spawner(spawnerNumber);
+    spawner.ApplyShot(_projectile, at, velocity);
+    if (BarrelController* const barrel = spawner.GameObject().FindAbove<BarrelController>()) barrel->ShowShot();
+  }
+  _place.Begin(velocity);
+}
+
+void ProjectileReplicator::Sample() {
+  if (_projectile.IsFlying()) _place.Sample(_projectile.GameObject().Get<Rigidbody>().velocity);
+}
+
+void ProjectileReplicator::Advance(float deltaTime) {
+  if (_projectile.IsFlying()) _place.Advance(deltaTime);
+}
+
+// --- Cruisers
+
+CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
+    : TargetReplicator(object, cruiser),
+      _cruiser(cruiser),
+      _numOfDrones(*this, [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(numOfDrones); }),
+      _dronesHeard(*this, [this] { _cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Play(); }),
+      _numOfRepairDrones(*this, [this](int numOfDrones) {
+        if (_cruiser.IsAlive()) _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(numOfDrones);
+      }) {
+  if (!IsHost()) return;
+  // At once, so that new drones are announced before the bay that they live in, on both devices.
+  Listen(cruiser.DroneManager().DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
+  Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard(); });
+}
+
+void CruiserReplicator::Sample() {
+  if (!_cruiser.IsAlive()) return;
+  TargetReplicator::Sample();
+  _numOfRepairDrones.Set(_cruiser.RepairManager().GetDroneConsumer(_cruiser).NumOfDrones());
+}
+
+}  // namespace warfleet::network

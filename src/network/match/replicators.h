@@ -1,0 +1,222 @@
+// What stands beside the objects of a battle and keeps the guest's like the host's: on the host it watches them, on the
+// guest it drives their `Apply...` operations. Explosions, wrecks, slots, fog and monitors need none: they follow.
+#pragma once
+
+#include "battle/buildables/i_target.h"
+#include "battle/buildables/i_buildable.h"
+#include "network/match/courses.h"
+
+namespace warfleet::battle {
+class AircraftController;
+class BarrelController;
+class Battle;
+class Buildable;
+class Building;
+class Cruiser;
+class IFactory;
+class ICruiser;
+class IDroneConsumer;
+class IPlayerCommands;
+class LaserEmitter;
+class LightningEmitter;
+class NukeLauncherController;
+class ProjectileController;
+class ProjectileSpawner;
+class Slot;
+class Target;
+class Unit;
+enum class FlightEnd;
+}  // namespace warfleet::battle
+
+namespace warfleet::network {
+
+class Mirror;
+
+class TargetReplicator : public NetworkBehaviour {
+ public:
+  TargetReplicator(NetworkObject& object, battle::Target& target);
+  void Sample() override;
+  void Advance(float deltaTime) override;
+
+ protected:
+  virtual void Tell(battle::Fact fact);
+  virtual void CheckLives() const;  // on the guest: throws for a step in a life that has not begun, or is over
+  virtual void ApplyDestroyed();
+  void TellHealth();
+  battle::Target& GetTarget() const { return _target; }
+
+ private:
+  void TellHit();
+  battle::Target& _target;
+  bool _isFull = true;
+  NetCourse _health;
+  ClientCall<> _destroyed;
+  ClientCall<> _hit;
+  double _lastHit = -1;
+};
+
+// Shields are down for a while, not gone.
+class ShieldReplicator final : public TargetReplicator {
+ public:
+  using TargetReplicator::TargetReplicator;
+  void Sample() override;
+  void Advance(float deltaTime) override;
+
+ protected:
+  void CheckLives() const override;
+};
+
+// How many drones work on something; less than none needed: nobody may.
+struct Work {
+  int numOfDronesRequired = -1;
+  int numOfDrones = 0;
+  bool operator==(const Work&) const = default;
+};
+void Put(Writer& writer, const Work& work);
+void Take(Reader& reader, Work& work);
+
+class BuildableReplicator : public TargetReplicator {
+ public:
+  BuildableReplicator(NetworkObject& object, battle::Buildable& buildable);
+  void Sample() override;
+  void Advance(float deltaTime) override;
+
+  // How far the guest's buildable has come. Each step follows the one before.
+  enum class Stage { Idle, Activated, Started, Completed };
+  void CheckIsAt(Stage least) const;
+
+ protected:
+  void Tell(battle::Fact fact) override;
+  void CheckLives() const override { CheckIsAt(Stage::Activated); }
+  void Enter(Stage stage);
+  void EndLife() { _stage = Stage::Idle; }
+  void ApplyDestroyed() override;
+  virtual void ApplyStarted();
+  virtual void ApplyWork(const Work& work);
+
+ private:
+  void TellWork();
+  battle::Buildable& _buildable;
+  Stage _stage = Stage::Idle;
+  NetVar<battle::BuildableState> _state;
+  NetCourse _progress;
+  NetVar<Work> _work;
+  ClientCall<> _started;
+  ClientCall<> _completed;
+};
+
+class BuildingReplicator final : public BuildableReplicator {
+ public:
+  BuildingReplicator(NetworkObject& object, battle::Building& building, Mirror& mirror);
+  void Sample() override;
+
+ protected:
+  void Tell(battle::Fact fact) override;
+  void ApplyStarted() override;
+  void ApplyWork(const Work& work) override;
+
+ private:
+  battle::IDroneConsumer* Repair() const;
+  battle::Building& _building;
+  Mirror& _mirror;
+  ClientCall<battle::Faction, uint32_t, int> _placed;
+  NetVar<int> _numOfRepairDrones;
+};
+
+class FactoryReplicator final : public NetworkBehaviour {
+ public:
+  FactoryReplicator(NetworkObject& object, battle::IFactory& factory, Mirror& mirror);
+  void Sample() override;
+  void TellChoice();  // whatever the guest takes it for
+
+ private:
+  battle::IFactory& _factory;
+  Mirror& _mirror;
+  NetVar<uint32_t> _unit;  // the chosen template's number, from 1
+  NetVar<bool> _isPaused;
+  ClientCall<uint32_t> _unitUnderConstruction;
+};
+
+class UnitReplicator final : public BuildableReplicator {
+ public:
+  UnitReplicator(NetworkObject& object, battle::Unit& unit, Mirror& mirror);
+  void Sample() override;
+  void Advance(float deltaTime) override;
+
+ protected:
+  void Tell(battle::Fact fact) override;
+
+ private:
+  battle::AircraftController& Aircraft(Stage least = Stage::Started) const;
+  battle::Unit& _unit;
+  battle::AircraftController* const _aircraft;  // or a ship
+  Mirror& _mirror;
+  NetPlace _place;
+  ClientCall<battle::Faction, int> _activated;
+  ClientCall<> _removed;
+  ClientCall<battle::Faction> _ramming;
+  ClientCall<> _rammed;
+  ClientCall<> _unfolding;
+  NetVar<float> _topSpeed;
+};
+
+// The guns of a building or unit: how they are turned, and what is seen of their beams. Shots belong to what they fire.
+class WeaponsReplicator final : public NetworkBehaviour {
+ public:
+  explicit WeaponsReplicator(NetworkObject& object);
+  static bool IsNeededBy(const SceneObject& object);
+  void Sample() override;
+  void Advance(float deltaTime) override;
+  size_t NumberOf(const battle::ProjectileSpawner& spawner) const;
+  battle::ProjectileSpawner& Spawner(size_t number) const;
+
+ private:
+  struct Barrel {
+    battle::BarrelController* controller;
+    uint8_t turn;  // in steps of the circle, as the guest knows it
+  };
+  struct Laser {
+    battle::LaserEmitter* emitter;
+    bool isFiring = false;
+    Vector2 end;
+    void Aim() const;  // its barrel lies along the beam
+  };
+  void SampleLaser(size_t number);
+  std::vector<battle::ProjectileSpawner*> _spawners;
+  std::vector<Barrel> _barrels;
+  std::vector<Laser> _lasers;
+  std::vector<battle::LightningEmitter*> _lightnings;
+  ClientCall<uint8_t, uint8_t> _turned;
+  ClientCall<uint8_t, Vector2> _laser;
+  ClientCall<uint8_t> _laserStopped;
+  ClientCall<uint8_t, Vector2> _lightning;
+};
+
+class ProjectileReplicator final : public NetworkBehaviour {
+ public:
+  ProjectileReplicator(NetworkObject& object, battle::ProjectileController& projectile);
+  void Sample() override;
+  void Advance(float deltaTime) override;
+
+ private:
+  void TellLaunch();
+  void ApplyLaunch(uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity);
+  battle::ProjectileController& _projectile;
+  NetPlace _place;
+  ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
+  ClientCall<battle::FlightEnd> _ended;
+};
+
+class CruiserReplicator final : public TargetReplicator {
+ public:
+  CruiserReplicator(NetworkObject& object, battle::Cruiser& cruiser);
+  void Sample() override;
+
+ private:
+  battle::Cruiser& _cruiser;
+  ClientCall<int> _numOfDrones;
+  ClientCall<> _dronesHeard;
+  NetVar<int> _numOfRepairDrones;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,95 @@
+#include "network/match/stream.h"
+
+#include "engine/component_type.h"
+#include "engine/scene.h"
+
+namespace warfleet::network {
+
+Member::Member(NetworkBehaviour& owner, From from) : _owner(owner), _from(from) {
+  std::vector<Member*>& members = owner._object._members;
+  if (members.size() > std::numeric_limits<uint8_t>::max()) throw std::length_error("an object has too many variables and calls");
+  _number = static_cast<uint8_t>(members.size());
+  members.push_back(this);
+}
+
+NetworkObject& Member::Object() const { return _owner._object; }
+
+void Member::Wait() {
+  if (std::exchange(_isWaiting, true)) return;
+  NetworkObject& object = Object();
+  if (object._waiting.empty()) object._stream->_waiting.push_back(&object);
+  object._waiting.push_back(this);
+}
+
+// What the call is about must stand first.
+Writer Member::BeginCall() {
+  NetworkObject& object = Object();
+  object.WriteWaiting();
+  Writer writer(object._stream->_frame);
+  writer.Number(object._number);
+  writer.Byte(_number);
+  return writer;
+}
+
+bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
+
+void NetworkObject::WriteWaiting() {
+  Writer writer(_stream->_frame);
+  for (Member* member : _waiting) {
+    writer.Number(_number);
+    writer.Byte(member->_number);
+    member->WriteValue(writer);
+    member->_isWaiting = false;
+  }
+  _waiting.clear();
+}
+
+void NetworkObject::Receive(Reader& reader) {
+  Member& member = *_members[reader.NumberBelow(_members.size())];
+  if (member._from == (_stream->IsHost() ? Member::From::Host : Member::From::Guest)) throw Malformed("a call that is not the sender's");
+  try {
+    member.Receive(reader);
+  } catch (const std::exception& exception) {
+    throw Malformed(GameObject().name + ", member " + std::to_string(member._number) + ": " + exception.what());
+  }
+}
+
+NetworkObject& Stream::Register(SceneObject& sceneObject) {
+  NetworkObject& object = sceneObject.Add<NetworkObject>();
+  object.Initialise(*this, static_cast<uint32_t>(_objects.size()));
+  _objects.push_back(&object);
+  return object;
+}
+
+void Stream::Flush() {
+  if (_isHost) {
+    // By number: those that are sampled may make others.
+    for (size_t i = 0; i < _objects.size(); ++i) {
+      for (NetworkBehaviour* behaviour : _objects[i]->Behaviours()) behaviour->Sample();
+    }
+  }
+  for (NetworkObject* object : _waiting) object->WriteWaiting();
+  _waiting.clear();
+  _bytesSent += _frame.size();
+  for (Link* link : _links) link->Send(_frame);
+  _frame.clear();
+}
+
+void Stream::Advance(float deltaTime) {
+  for (size_t i = 0; i < _objects.size(); ++i) {
+    for (NetworkBehaviour* behaviour : _objects[i]->Behaviours()) behaviour->Advance(deltaTime);
+  }
+}
+
+bool Stream::Receive(size_t guest) {
+  bool hasCome = false;
+  _speaker = guest;
+  while (_links[guest]->Receive(_received)) {
+    hasCome = true;
+    Reader reader(_received);
+    while (!reader.IsAtEnd()) _objects[reader.NumberBelow(_objects.size())]->Receive(reader);
+  }
+  return hasCome;
+}
+
+}  // namespace warfleet::network

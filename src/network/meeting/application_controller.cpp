@@ -1,0 +1,86 @@
+#include "network/meeting/application_controller.h"
+
+#include "engine/app.h"
+#include "engine/component_type.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+#include "network/meeting/connection_manager.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<ApplicationController> registered;
+static ApplicationController* s_instance = nullptr;
+
+MatchServices::MatchServices(OnlineService& service, UpdateRunner& updateRunner)
+    : service(service), updateRunner(updateRunner), authentication(*warfleet::Services::Current().authentication, serviceErrors),
+      lobbies(service, updateRunner, localLobby, localUser, lobbyLists, serviceErrors) {}
+
+ApplicationController* ApplicationController::Instance() { return s_instance; }
+
+void ApplicationController::AddFields(Fields& fields) { fields.Add("updateRunner", _updateRunner).Child("UpdateRunner"); }
+
+void ApplicationController::OnCreated() {
+  _services.emplace(OnlineService::Current(), *_updateRunner);
+  s_instance = this;
+}
+
+void ApplicationController::OnStart() {
+  _subscriptions.Add(_services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
+  Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
+  Scenes::Current().Keep(GameObject());
+}
+
+// Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any more.
+void ApplicationController::ShowFrame(float) {
+  if (Scenes::Current().IsLoaded("ScreensScene")) EndNetworkedPlay();
+}
+
+// A lobby is left first, or its host's opponent would wait for nobody.
+bool ApplicationController::OnWantToQuit() {
+  if (_services->localLobby->LobbyID().empty()) return true;
+  LeaveBeforeQuit();
+  return false;
+}
+
+Task<> ApplicationController::LeaveBeforeQuit() {
+  try {
+    _services->lobbies.EndTracking();  // the request goes out at once; the program's end waits for it
+  } catch (const std::exception& exception) {
+    log::Exception(exception);
+  }
+  co_await GetScene().NextFrame(*this);
+  Application::AskToQuit();
+}
+
+void ApplicationController::QuitGame(const QuitApplicationMessage&) { Application::AskToQuit(); }
+
+void ApplicationController::End() {
+  Application::MayQuit().erase(this);
+  _subscriptions.Dispose();
+  if (_services) _services->lobbies.EndTracking();
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void ApplicationController::OnRemoved() { End(); }
+
+void ApplicationController::DestroyNetworkObject() {
+  End();
+  GameObject().Remove();
+}
+
+void DestroyNetworkObjects() {
+  for (const char* const name : {"PvPBootManager", "ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "OnlineServicesUIHandler",
+                                 "UpdateRunner"}) {
+    SceneObject* const object = Scenes::Current().FindObject(name);
+    if (!object) continue;
+    if (INetworkObject* const part = object->Find<INetworkObject>()) {
+      part->DestroyNetworkObject();
+    } else {
+      object->Remove();
+    }
+  }
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,24 @@
+#include "network/meeting/callers.h"
+
+#include "engine/enums.h"
+#include "network/meeting/connection_status.h"
+#include "network/match/match_record.h"
+
+namespace warfleet::network {
+
+std::optional<Caller> Callers::Next(Host& host, double now) {
+  while (std::unique_ptr<Link> link = host.Accept()) _waiting.push_back({std::move(link), now});
+  std::erase_if(_waiting, [now](const Waiting& caller) { return caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS; });
+  std::string message;
+  for (size_t i = 0; i < _waiting.size(); ++i) {
+    if (!_waiting[i].link->Receive(message)) continue;
+    std::unique_ptr<Link> link = std::move(_waiting[i].link);
+    _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
+    std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
+    if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
+    link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
+  }
+  return std::nullopt;
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,236 @@
+#include "network/meeting/connection_manager.h"
+
+#include <fmt/format.h>
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/component_type.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/matchplay.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<ConnectionManager> registered;
+static ConnectionManager* s_instance = nullptr;
+
+ConnectionManager* ConnectionManager::Instance() { return s_instance; }
+
+int ConnectionManager::LatencyLimit() {
+  constexpr int usual = 300;
+  const int operators = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MaxLatency;
+  return operators == 0 ? usual : operators;
+}
+
+void ConnectionManager::AddFields(Fields& fields) { fields.Add("nbReconnectAttempts", nbReconnectAttempts).Within(1, 10); }
+
+void ConnectionManager::OnCreated() {
+  s_instance = this;
+  Scenes::Current().Keep(GameObject());
+}
+
+void ConnectionManager::OnRemoved() {
+  if (_link) _link->Close("the match was called off");
+  _method.reset();
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void ConnectionManager::DestroyNetworkObject() { GameObject().Remove(); }
+
+// ---------------------------------------------------------------- who starts what
+
+static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
+
+static std::unique_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
+  MatchServices& services = Services();
+  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby, ConnectionManager::LatencyLimit(), services.connection,
+                                                 services.service, services.profileManager, std::move(playerName));
+}
+
+static std::unique_ptr<ConnectionMethodBase> ByAddress(std::string playerName, std::string address, uint16_t port) {
+  MatchServices& services = Services();
+  return std::make_unique<ConnectionMethodIP>(std::move(address), port, services.connection, services.service, services.profileManager, std::move(playerName));
+}
+
+void ConnectionManager::StartHostLobby(std::string playerName) {
+  if (_state == State::Offline) StartHost(ByLobby(std::move(playerName)));
+}
+void ConnectionManager::StartClientLobby(std::string playerName) {
+  if (_state == State::Offline) StartClient(ByLobby(std::move(playerName)));
+}
+void ConnectionManager::StartHostIp(std::string playerName, std::string address, uint16_t port) {
+  if (_state == State::Offline) StartHost(ByAddress(std::move(playerName), std::move(address), port));
+}
+void ConnectionManager::StartClientIp(std::string playerName, std::string address, uint16_t port) {
+  if (_state == State::Offline) StartClient(ByAddress(std::move(playerName), std::move(address), port));
+}
+
+void ConnectionManager::StartMatch(std::string playerName) {
+  MatchServices& services = Services();
+  if (_state == State::Offline) {
+    StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service, services.profileManager, std::move(playerName)));
+  }
+}
+
+bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
+
+void ConnectionManager::Enter(State state) {
+  if (_state == State::ClientReconnecting && ApplicationController::Instance()) Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
+  _state = state;
+  _stateChanged.Raise(state);
+}
+
+void ConnectionManager::Fail(const std::exception_ptr& failure) {
+  std::string reason = "unknown";
+  try {
+    std::rethrow_exception(failure);
+  } catch (const std::exception& exception) {
+    reason = exception.what();
+  } catch (...) {
+  }
+  log::Error("Error ---> connecting client, see following exception");
+  log::Error(reason);
+  GoOffline();
+  _failed.Raise(failure);
+}
+
+// ---------------------------------------------------------------- the host
+
+Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method) {
+  _method = std::move(method);
+  Enter(State::StartingHost);
+  std::exception_ptr failure;
+  try {
+    co_await _method->SetupHostConnectionAsync();
+    if (_state != State::StartingHost) co_return;
+    log::Message("Created relay allocation with join code " + BeginningOf(Services().localLobby->RelayJoinCode()));
+    _host = HostMatch(Services().service, Services().connection.route);
+    if (Services().lobbies.CurrentOnlineLobby()) Services().lobbies.BeginTracking();
+    Enter(State::Hosting);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (failure && _state == State::StartingHost) Fail(failure);
+}
+
+void ConnectionManager::ShowFrame(float) {
+  if (_state != State::Hosting || !_host) return;
+  if (!_record && _host->GetState() != Link::State::Open) return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
+  while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime())) Approve(*std::move(caller));
+}
+
+void ConnectionManager::Approve(Caller caller) {
+  std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
+  if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+  caller.payload.playerNetworkId = 1;
+  _record = MatchRecord{*std::move(host), std::move(caller.payload), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
+  _link = std::move(caller.link);
+  _link->Send(_record->Encode(battle::Faction::Reds));
+  _opponentFound.Raise();
+}
+
+// ---------------------------------------------------------------- the guest
+
+Task<> ConnectionManager::StartClient(std::unique_ptr<ConnectionMethodBase> method) {
+  _method = std::move(method);
+  Enter(State::ClientConnecting);
+  std::exception_ptr failure;
+  try {
+    co_await AskToJoin(*_method);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (_state != State::ClientConnecting) co_return;
+  if (failure) {
+    Fail(failure);
+    co_return;
+  }
+  Enter(State::ClientConnected);
+  _opponentFound.Raise();
+}
+
+Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
+  const State state = _state;
+  co_await method.SetupClientConnectionAsync();
+  if (_state != state) co_return;
+  _client = std::make_unique<MatchplayNetworkClient>();
+  std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
+  const MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
+  _record = record;
+  _link = _client->TakeLink();
+}
+
+void ConnectionManager::Reconnect() {
+  if (_state == State::ClientConnected) AskAgain();
+}
+
+Task<> ConnectionManager::AskAgain() {
+  using enum ConnectStatus;
+  constexpr float secondsBetweenAttempts = 5;
+  Enter(State::ClientReconnecting);
+  _link.reset();
+  const std::string lobbyId = Services().lobbies.CurrentOnlineLobby() ? Services().localLobby->LobbyID() : "";
+  std::exception_ptr failure;
+  bool isWorthIt = true;
+  for (int attempt = 0; attempt < nbReconnectAttempts && isWorthIt; ++attempt) {
+    if (attempt > 0) co_await GetScene().RealSeconds(*this, secondsBetweenAttempts);
+    if (_state != State::ClientReconnecting) co_return;
+    log::Message(fmt::format("Lost connection to host, trying to reconnect... Reconnecting attempt {}/{}...", attempt + 1, nbReconnectAttempts));
+    Services().reconnects->Publish({attempt, nbReconnectAttempts});
+    failure = nullptr;
+    try {
+      if (!lobbyId.empty()) {
+        const std::optional<Lobby> lobby = co_await Services().lobbies.ReconnectToLobbyAsync(lobbyId);
+        if (!lobby) throw Disconnected({GenericDisconnect}, "Failed reconnecting to lobby.");
+      }
+      co_await AskToJoin(*_method);
+    } catch (const Disconnected& disconnected) {
+      failure = std::current_exception();
+      const ConnectStatus reason = disconnected.reason.Reason;
+      isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType && reason != HostEndedSession;
+    } catch (...) {
+      failure = std::current_exception();
+      isWorthIt = false;
+    }
+    if (_state != State::ClientReconnecting) co_return;
+    if (!failure) {
+      Enter(State::ClientConnected);
+      _opponentFound.Raise();
+      co_return;
+    }
+  }
+  Fail(failure);
+}
+
+// ---------------------------------------------------------------- lobby and end
+
+void ConnectionManager::LockLobby() {
+  if (_state == State::Hosting) Services().lobbies.LockLobby();
+}
+
+void ConnectionManager::LeaveLobby() {
+  if (_state == State::Hosting || _state == State::ClientConnected) Services().lobbies.EndTracking();
+}
+
+void ConnectionManager::GoOffline() {
+  _method.reset();
+  _client.reset();
+  if (_link) _link->Close("the match was called off");
+  _link.reset();
+  _callers.SendAway();
+  _host.reset();
+  _record.reset();
+  if (ApplicationController::Instance()) Services().lobbies.EndTracking();
+  if (_state != State::Offline) Enter(State::Offline);
+}
+
+void EndNetworkedPlay() {
+  if (ConnectionManager* const connection = ConnectionManager::Instance()) connection->GoOffline();
+  DestroyNetworkObjects();
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,144 @@
+#include "network/meeting/connection_methods.h"
+
+#include <fmt/format.h>
+#include <nlohmann/json.hpp>
+
+#include "battle/scene/battle_scene_helpers.h"
+#include "core/fetchers.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/device.h"
+#include "engine/log.h"
+#include "network/service/authentication.h"
+#include "network/meeting/lobby_facade.h"
+
+namespace warfleet::network {
+
+std::string ConnectionPayload::Encode() const {
+  return nlohmann::ordered_json{
+      {"playerId", playerId}, {"playerName", playerName}, {"playerHullPrefabName", playerHullPrefabName},
+      {"playerScore", playerScore}, {"playerNetworkId", playerNetworkId}, {"playerCaptainPrefabName", playerCaptainPrefabName},
+      {"playerGameMap", playerGameMap}, {"playerRating", playerRating}, {"playerBodykit", playerBodykit},
+      {"gameVersion", gameVersion}, {"ticket", ticket}, {"buildings", buildings}, {"units", units}, {"variants", variants}}
+      .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+}
+
+std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text) {
+  constexpr size_t longest = 16384;
+  if (text.size() > longest) return std::nullopt;
+  const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
+  if (!json.is_object()) return std::nullopt;
+  ConnectionPayload payload;
+  bool isSound = true;
+  const auto read = [&](const char* name, auto& field) {
+    const auto found = json.find(name);
+    if (found == json.end()) return;
+    try {
+      found->get_to(field);
+    } catch (const nlohmann::json::exception&) {
+      isSound = false;
+    }
+  };
+  read("playerId", payload.playerId);
+  read("playerName", payload.playerName);
+  read("playerHullPrefabName", payload.playerHullPrefabName);
+  read("playerScore", payload.playerScore);
+  read("playerNetworkId", payload.playerNetworkId);
+  read("playerCaptainPrefabName", payload.playerCaptainPrefabName);
+  read("playerGameMap", payload.playerGameMap);
+  read("playerRating", payload.playerRating);
+  read("playerBodykit", payload.playerBodykit);
+  read("gameVersion", payload.gameVersion);
+  read("ticket", payload.ticket);
+  read("buildings", payload.buildings);
+  read("units", payload.units);
+  read("variants", payload.variants);
+  if (!isSound || !std::isfinite(payload.playerRating)) return std::nullopt;
+  return payload;
+}
+
+ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
+  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  const data::Loadout& loadout = *game.PlayerLoadout;
+  ConnectionPayload payload;
+  payload.playerName = std::move(playerName);
+  payload.playerHullPrefabName = loadout.Hull.PrefabName();
+  payload.playerScore = game.LifetimeDestructionScore;
+  payload.playerCaptainPrefabName = loadout.CaptainName();
+  payload.playerGameMap = game.GameMap;
+  payload.playerRating = game.BattleWinScore();
+  payload.playerBodykit = loadout.SelectedBodykit;
+  payload.gameVersion = Device::applicationVersion;
+  PrefabFetcher prefabs;
+  const battle::SideSetup side = battle::SetupOf(loadout, prefabs);
+  for (const data::BuildingKey& building : side.buildings) payload.buildings.push_back(building.PrefabName());
+  for (const data::UnitKey& unit : side.units) payload.units.push_back(unit.PrefabName());
+  for (const auto& [name, variant] : side.variants) {
+    if (variant >= 0) payload.variants[name] = variant;
+  }
+  return payload;
+}
+
+void ConnectionMethodBase::SetConnectionPayload(std::string playerId, std::string playerName) {
+  ConnectionPayload payload = ConnectionPayload::OfThisDevice(std::move(playerName));
+  payload.playerId = std::move(playerId);
+  _setup.connectionData = payload.Encode();
+}
+
+std::string ConnectionMethodBase::GetPlayerId() const {
+  return _service.PlayerId().empty() ? ClientPrefs::GetGuid() + _profileManager.Profile() : _service.PlayerId();
+}
+
+ConnectionMethodIP::ConnectionMethodIP(std::string ip, uint16_t port, ConnectionSetup& setup, OnlineService& service,
+                                       ProfileManager& profileManager, std::string playerName)
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _ipaddress(std::move(ip)), _port(port) {}
+
+Task<> ConnectionMethodIP::SetupClientConnectionAsync() {
+  SetConnectionPayload(GetPlayerId(), _playerName);
+  _setup.route = {std::nullopt, _ipaddress, _port};
+  co_return;
+}
+
+ConnectionMethodLobby::ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit,
+                                             ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _lobbyServiceFacade(lobbyServiceFacade),
+      _localLobby(localLobby), _latencyLimit(latencyLimit) {}
+
+// The first two bytes: enough to tell connections apart in a log.
+static std::string Beginning(const std::string& data) {
+  return data.size() < 2 ? "-" : fmt::format("{} {}", static_cast<uint8_t>(data[0]), static_cast<uint8_t>(data[1]));
+}
+
+Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
+  log::Message("Setting up Relay client");
+  SetConnectionPayload(GetPlayerId(), _playerName);
+  if (!_lobbyServiceFacade.CurrentOnlineLobby()) throw std::runtime_error("Trying to start relay while Lobby isn't set");
+  const std::string joinCode = _localLobby.RelayJoinCode();
+  log::Message("Setting client relay with join code " + BeginningOf(joinCode));
+  const Allocation joined = co_await _service.JoinAllocation(joinCode);
+  log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData), Beginning(joined.HostConnectionData), joined.AllocationId));
+  co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);
+  _setup.route = {joined};
+}
+
+Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
+  log::Message("Setting up Relay host");
+  SetConnectionPayload(GetPlayerId(), _playerName);
+  const Allocation allocation = co_await _service.CreateAllocation(MaxConnectedPlayers);
+  log::Message(fmt::format("server: connection data: {}, allocation ID:{}, region:{}", Beginning(allocation.ConnectionData), allocation.AllocationId,
+                           allocation.Region));
+  const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
+  const int latency = latencies.front().AverageLatencyMs;
+  log::Message("===>host latency ---> " + std::to_string(latency));
+  if (latency > _latencyLimit / 2) throw std::runtime_error("The relay is too far away to host a match.");
+
+  _localLobby.SetRelayJoinCode(allocation.JoinCode);
+  _localLobby.SetRegion(allocation.Region);
+  _localLobby.SetLatency(std::to_string(latency));
+  co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
+  co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(allocation.AllocationId, allocation.JoinCode);
+  _setup.route = {allocation};
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,296 @@
+#include "network/meeting/lobby_facade.h"
+
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "network/meeting/update_runner.h"
+
+namespace warfleet::network {
+
+static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
+
+bool RateLimitCooldown::CanCall() const { return Now() > _cooldownFinishedTime; }
+void RateLimitCooldown::PutOnCooldown(float length) { _cooldownFinishedTime = Now() + length; }
+
+// Pushes what has changed here, and keeps the host's lobby from expiring.
+class LobbyServiceFacade::JoinedLobbyContentHeartbeat final : public TaskOwner {
+ public:
+  explicit JoinedLobbyContentHeartbeat(LobbyServiceFacade& facade) : _facade(facade) {}
+
+  void BeginTracking() {
+    constexpr float period = 1.5f;
+    _facade._updateRunner.Subscribe(UpdateHandler(), period);
+    _lobbyChanged = _facade._localLobby->Changed().Subscribe([this] {
+      if (_facade._localLobby->LobbyID().empty()) EndTracking();
+      _shouldPushData = true;
+    });
+    _shouldPushData = true;
+    _lastTick = Now();
+  }
+
+  void EndTracking() {
+    _shouldPushData = false;
+    _facade._updateRunner.Unsubscribe(UpdateHandler());
+    _lobbyChanged.End();
+  }
+
+ private:
+  Handler<float> UpdateHandler() { return Handler<float>::Of<&JoinedLobbyContentHeartbeat::OnUpdate>(*this); }
+
+  void OnUpdate(float) {
+    const double elapsed = Now() - std::exchange(_lastTick, Now());
+    if (_isPushing) return;
+    if (_facade._localUser->IsHost()) _facade.DoLobbyHeartbeat(static_cast<float>(elapsed));
+    if (std::exchange(_shouldPushData, false)) Push();
+  }
+
+  Task<> Push() {
+    _isPushing = true;
+    if (_facade._localUser->IsHost()) co_await _facade.UpdateLobbyDataAsync(_facade._localLobby->GetDataForOnlineServices());
+    co_await _facade.UpdatePlayerDataAsync(_facade._localUser->GetDataForOnlineServices());
+    _isPushing = false;
+  }
+
+  LobbyServiceFacade& _facade;
+  Subscription _lobbyChanged;
+  double _lastTick = 0;
+  bool _shouldPushData = false;
+  bool _isPushing = false;
+};
+
+LobbyServiceFacade::LobbyServiceFacade(OnlineService& service, UpdateRunner& updateRunner, std::shared_ptr<LocalLobby> localLobby,
+                                       std::shared_ptr<LocalLobbyUser> localUser, std::shared_ptr<IPublisher<LobbyListFetchedMessage>> lobbyListFetched,
+                                       std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
+    : _service(service), _updateRunner(updateRunner), _localLobby(std::move(localLobby)), _localUser(std::move(localUser)),
+      _lobbyListFetched(std::move(lobbyListFetched)), _errors(std::move(errors)), _heartbeat(std::make_unique<JoinedLobbyContentHeartbeat>(*this)) {}
+
+LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
+
+// Lobbies to come into.
+
+Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData,
+                                                                        DataMap lobbyData) {
+  if (!_rateLimitHost.CanCall()) {
+    log::Warning("Create Lobby hit the rate limit.");
+    co_return std::nullopt;
+  }
+  Found created;
+  try {
+    const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
+    _obtaining = answer;
+    created = co_await answer;
+  } catch (const std::exception& failure) {
+    log::Message(failure.what());
+  }
+  co_return created;
+}
+
+Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode) {
+  if (!_rateLimitJoin.CanCall() || (lobbyId.empty() && lobbyCode.empty())) {
+    log::Warning("Join Lobby hit the rate limit.");
+    co_return std::nullopt;
+  }
+  Found joined;
+  try {
+    const DataMap data = _localUser->GetDataForOnlineServices();
+    const Completion<Lobby> answer = lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
+    _obtaining = answer;
+    joined = co_await answer;
+  } catch (const std::exception&) {
+    // Somebody else was quicker: there are others.
+  }
+  co_return joined;
+}
+
+Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryQuickJoinLobbyAsync(LobbyQuery query) {
+  if (!_rateLimitQuickJoin.CanCall()) {
+    log::Warning("Quick Join Lobby hit the rate limit.");
+    co_return std::nullopt;
+  }
+  const std::optional<std::vector<Lobby>> lobbies = co_await QueryLobbyListAsync(query);
+  if (lobbies) {
+    for (const Lobby& lobby : *lobbies) {
+      Found joined = co_await TryJoinLobbyAsync(lobby.Id);
+      if (joined) co_return joined;
+    }
+  }
+  co_return std::nullopt;
+}
+
+Task<LobbyServiceFacade::Found> LobbyServiceFacade::ReconnectToLobbyAsync(std::string lobbyId) {
+  Found lobby;
+  try {
+    lobby = co_await _service.GetLobby(lobbyId);
+  } catch (const std::exception&) {
+  }
+  co_return lobby;
+}
+
+Task<std::optional<std::vector<Lobby>>> LobbyServiceFacade::QueryLobbyListAsync(LobbyQuery query) {
+  if (!_rateLimitQuery.CanCall()) {
+    log::Warning("Retrieve Lobby list hit the rate limit. Will try again soon...");
+    co_return std::nullopt;
+  }
+  std::optional<std::vector<Lobby>> lobbies;
+  try {
+    lobbies = co_await _service.QueryLobbies(query);
+  } catch (const std::exception& failure) {
+    log::Message(failure.what());
+  }
+  co_return lobbies;
+}
+
+Task<> LobbyServiceFacade::RetrieveAndPublishLobbyListAsync() {
+  const std::optional<std::vector<Lobby>> lobbies = co_await QueryLobbyListAsync({});
+  if (lobbies) _lobbyListFetched->Publish({LocalLobby::CreateLocalLobbies(*lobbies)});
+}
+
+// The lobby one is in.
+
+void LobbyServiceFacade::SetRemoteLobby(Lobby lobby) {
+  _currentOnlineLobby = std::move(lobby);
+  _localLobby->ApplyRemoteData(*_currentOnlineLobby);
+}
+
+// The answer may come when the lobby has been left for another one.
+void LobbyServiceFacade::Update(const Lobby& lobby) {
+  if (_currentOnlineLobby && _currentOnlineLobby->Id == lobby.Id) _currentOnlineLobby = lobby;
+}
+
+void LobbyServiceFacade::BeginTracking() {
+  constexpr float period = 3;
+  if (std::exchange(_isTracking, true)) return;
+  _rateLimitLobbyQuery.PutOnCooldown();
+  _updateRunner.Subscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this), period);
+  _heartbeat->BeginTracking();
+}
+
+Task<> LobbyServiceFacade::EndTracking() {
+  if (_obtaining && !_obtaining->IsDone()) _service.GiveBack(*std::exchange(_obtaining, std::nullopt));
+  std::optional<Task<>> goodbye;
+  if (std::exchange(_currentOnlineLobby, std::nullopt)) {
+    const std::string lobbyId = _localLobby->LobbyID();
+    if (!lobbyId.empty()) goodbye = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
+    _localUser->ResetState();
+    _localLobby->Reset(_localUser);
+  }
+  if (std::exchange(_isTracking, false)) {
+    _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));
+    _heartbeatTime = 0;
+    _heartbeat->EndTracking();
+  }
+  if (goodbye) co_await *goodbye;
+}
+
+void LobbyServiceFacade::UpdateLobby(float) { Poll(); }
+
+Task<> LobbyServiceFacade::Poll() {
+  if (!_rateLimitQuery.CanCall()) co_return;
+  const std::string lobbyId = _localLobby->LobbyID();
+  const Found record = co_await ReconnectToLobbyAsync(lobbyId);
+  if (!record || !_currentOnlineLobby || record->Id != _localLobby->LobbyID()) co_return;
+  SetRemoteLobby(*record);
+  const LocalLobby::Users& users = _localLobby->LobbyUsers();
+  const bool hasHost = std::any_of(users.begin(), users.end(), [](const auto& user) { return user.second->IsHost(); });
+  if (!_localUser->IsHost() && !hasHost) co_await EndTracking();
+  if (_localUser->IsHost()) SendAwayLostGuest();
+}
+
+// The lobby ends when an opponent is in the match. Whoever stays in it has lost his way there, and keeps others out.
+void LobbyServiceFacade::SendAwayLostGuest() {
+  constexpr double patienceInS = 15;
+  const LocalLobby::Users& users = _localLobby->LobbyUsers();
+  const auto found = std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
+  const std::string guest = found == users.end() ? "" : found->first;
+  if (std::exchange(_guest, guest) != guest) _guestSince = Now();
+  if (!guest.empty() && Now() - _guestSince > patienceInS) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());
+}
+
+Task<> LobbyServiceFacade::LockLobby() {
+  if (!_currentOnlineLobby) co_return;
+  try {
+    LobbyChange change;
+    change.IsPrivate = true;
+    change.Data = _currentOnlineLobby->Data;
+    const Lobby locked = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
+    Update(locked);
+  } catch (const std::exception& failure) {
+    log::Exception(failure, "The lobby stays open");
+  }
+}
+
+Task<> LobbyServiceFacade::LeaveLobbyAsync(std::string lobbyId) {
+  try {
+    co_await _service.RemovePlayer(lobbyId, _service.PlayerId());
+  } catch (const std::exception&) {
+    // It had ended before, or ends by itself.
+  }
+}
+
+Task<> LobbyServiceFacade::DeleteLobbyAsync(std::string lobbyId) {
+  if (!_localUser->IsHost()) {
+    log::Message("Only the host can delete a lobby.");
+    co_return;
+  }
+  try {
+    co_await _service.DeleteLobby(lobbyId);
+  } catch (const std::exception& failure) {
+    log::Message(failure.what());
+  }
+}
+
+Task<> LobbyServiceFacade::RemovePlayerFromLobbyAsync(std::string playerId, std::string lobbyId) {
+  if (!_localUser->IsHost()) {
+    log::Message("Only the host can remove other players from the lobby.");
+    co_return;
+  }
+  try {
+    co_await _service.RemovePlayer(lobbyId, playerId);
+  } catch (const std::exception&) {
+  }
+}
+
+Task<> LobbyServiceFacade::UpdatePlayerDataAsync(DataMap data) {
+  if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return;
+  try {
+    const Lobby updated = co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), data});
+    Update(updated);
+  } catch (const std::exception&) {
+    // The next push brings it.
+  }
+}
+
+Task<> LobbyServiceFacade::UpdatePlayerRelayInfoAsync(std::string allocationId, std::string connectionInfo) {
+  if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return;
+  try {
+    co_await _service.UpdatePlayer(_currentOnlineLobby->Id, {_service.PlayerId(), {}, allocationId, connectionInfo});
+  } catch (const std::exception&) {
+  }
+}
+
+Task<> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
+  if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return;
+  for (const auto& [key, entry] : data) _currentOnlineLobby->Data[key] = entry;
+  try {
+    LobbyChange change;
+    change.IsLocked = false;
+    change.Data = _currentOnlineLobby->Data;
+    const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
+    Update(updated);
+  } catch (const std::exception&) {
+  }
+}
+
+void LobbyServiceFacade::DoLobbyHeartbeat(float seconds) {
+  constexpr float heartbeatPeriod = 8;
+  _heartbeatTime += seconds;
+  if (_heartbeatTime <= heartbeatPeriod || !_currentOnlineLobby) return;
+  _heartbeatTime -= heartbeatPeriod;
+  log::Message("heartbeat poing");
+  _service.PingLobby(_currentOnlineLobby->Id);
+}
+
+void LobbyServiceFacade::PublishError(const ServiceError& error) {
+  _errors->Publish({"Lobby Error", error.what(), Service::Lobby, std::make_exception_ptr(error)});
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,105 @@
+#include "network/meeting/local_lobby.h"
+
+#include "engine/log.h"
+
+namespace warfleet::network {
+
+void LocalLobbyUser::Change(UserData data) {
+  const int changed = (data.IsHost != IsHost() ? static_cast<int>(UserMembers::IsHost) : 0) |
+                      (data.DisplayName != DisplayName() ? static_cast<int>(UserMembers::DisplayName) : 0) |
+                      (data.ID != ID() ? static_cast<int>(UserMembers::ID) : 0);
+  if (changed == 0) return;
+  _userData = std::move(data);
+  _lastChanged = changed;
+  _changed.Raise();
+}
+
+DataMap LocalLobbyUser::GetDataForOnlineServices() const {
+  return {{"DisplayName", {DisplayName(), Visibility::Member}}};
+}
+
+std::shared_ptr<LocalLobby> LocalLobby::Create(const Lobby& lobby) {
+  auto local = std::make_shared<LocalLobby>();
+  local->ApplyRemoteData(lobby);
+  return local;
+}
+
+std::vector<std::shared_ptr<LocalLobby>> LocalLobby::CreateLocalLobbies(const std::vector<Lobby>& lobbies) {
+  std::vector<std::shared_ptr<LocalLobby>> locals;
+  for (const Lobby& lobby : lobbies) locals.push_back(Create(lobby));
+  return locals;
+}
+
+void LocalLobby::AddUser(std::shared_ptr<LocalLobbyUser> user) {
+  if (_lobbyUsers.contains(user->ID())) return;
+  Add(std::move(user));
+  _changed.Raise();
+}
+
+void LocalLobby::RemoveUser(const LocalLobbyUser& user) {
+  Remove(user);
+  _changed.Raise();
+}
+
+void LocalLobby::Add(std::shared_ptr<LocalLobbyUser> user) {
+  _userChanges[user->ID()] = user->Changed().Subscribe([this] { _changed.Raise(); });
+  const std::string id = user->ID();
+  _lobbyUsers[id] = std::move(user);
+}
+
+void LocalLobby::Remove(const LocalLobbyUser& user) {
+  const std::string id = user.ID();  // the last to know him may be this lobby
+  if (!_lobbyUsers.contains(id)) {
+    log::Warning("Player " + user.DisplayName() + "(" + id + ") does not exist in lobby: " + LobbyID());
+    return;
+  }
+  _userChanges.erase(id);
+  _lobbyUsers.erase(id);
+}
+
+void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
+  LobbyData data{lobby.Id, lobby.LobbyCode, lobby.ValueOf("RelayJoinCode"), lobby.Name, lobby.IsPrivate, lobby.MaxPlayers,
+                 lobby.ValueOf("Region"), lobby.ValueOf("Latency")};
+  Users users;
+  for (const LobbyPlayer& player : lobby.Players) {
+    const auto known = _lobbyUsers.find(player.Id);
+    if (known != _lobbyUsers.end() && !player.Data.empty()) {
+      users[player.Id] = known->second;
+      continue;
+    }
+    const auto name = player.Data.find("DisplayName");
+    users[player.Id] = std::make_shared<LocalLobbyUser>(
+        UserData{lobby.HostId == player.Id, name == player.Data.end() ? "" : name->second.Value.value_or(""), player.Id});
+  }
+  CopyDataFrom(std::move(data), users);
+}
+
+void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
+  _data = std::move(data);
+  std::vector<std::shared_ptr<LocalLobbyUser>> gone;
+  for (const auto& [id, user] : Users(_lobbyUsers)) {
+    if (const auto found = users.find(id); found != users.end()) {
+      user->CopyDataFrom(*found->second);
+    } else {
+      gone.push_back(user);
+    }
+  }
+  for (const std::shared_ptr<LocalLobbyUser>& user : gone) Remove(*user);
+  for (const auto& [id, user] : users) {
+    if (!_lobbyUsers.contains(id)) Add(user);
+  }
+  _changed.Raise();
+}
+
+void LocalLobby::Reset(std::shared_ptr<LocalLobbyUser> localUser) {
+  CopyDataFrom({}, {});
+  AddUser(std::move(localUser));
+}
+
+DataMap LocalLobby::GetDataForOnlineServices() const {
+  return {{"RelayJoinCode", {_data.RelayJoinCode, Visibility::Public, DataIndex::S2}},
+          {"Region", {_data.Region, Visibility::Public, DataIndex::S3}},
+          {"Latency", {_data.Latency, Visibility::Public, DataIndex::N2}}};
+}
+
+}  // namespace warfleet::network

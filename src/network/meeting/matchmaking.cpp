@@ -1,0 +1,262 @@
+#include "network/meeting/matchmaking.h"
+
+#include <charconv>
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/device.h"
+#include "engine/enums.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "engine/random.h"
+#include "engine/scene.h"
+#include "engine/services.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/connection_manager.h"
+#include "network/meeting/matchmaking_screen.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<PvPBootManager> registered;
+
+constexpr int JoinTryLimit = 3;
+constexpr const char* JoinedCode = "JOINCODE";  // of the last lobby that this device was in: nobody meets the same match twice
+
+static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
+static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+static MatchmakingScreenController& Screen() { return *MatchmakingScreenController::Instance(); }
+
+std::optional<DirectMatch> DirectMatch::FromCommandLine() {
+  if (const std::optional<std::string> address = Device::Argument("-Host")) return DirectMatch{true, *address};
+  if (const std::optional<std::string> address = Device::Argument("-Join")) return DirectMatch{false, *address};
+  return std::nullopt;
+}
+
+void PvPBootManager::AddFields(Fields& fields) {
+  fields.Add("firstWords", firstWords);
+  fields.Add("secondWords", secondWords);
+}
+
+bool PvPBootManager::CheckMinCPUReq() {
+  const Device& device = Device::Current();
+  const data::GameModel& game = Data().GetGameModel();
+  const bool isKnown = device.processors >= 1 && device.processorFrequencyInMHz >= 1;
+  const int cores = game.MinCPUCores, frequency = game.MinCPUFreq;
+  return !isKnown || (device.processors > cores && device.processorFrequencyInMHz > frequency);
+}
+
+// Anything that goes wrong on the way ends in the menus, with a word about it.
+Task<> PvPBootManager::Start() {
+  co_await GetScene().NextFrame(*this);
+  Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
+    if (!_isJoining) Screen().ConnectionFailed(reason);
+  });
+  const std::string name = Data().GetGameModel().PlayerName;
+  if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
+    const size_t colon = direct->address.rfind(':');
+    int port = ConnectionManager::DefaultPort;
+    if (colon != std::string::npos) std::from_chars(&direct->address[colon + 1], direct->address.data() + direct->address.size(), port);
+    if (port < 1 || port > 65535) port = ConnectionManager::DefaultPort;
+    const std::string address = direct->address.substr(0, colon);
+    ConnectionManager& connection = *ConnectionManager::Instance();
+    if (direct->isHost) {
+      connection.StartHostIp(name, address.empty() ? "0.0.0.0" : address, static_cast<uint16_t>(port));
+    } else {
+      connection.StartClientIp(name, address.empty() ? ConnectionManager::DefaultIP : address, static_cast<uint16_t>(port));
+    }
+    co_return;
+  }
+  std::exception_ptr failure;
+  try {
+    co_await JoinWithLobbyRequest();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (failure) Screen().ConnectionFailed(failure);
+}
+
+static std::optional<data::Map> MapNamed(std::string_view name) {
+  int64_t number = 0;
+  return EnumNumber(NamesOf(data::Map{}), name, number) ? std::optional(static_cast<data::Map>(number)) : std::nullopt;
+}
+
+data::Map PvPBootManager::WantedMap() const { return static_cast<data::Map>(std::clamp(Data().GetGameModel().GameMap, 0, 8)); }
+
+// ---------------------------------------------------------------- the search
+
+static std::string NamesOf(const std::vector<Lobby>& lobbies) {
+  std::string names;
+  for (const Lobby& lobby : lobbies) names += lobby.Name + " (" + lobby.Id + ") ";
+  return names;
+}
+
+Task<> PvPBootManager::JoinWithLobbyRequest() {
+  const bool mayHost = CheckMinCPUReq();
+  log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
+  MatchServices& services = Services();
+  if (warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false)) {
+    ConnectionManager::Instance()->StartMatch(Data().GetGameModel().PlayerName);
+    Screen().SetMMStatus(MMStatus::LookingVictim);
+    co_return;
+  }
+  const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
+  if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
+  services.localUser->SetID(services.service.PlayerId());
+  services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
+  services.localLobby->AddUser(services.localUser);
+
+  // The newest first, then those whose hosts play best, then the farthest.
+  const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
+  while (true) {
+    log::Message("===> Started Finding Lobbies");
+    const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
+    Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
+    if (found) {
+      if (!found->empty()) log::Message("Found Lobbies :\n" + NamesOf(*found));
+      Outcome outcome = co_await TryLobbies(*found, true);
+      if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
+      if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby();
+      if (outcome == Outcome::Joined) co_return;
+      if (outcome == Outcome::TooFar) {
+        HandleClientLatency();
+        co_return;
+      }
+      if (outcome == Outcome::Hosting) {
+        co_await WaitForOpponent(query);
+        continue;
+      }
+      if (!mayHost) log::Message("CPU requirments are not met, can't host");
+    }
+    co_await GetScene().RealSeconds(*this, 1);
+    log::Message("Join with Lobby Loop");
+  }
+}
+
+static int MillisecondsOf(const std::string& text) {
+  int latency = 0;
+  std::from_chars(text.data(), text.data() + text.size(), latency);
+  return latency;
+}
+
+bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
+  const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
+  if (_triedLobbies.contains(lobby.Id)) return false;
+  const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
+  if (!isReady || lobby.HostId == Services().service.PlayerId() || lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " ")) return false;
+  const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+  if (!map || (onlyWantedMap && *map != WantedMap())) return false;
+  const data::GameModel& game = Data().GetGameModel();
+  const size_t arenaNumber = static_cast<size_t>(*map) + 1;
+  if (arenaNumber >= game.Arenas.size()) return false;
+  const data::Arena& arena = game.Arenas[arenaNumber];
+  const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <= ConnectionManager::LatencyLimit();  // as far as it was measured
+  return isNear && game.Coins >= arena.costcoins && game.Credits >= arena.costcredits;
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
+  for (const Lobby& lobby : lobbies) {
+    if (!Fits(lobby, onlyWantedMap)) continue;
+    const bool isNear = co_await IsNear(*lobby.ValueOf("Region"));
+    if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+    const int latency = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency;
+    if (latency > ConnectionManager::LatencyLimit()) continue;
+    log::Message("===>joined latency ---> " + std::to_string(latency));
+    const bool hasJoined = co_await TryJoin(lobby);
+    if (hasJoined) co_return Outcome::Joined;
+  }
+  co_return Outcome::Nobody;
+}
+
+Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
+  MatchServices& services = Services();
+  Screen().SetMMStatus(MMStatus::JoinLobby);
+  const std::optional<Lobby> joined = co_await services.lobbies.TryJoinLobbyAsync(lobby.Id);
+  if (!joined) co_return false;
+  services.lobbies.SetRemoteLobby(*joined);
+  log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
+  // What is paid and won is that of the arena in which the battle takes place.
+  const int wanted = Data().GetGameModel().GameMap;
+  if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or(""))) Data().GetGameModel().GameMap = static_cast<int>(*map);
+  Data().SaveGame();
+  Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
+  // Its host may have gone without a word: there are others.
+  _triedLobbies.insert(lobby.Id);
+  _isJoining = true;
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  connection.StartClientLobby(Data().GetGameModel().PlayerName);
+  while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
+  _isJoining = false;
+  const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
+  if (!isIn) Data().GetGameModel().GameMap = wanted;
+  co_return isIn;
+}
+
+Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
+  MatchServices& services = Services();
+  const bool isNear = co_await IsNear("");
+  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
+  Screen().SetMMStatus(MMStatus::CreatingLobby);
+  const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
+                          {"Score", {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())), Visibility::Public, DataIndex::N1}}};
+  const std::string lobbyName = GenerateName();
+  const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
+                                                                                     services.localUser->GetDataForOnlineServices(), lobbyData);
+  if (!created) co_return Outcome::Nobody;  // the next pass tries again
+  services.localUser->SetIsHost(true);
+  services.lobbies.SetRemoteLobby(*created);
+  log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
+  ConnectionManager::Instance()->StartHostLobby(Data().GetGameModel().PlayerName);
+  co_return Outcome::Hosting;
+}
+
+// Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now and then,
+// at moments of his own, and comes to the other.
+Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record(); };
+  while (true) {
+    co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
+    const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
+    if (!found || !isWaiting()) continue;
+    const std::string own = Services().localLobby->LobbyID();
+    if (std::any_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
+      if (std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); })) break;
+      continue;
+    }
+    // Somebody has come in. Or it has ended, as when the service was away for long: then nobody ever will.
+    const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
+    if (!kept && isWaiting()) break;
+  }
+  connection.GoOffline();
+}
+
+// ---------------------------------------------------------------- how far it is
+
+Task<bool> PvPBootManager::IsNear(std::string region) {
+  const std::vector<std::string> regions = region.empty() ? std::vector<std::string>() : std::vector{region};
+  const std::vector<LatencyResult> results = co_await Services().service.MeasureLatency(regions);
+  if (results.empty()) throw std::runtime_error("No relay answers.");
+  _ownLatency = results.front().AverageLatencyMs;
+  log::Message("===>client latency ---> " + std::to_string(_ownLatency));
+  Screen().SetConnectionQuality(_ownLatency);
+  if (_ownLatency <= ConnectionManager::LatencyLimit() / 2) co_return true;
+  if (_joinTryCount < JoinTryLimit) {
+    ++_joinTryCount;
+    co_await GetScene().RealSeconds(*this, 0.5f);
+  }
+  co_return false;
+}
+
+void PvPBootManager::HandleClientLatency() {
+  log::Message("Client latency is too high");
+  Screen().ShowBadInternetMessageBox();
+}
+
+std::string PvPBootManager::GenerateName() const {
+  Random& random = Random::Shared();
+  return random.Item(firstWords) + " " + random.Item(secondWords) + " " + std::to_string(static_cast<int>(GetScene().GetClock().UnscaledTime()));
+}
+
+}  // namespace warfleet::network

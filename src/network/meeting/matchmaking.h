@@ -1,0 +1,61 @@
+// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it goes.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "data/content/levels.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+#include "network/meeting/game_states.h"
+#include "network/meeting/lobby_facade.h"
+
+namespace warfleet::data {
+class GameModel;
+}
+
+namespace warfleet::network {
+
+struct MatchServices;
+
+// Two people with a cable need no service: "-Host" on one device, "-Join 192.168.0.2" on the other.
+struct DirectMatch {
+  bool isHost = false;
+  std::string address;  // of the host, with or without a port
+  static std::optional<DirectMatch> FromCommandLine();
+};
+
+class PvPBootManager final : public GameStateBehaviour {
+ public:
+  GameState ActiveState() const override { return GameState::MultiplayScreenScene; }
+  void AddFields(Fields& fields) override;
+  void OnStart() override { Start(); }
+
+  // Whether this device is quick enough to play the battle for both. A device that doesn't know itself may.
+  static bool CheckMinCPUReq();
+
+ private:
+  enum class Outcome { Nobody, Joined, Hosting, TooFar };
+
+  Task<> Start();
+  Task<> JoinWithLobbyRequest();
+  Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
+  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
+  bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
+  Task<bool> TryJoin(Lobby lobby);
+  Task<Outcome> OpenLobby();
+  Task<bool> IsNear(std::string region);  // else counts it, and waits a little
+  void HandleClientLatency();
+  std::string GenerateName() const;
+  data::Map WantedMap() const;
+
+  // Of lobbies: other players see them.
+  std::vector<std::string> firstWords, secondWords;
+  std::set<std::string> _triedLobbies;
+  bool _isJoining = false;
+  int _ownLatency = 0;
+  int _joinTryCount = 0;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,212 @@
+#include "network/meeting/matchmaking_screen.h"
+
+#include "battle/hulls/bodykits.h"
+#include "battle/scene/music.h"
+#include "core/fetchers.h"
+#include "core/i_scene_navigator.h"
+#include "core/string_tables.h"
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
+#include "data/model/settings.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/client_loading_screen.h"
+#include "network/meeting/connection_status.h"
+#include "scenes/loading_screen.h"
+#include "screens/trash_screen.h"
+#include "ui/destruction_ranker.h"
+#include "ui/figure.h"
+
+namespace warfleet::network {
+
+static const RegisterComponents<PlayerCard, MatchmakingScreenController> registered;
+static MatchmakingScreenController* s_instance = nullptr;
+
+static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
+
+// ---------------------------------------------------------------- a player
+
+void PlayerCard::AddFields(Fields& fields) {
+  fields.Add("playerName", playerName).Child("Plate/Name");
+  fields.Add("rank", rank).Child("Plate/Rank");
+  fields.Add("cruiserName", cruiserName).Child("Plate/CruiserName");
+  fields.Add("cruiser", cruiser).Child("Cruiser");
+  fields.Add("captain", captain).Child("Captain/Portrait");
+  fields.Add("you", you).Child("Plate/You");
+}
+
+void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, bool isMine) {
+  you->SetActive(isMine);
+  playerName->SetText(player.playerName);
+  rank->DisplayRank(player.playerScore);
+  const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
+  const bool fits = worn && NameOf(worn->cruiserType) == player.playerHullPrefabName;
+  screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1, side == battle::Faction::Reds);
+  cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
+  captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
+}
+
+void PlayerCard::Rejoice() { captain->GameObject().Get<ui::Figure>().Happy(); }
+
+// ---------------------------------------------------------------- the search
+
+MatchmakingScreenController* MatchmakingScreenController::Instance() { return s_instance; }
+
+void MatchmakingScreenController::AddFields(Fields& fields) {
+  fields.Add("sky", sky).Child("Sky");
+  fields.Add("leftCard", leftCard).Child("LeftCard");
+  fields.Add("rightCard", rightCard).Child("RightCard");
+  fields.Add("title", title).Child("Title/Label");
+  fields.Add("heading", heading).Child("Words/Heading");
+  fields.Add("statusText", statusText).Child("Words/Status");
+  fields.Add("loading", loading).Child("Loading");
+  fields.Add("searching", searching).Child("Searching");
+  fields.Add("buttons", buttons).Child("Buttons");
+  fields.Add("versus", versus).Child("Versus");
+  fields.Add("badInternet", badInternet).Child("BadInternet");
+  fields.Add("qualities", qualities);
+  fields.Operation("Flee", [this] { Flee(); });
+  fields.Operation("FightComputer", [this] { FightComputer(); });
+}
+
+void MatchmakingScreenController::OnCreated() { s_instance = this; }
+
+void MatchmakingScreenController::OnStart() {
+  Scenes::Current().Keep(GameObject());
+  scenes::Curtain() = GameObject();
+  if (_isOver) return;  // Escape was pressed while all this was being read
+  const data::GameModel& game = Data().GetGameModel();
+  ShowArena(game.GameMap);
+  heading->SetText(CommonText("LookingForOpponents"));
+  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
+  SetConnectionQuality(0);
+  SetMMStatus(MMStatus::FindingLobby);
+  battle::MusicPlayer::Current().PlayTrashMusic();
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
+  Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
+}
+
+void MatchmakingScreenController::OnRemoved() {
+  if (s_instance == this) s_instance = nullptr;
+}
+
+void MatchmakingScreenController::ShowArena(int map) {
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(static_cast<data::Map>(map)).SkyMaterialName));
+  title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(map + 1) + "Name"));
+}
+
+void MatchmakingScreenController::SetMMStatus(MMStatus status) {
+  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby", "CreatingLobby", "Connecting", "LoadingAssets", "LookingVictim", "NoAnswer"};
+  statusText->SetText(CommonText(texts[static_cast<int>(status)]));
+  if (status == MMStatus::NoAnswer) SetConnectionQuality(std::numeric_limits<int>::max());
+}
+
+void MatchmakingScreenController::SetConnectionQuality(int latencyInMs) {
+  const size_t quality = latencyInMs < 50 ? 3 : latencyInMs < 100 ? 2 : latencyInMs < 150 ? 1 : 0;
+  for (size_t i = 0; i < qualities.size(); ++i) qualities[i]->SetActive(i == quality);
+}
+
+void MatchmakingScreenController::OnStateChanged(ConnectionManager::State state) {
+  using State = ConnectionManager::State;
+  if (state == State::ClientConnecting || state == State::StartingHost) SetMMStatus(MMStatus::Connecting);
+  if (state == State::Hosting) SetMMStatus(MMStatus::LookingVictim);
+}
+
+// ---------------------------------------------------------------- found
+
+void MatchmakingScreenController::FoundCompetitor() {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  const MatchRecord& record = *connection.Record();
+  _foundAt = GetScene().GetClock().UnscaledTime();
+  ShowArena(record.map);  // the host's, which need not be the one that was wished for
+  heading->SetText(CommonText("FoundOpponent"));
+  SetMMStatus(MMStatus::LoadingAssets);
+  rightCard->GameObject().SetActive(true);
+  for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
+    PlayerCard& card = side == battle::Faction::Blues ? *leftCard : *rightCard;
+    card.Show(record.Of(side), side, record.mine == side);
+    if (record.mine == side) card.Rejoice();
+  }
+  versus->SetActive(true);
+  PersistentPlayerRuntimeCollection players;
+  players.Add(record.host);
+  players.Add(record.guest);
+  loading->Begin(players, record.Of(record.mine).playerNetworkId);
+  searching->SetActive(false);
+  buttons->SetActive(false);
+  connection.LockLobby();
+  battle::MusicPlayer::Current().PlayVictoryMusic();
+  // Reading the battle stops the picture for a moment: his cruiser shall be in it.
+  constexpr float untilAllIsSeenInS = 0.1f;
+  GetScene().DeferReal(*this, untilAllIsSeenInS, [this] {
+    if (!_isOver) Scenes::Current().Load("PvPBattleScene");
+  });
+}
+
+static constexpr double IntroductionInS = 4;
+
+bool MatchmakingScreenController::HasIntroducedOpponent() const {
+  return _foundAt >= 0 && GetScene().GetClock().UnscaledTime() - _foundAt >= IntroductionInS;
+}
+
+void MatchmakingScreenController::ShowFrame(float) {
+  if (_foundAt < 0) return;
+  loading->SetProgress(static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
+}
+
+// ---------------------------------------------------------------- not found
+
+void MatchmakingScreenController::Flee() {
+  if (_foundAt < 0) FailedMatchmaking();
+}
+
+// An old enemy always has time.
+void MatchmakingScreenController::FightComputer() {
+  if (_foundAt >= 0 || _isOver) return;
+  data::GameModel& game = Data().GetGameModel();
+  game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
+  Data().SaveGame();
+  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
+  FailedMatchmaking(GameMode::CoinBattle);
+}
+
+void MatchmakingScreenController::ShowBadInternetMessageBox() { badInternet->SetActive(true); }
+
+void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& reason) {
+  if (_isOver) return;
+  DisconnectReason cause;
+  try {
+    std::rethrow_exception(reason);
+  } catch (const Disconnected& disconnected) {
+    log::Exception(disconnected, "No match");
+    cause = disconnected.reason;
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "No match");
+  }
+  ISceneNavigator::Current().Tell(cause.Words());
+  FailedMatchmaking();
+}
+
+void MatchmakingScreenController::OpponentLeft() {
+  if (!_isOver) ISceneNavigator::Current().Tell(CommonText("EnemyLeft"));
+  FailedMatchmaking();
+}
+
+// The menus open where that mode begins.
+void MatchmakingScreenController::FailedMatchmaking(GameMode next) {
+  if (std::exchange(_isOver, true)) return;
+  data::ApplicationModelProvider::ApplicationModel().Mode = next;
+  EndNetworkedPlay();
+  ISceneNavigator::Current().GoToScene("ScreensScene", true);
+}
+
+}  // namespace warfleet::network

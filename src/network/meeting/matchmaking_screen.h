@@ -1,0 +1,79 @@
+// What the player sees from the moment he looks for an opponent until the battle stands: himself, how the search goes, and
+// then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
+#pragma once
+
+#include "core/game_kinds.h"
+#include "engine/scene_object.h"
+#include "engine/task.h"
+#include "network/meeting/connection_manager.h"
+
+namespace warfleet::ui {
+class DestructionRanker;
+class Image;
+class ObjectView;
+class Slider;
+class Text;
+}  // namespace warfleet::ui
+
+namespace warfleet::network {
+
+class ClientWarfleetLoadingScreen;
+
+// A player with rank, cruiser and captain.
+class PlayerCard final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(const ConnectionPayload& player, battle::Faction side, bool isMine);  // players may be called the same
+  void Rejoice();
+
+ private:
+  ui::Text* playerName = nullptr;
+  ui::DestructionRanker* rank = nullptr;
+  ui::Text* cruiserName = nullptr;
+  ui::ObjectView* cruiser = nullptr;
+  ui::Image* captain = nullptr;
+  SceneObject* you = nullptr;
+};
+
+enum class MMStatus { FindingLobby, JoinLobby, CreatingLobby, Connecting, LoadingAssets, LookingVictim, NoAnswer };
+
+class MatchmakingScreenController final : public Component {
+ public:
+  static MatchmakingScreenController* Instance();
+
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void OnStart() override;
+  void ShowFrame(float deltaTime) override;
+  void OnRemoved() override;
+
+  void SetMMStatus(MMStatus status);
+  void SetConnectionQuality(int latencyInMs);
+  void ShowBadInternetMessageBox();
+  void ConnectionFailed(const std::exception_ptr& reason);
+  void OpponentLeft();  // before the battle began
+
+  // The ways out, while nobody has been found.
+  void Flee();
+  void FightComputer();
+
+  // The opponent has been on view for long enough.
+  bool HasIntroducedOpponent() const;
+
+ private:
+  void ShowArena(int map);
+  void OnStateChanged(ConnectionManager::State state);
+  void FoundCompetitor();
+  void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
+
+  ui::Image* sky = nullptr;
+  PlayerCard *leftCard = nullptr, *rightCard = nullptr;
+  ui::Text *title = nullptr, *heading = nullptr, *statusText = nullptr;
+  ClientWarfleetLoadingScreen* loading = nullptr;
+  SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
+  std::vector<SceneObject*> qualities;  // dead, low, middling, high
+  double _foundAt = -1;
+  bool _isOver = false;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,138 @@
+#include "network/meeting/matchplay.h"
+
+#include <fmt/format.h>
+
+#include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "engine/enums.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "engine/services.h"
+#include "network/meeting/callers.h"
+#include "network/service/online_service.h"
+
+namespace warfleet::network {
+
+// ---------------------------------------------------------------- to be let in
+
+MatchplayNetworkClient::MatchplayNetworkClient() = default;
+MatchplayNetworkClient::~MatchplayNetworkClient() { DisconnectClient(); }
+
+Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, std::string connectionData) {
+  const Clock& clock = Scenes::Current().GetClock();
+  _link = std::move(link);
+  _link->Send(connectionData);
+  double lastHeard = clock.UnscaledTime();
+  std::string answer;
+  while (answer.empty()) {
+    const Link::State state = _link->GetState();
+    if (_link->Receive(answer)) {
+      lastHeard = clock.UnscaledTime();  // an empty answer: a server waits for our opponent
+      continue;
+    }
+    if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
+    if (clock.UnscaledTime() - lastHeard > Callers::PatienceInS) throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
+    co_await Scenes::Current().NextFrame();
+  }
+  const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
+  if (!record) throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host said something strange");
+  co_return *record;
+}
+
+std::unique_ptr<Link> MatchplayNetworkClient::TakeLink() { return std::move(_link); }
+
+void MatchplayNetworkClient::DisconnectClient() {
+  if (_link) _link->Close(NameOf(ConnectStatus::UserRequestedDisconnect));
+  EndTasks();
+}
+
+// ---------------------------------------------------------------- who wants to play what
+
+static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"}, {GameQueue::Competitive, "competetive-queue"}};
+
+std::string GameInfo::ToSceneName() const { return NameOf(map); }
+
+std::string GameInfo::ToMultiplayQueue() const { return std::string(Queues[static_cast<size_t>(gameQueue)].second); }
+
+GameQueue GameInfo::ToGameQueue(std::string_view multiplayQueue) {
+  for (const auto& [queue, name] : Queues) {
+    if (name == multiplayQueue) return queue;
+  }
+  log::Warning("No QueuePreference that maps to  " + std::string(multiplayQueue));
+  return GameQueue::Casual;
+}
+
+MatchplayUser::MatchplayUser(std::string name, std::string authId) : Data(ConnectionPayload::OfThisDevice(std::move(name))) {
+  Data.playerId = std::move(authId);
+  GamePreferences.map = static_cast<data::Map>(std::clamp(Data.playerGameMap, 0, 8));
+}
+
+std::string MatchplayUser::ToText() const {
+  return fmt::format("{} ({}), in {}, {}", Data.playerName, Data.playerId, GamePreferences.ToSceneName(), NameOf(GamePreferences.gameQueue));
+}
+
+// ---------------------------------------------------------------- the queue
+
+Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameInfo wishes) {
+  using enum MatchmakerPollingResult;
+  constexpr double ticketCooldownInS = 1;
+  log::Message("===> QueueName ---> " + queue);
+  _isMatchmaking = true;
+  _lastUsedTicket.clear();
+  const Clock& clock = Scenes::Current().GetClock();
+  MatchmakingResult result{TicketCreationError};
+  try {
+    const MatchTicket created = co_await _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
+    _lastUsedTicket = created.Id;
+    if (!_isMatchmaking) _service.DeleteTicket(created.Id);  // cancelled meanwhile
+    result.result = TicketRetrievalError;
+    while (_isMatchmaking) {
+      const MatchTicket ticket = co_await _service.GetTicket(_lastUsedTicket);
+      if (ticket.Status == MatchTicket::Assignment::Found) {
+        _isMatchmaking = false;
+        co_return MatchmakingResult{Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
+      }
+      if (ticket.Status != MatchTicket::Assignment::InProgress) {
+        _isMatchmaking = false;
+        co_return MatchmakingResult{MatchAssignmentError, "No server has a place: " + ticket.Message};
+      }
+      for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+    }
+    result = {TicketCancellationError, "Cancelled Matchmaking"};
+  } catch (const std::exception& exception) {
+    _isMatchmaking = false;
+    result.resultMessage = exception.what();
+  }
+  co_return result;
+}
+
+void MatchplayMatchmaker::CancelMatchmaking() {
+  if (!std::exchange(_isMatchmaking, false) || _lastUsedTicket.empty()) return;
+  log::Message("Cancelling the search for a server");
+  _service.DeleteTicket(_lastUsedTicket);
+}
+
+Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
+  const AuthState state = co_await _authentication.DoAuth();
+  if (state != AuthState::Authenticated) co_return MatchmakingResult{MatchmakerPollingResult::TicketCreationError, "The player is not signed in."};
+  log::Message("Beginning Matchmaking with " + user.ToText());
+  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
+  co_return result;
+}
+
+ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _manager(*Services::Current().authentication, service) {}
+
+Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
+  MatchplayUser user(_playerName, GetPlayerId());
+  const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
+  if (match.result != MatchmakerPollingResult::Success) throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
+  user.Data.playerId = GetPlayerId();  // known since he has signed in
+  user.Data.ticket = match.ticket;
+  _setup.connectionData = user.Data.Encode();
+  _setup.route = {std::nullopt, match.ip, match.port};
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,106 @@
+// A guest's way into a match; and the second way to one: not through another player's device, but to a server of the operators that
+// has room for two. Players wait for it in a queue of the online service.
+#pragma once
+
+#include "data/content/levels.h"
+#include "network/service/authentication.h"
+#include "network/meeting/connection_methods.h"
+#include "network/meeting/connection_status.h"
+#include "network/match/match_record.h"
+
+namespace warfleet {
+class Link;
+}
+
+namespace warfleet::network {
+
+// Asks a host, or a server, to be let in.
+class MatchplayNetworkClient final : public TaskOwner {
+ public:
+  MatchplayNetworkClient();
+  ~MatchplayNetworkClient() override;
+
+  // Says who comes, and goes on with who plays against whom. Throws Disconnected.
+  Task<MatchRecord> Connect(std::unique_ptr<Link> link, std::string connectionData);
+  std::unique_ptr<Link> TakeLink();
+  void DisconnectClient();  // the player has thought better of it
+
+ private:
+  std::unique_ptr<Link> _link;
+};
+
+enum class GameQueue { Casual, Competitive };
+inline const char* NamesOf(GameQueue) { return "Casual Competitive"; }
+
+// What a player would like to play.
+struct GameInfo {
+  data::Map map{};
+  network::GameQueue gameQueue = GameQueue::Casual;
+  static constexpr int MaxUsers = 2;
+
+  std::string ToSceneName() const;
+  std::string ToMultiplayQueue() const;
+  static network::GameQueue ToGameQueue(std::string_view multiplayQueue);  // casual, when there is no such queue
+};
+
+// The player of this device.
+struct MatchplayUser {
+  MatchplayUser(std::string name, std::string authId);
+  std::string ToText() const;  // for the log
+  ConnectionPayload Data;
+  GameInfo GamePreferences;
+};
+
+enum class MatchmakerPollingResult { Success, TicketCreationError, TicketCancellationError, TicketRetrievalError, MatchAssignmentError };
+inline const char* NamesOf(MatchmakerPollingResult) {
+  return "Success TicketCreationError TicketCancellationError TicketRetrievalError MatchAssignmentError";
+}
+
+struct MatchmakingResult {
+  MatchmakerPollingResult result = MatchmakerPollingResult::Success;
+  std::string resultMessage;
+  std::string ip;
+  uint16_t port = 0;
+  std::string ticket;  // lets the player in there
+};
+
+class MatchplayMatchmaker final : public TaskOwner {
+ public:
+  explicit MatchplayMatchmaker(OnlineService& service) : _service(service) {}
+  ~MatchplayMatchmaker() override { CancelMatchmaking(); }
+
+  // Goes on when a server has a place, or when there will be none. Never throws.
+  Task<MatchmakingResult> Matchmake(std::string queue, GameInfo wishes);
+  void CancelMatchmaking();
+  bool IsMatchmaking() const { return _isMatchmaking; }
+
+ private:
+  OnlineService& _service;
+  std::string _lastUsedTicket;
+  bool _isMatchmaking = false;
+};
+
+// What a player needs to get to a server: he signs in, waits in the queue, and hears where to go.
+class ClientGameManager final : public TaskOwner {
+ public:
+  ClientGameManager(IAuthentication& authentication, OnlineService& service) : _authentication(authentication), _matchmaker(service) {}
+  Task<MatchmakingResult> GetMatchAsync(MatchplayUser user);
+  void CancelMatchmaking() { _matchmaker.CancelMatchmaking(); }
+  bool IsMatchmaking() const { return _matchmaker.IsMatchmaking(); }
+
+ private:
+  AuthenticationWrapper _authentication;
+  MatchplayMatchmaker _matchmaker;
+};
+
+class ConnectionMethodMatchmaker final : public ConnectionMethodBase {
+ public:
+  ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName);
+  Task<> SetupHostConnectionAsync() override { throw std::logic_error("The server is the host."); }
+  Task<> SetupClientConnectionAsync() override;
+
+ private:
+  ClientGameManager _manager;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,80 @@
+#include "network/meeting/matchplay_backfiller.h"
+
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "online/hash.h"
+
+namespace warfleet::network {
+
+static std::string NewId() {
+  const auto number = [] { return std::to_string(Random::Shared().Below(std::numeric_limits<int>::max())); };
+  return number() + "-" + number();
+}
+
+void MatchplayBackfiller::BeginBackfilling() {
+  EndTasks();
+  _place.Id = NewId();
+  _players.clear();
+  _onTheirWay.clear();
+  _isBackfilling = true;
+  log::Message("Starting backfill Server: 0/" + std::to_string(_maxPlayers));
+  BackfillLoop();
+}
+
+void MatchplayBackfiller::StopBackfill() {
+  _isBackfilling = false;
+  EndTasks();
+}
+
+static auto WithTicket(const std::string& id) {
+  return [&id](const MatchTicket& ticket) { return ticket.Id == id; };
+}
+
+std::optional<MatchTicket> MatchplayBackfiller::AddPlayerToMatch(const std::string& ticket) {
+  const std::string known = online::HashOf(ticket);
+  const auto found = std::find_if(_onTheirWay.begin(), _onTheirWay.end(), WithTicket(known));
+  if (found == _onTheirWay.end()) return std::nullopt;
+  const MatchTicket player = *found;
+  _onTheirWay.erase(found);
+  RemovePlayerFromMatch(player.PlayerId);  // he comes a second time
+  _players.push_back(player);
+  return player;
+}
+
+void MatchplayBackfiller::RemovePlayerFromMatch(const std::string& playerId) {
+  std::erase_if(_players, [&](const MatchTicket& player) { return player.PlayerId == playerId; });
+}
+
+Task<> MatchplayBackfiller::BackfillLoop() {
+  constexpr double ticketCheckInS = 1;
+  const Clock& clock = Scenes::Current().GetClock();
+  while (true) {
+    if (NeedsPlayers()) {
+      ++_questions;
+      try {
+        if (_service.PlayerId().empty()) co_await _service.SignIn();
+        _place.Count = _maxPlayers - MatchPlayerCount();
+        _place.Map = _players.empty() ? std::nullopt : std::optional(_players.front().Map);
+        _place.Arrived.clear();
+        for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
+        const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
+        Approve(onTheirWay);
+      } catch (const std::exception& exception) {
+        log::Message(std::string("The queue: ") + exception.what());
+      }
+      _answered = _questions;
+    }
+    for (const double due = clock.UnscaledTime() + ticketCheckInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+  }
+}
+
+// Somebody may have come in while the service was asked.
+void MatchplayBackfiller::Approve(const std::vector<MatchTicket>& onTheirWay) {
+  _onTheirWay.clear();
+  for (const MatchTicket& ticket : onTheirWay) {
+    if (std::none_of(_players.begin(), _players.end(), WithTicket(ticket.Id))) _onTheirWay.push_back(ticket);
+  }
+}
+
+}  // namespace warfleet::network

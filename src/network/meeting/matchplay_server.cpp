@@ -1,0 +1,115 @@
+#include "network/meeting/matchplay_server.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/scene/game_end.h"
+#include "engine/enums.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "network/match/heckles.h"
+#include "network/service/online_service.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+
+static double Now() { return Scenes::Current().GetClock().UnscaledTime(); }
+static int AnyNumber() { return Random::Shared().Below(std::numeric_limits<int>::max()); }
+
+MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
+  const bool isOnlyHere = _place.ip == "127.0.0.1";
+  _host = HostMatch(service, {std::nullopt, isOnlyHere ? _place.ip : "0.0.0.0", _place.port});
+  log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
+  if (_place.key.empty()) return;
+  _backfiller = std::make_unique<MatchplayBackfiller>(service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port}, 2);
+  _backfiller->BeginBackfilling();
+}
+
+MatchplayNetworkServer::~MatchplayNetworkServer() = default;
+
+void MatchplayNetworkServer::Advance() {
+  if (_scene && _isOver) EndMatch();
+  for (Early& early : std::exchange(_early, {})) ApprovalCheck(std::move(early.caller), early.question);
+  while (std::optional<Caller> caller = _callers.Next(*_host, Now())) {
+    log::Message("Host ApprovalCheck: connecting client: " + caller->payload.playerName);
+    ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
+  }
+  KeepGuests();
+  if (!_scene && _guests.size() == 2) BeginMatch();
+}
+
+void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
+  if (_backfiller && !_scene) {
+    const std::optional<MatchTicket> player = _backfiller->AddPlayerToMatch(caller.payload.ticket);
+    if (!player && !_backfiller->IsAnswered(question)) return _early.push_back({std::move(caller), question});
+    if (!player) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+    caller.payload.playerId = player->PlayerId;
+    caller.payload.playerGameMap = player->Map;
+    // Who comes again has lost his first link. Only the service knows who he is: what he says himself sends nobody away.
+    std::erase_if(_guests, [&](const Caller& guest) {
+      if (guest.payload.playerId != player->PlayerId) return false;
+      guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
+      return true;
+    });
+  }
+  if (_scene || _guests.size() == 2) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+  caller.payload.ticket.clear();
+  caller.payload.playerNetworkId = _guests.size() + 1;
+  _guests.push_back(std::move(caller));
+}
+
+// Whoever waits hears each second that the server still knows of him.
+void MatchplayNetworkServer::KeepGuests() {
+  std::erase_if(_guests, [this](const Caller& guest) {
+    const bool hasGone = guest.link->GetState() != Link::State::Open;
+    if (hasGone && _backfiller) _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
+    return hasGone;
+  });
+  if (Now() - _lastSign < 1) return;
+  _lastSign = Now();
+  for (const Caller& guest : _guests) guest.link->Send("");
+}
+
+void MatchplayNetworkServer::BeginMatch() {
+  Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
+  _guests.clear();
+  if (_backfiller) _backfiller->StopBackfill();
+  const MatchRecord record{left.payload, right.payload, std::clamp(left.payload.playerGameMap, 0, 8)};
+  left.link->Send(record.Encode(Faction::Blues));
+  right.link->Send(record.Encode(Faction::Reds));
+  log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
+
+  constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
+  _scene = &Scenes::Current().Make("Match");
+  auto& statistics = _scene->Make<battle::DestructionStatistics>();
+  statistics.Reset(usual, Faction::Blues);
+  MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // it is kept until the battle has gone
+  Match& match = _scene->AddObject("Match").Add<Match>();
+  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left.link));
+  auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+  _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
+  _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
+    battle::Cruiser& cruiser = match.GetBattle().Of(side);
+    if (match.GetBattle().Mine().IsDestroyed() || match.GetBattle().Theirs().IsDestroyed()) return;
+    tunnel.SayOpponentLeft(record.Of(side).playerName);
+    score.SinkAbandoned(cruiser);
+  });
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match, side](const auto&) {
+      constexpr float longestGoodbyeInS = 60;
+      battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
+      match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
+    });
+  }
+}
+
+void MatchplayNetworkServer::EndMatch() {
+  for (Subscription* subscription : {&_ended, &_guestLeft, &_sunk[0], &_sunk[1]}) subscription->End();
+  Scenes::Current().Unload(*std::exchange(_scene, nullptr));
+  Scenes::Current().GetClock().SetTimeScale(1);
+  _isOver = false;
+  if (_backfiller) _backfiller->BeginBackfilling();
+  log::Message("Waiting for the next match");
+}
+
+}  // namespace warfleet::network

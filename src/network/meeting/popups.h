@@ -1,0 +1,77 @@
+// What the player is told of online services and connections, over every scene.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/template.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
+#include "network/meeting/application_controller.h"
+
+namespace warfleet::network {
+
+// A title and a text. The player closes it, or waits until it goes by itself.
+class PopupPanel final : public Component {
+ public:
+  void SetupPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser, std::function<void()> onClick = nullptr);
+  void Hide();
+  bool IsDisplaying() const { return _isDisplaying; }
+
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+
+ private:
+  ui::Text* titleText = nullptr;
+  ui::Text* mainText = nullptr;
+  ui::Button* confirmButton = nullptr;
+  SceneObject* loadingSpinner = nullptr;
+  std::function<void()> _onClick;
+  bool _isDisplaying = false;
+};
+
+class PopupManager final : public Component, public INetworkObject {
+ public:
+  // None when nobody can show it, which the log then tells.
+  static PopupPanel* ShowPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser = true,
+                                    std::function<void()> onClick = nullptr);
+  void DestroyNetworkObject() override { GameObject().Remove(); }
+
+  void AddFields(Fields& fields) override;
+  void OnCreated() override;
+  void OnStart() override;
+  void OnRemoved() override;
+
+ private:
+  PopupPanel& GetNextAvailablePopupPanel();
+  Template<PopupPanel> popupPanel;
+  std::vector<PopupPanel*> _popupPanels;
+};
+
+// Puts failures of the services into words.
+class OnlineServicesUIHandler final : public Component {
+ public:
+  void OnStart() override;
+  void OnRemoved() override;
+
+ private:
+  void ServiceErrorHandler(const OnlineServiceErrorMessage& error);
+  void HandleLobbyError(const OnlineServiceErrorMessage& error);
+  std::shared_ptr<ISubscriber<OnlineServiceErrorMessage>> _serviceErrors;
+};
+
+class ConnectionStatusMessageUIManager final : public Component, public INetworkObject {
+ public:
+  void DestroyNetworkObject() override;
+  void OnStart() override;
+  void OnRemoved() override { _subscriptions.Dispose(); }
+
+ private:
+  void OnConnectStatus(const ConnectStatus& status);
+  void OnReconnectMessage(const ReconnectMessage& message);
+  DisposableGroup _subscriptions;
+  Ref<PopupPanel> _currentReconnectPopup;
+};
+
+}  // namespace warfleet::network

@@ -1,0 +1,56 @@
+#include "network/meeting/session_players.h"
+
+#include <charconv>
+
+namespace warfleet::network {
+
+// The first three groups of the text are numbers, and stand in the bytes with their lowest one first; the rest stands as it is read.
+static constexpr int ByteOfDigits[] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
+static constexpr size_t Dashes[] = {8, 13, 18, 23};
+
+std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
+  constexpr size_t length = 36;
+  if (id.size() != length || std::any_of(std::begin(Dashes), std::end(Dashes), [&](size_t at) { return id[at] != '-'; })) return std::nullopt;
+  std::string digits(id);
+  std::erase(digits, '-');
+  NetworkGuid guid;
+  for (size_t i = 0; i < std::size(ByteOfDigits); ++i) {
+    uint8_t byte = 0;
+    const char* const from = digits.data() + 2 * i;
+    if (std::from_chars(from, from + 2, byte, 16).ptr != from + 2) return std::nullopt;
+    (ByteOfDigits[i] < 8 ? guid.FirstHalf : guid.SecondHalf) |= uint64_t{byte} << 8 * (ByteOfDigits[i] % 8);
+  }
+  return guid;
+}
+
+std::string ToGuid(const NetworkGuid& networkId) {
+  std::string id;
+  for (const int at : ByteOfDigits) {
+    const uint64_t half = at < 8 ? networkId.FirstHalf : networkId.SecondHalf;
+    char digits[3];
+    std::snprintf(digits, sizeof digits, "%02x", static_cast<unsigned>(half >> 8 * (at % 8) & 0xff));
+    id += digits;
+    if (std::find(std::begin(Dashes), std::end(Dashes), id.size()) != std::end(Dashes)) id += '-';
+  }
+  return id;
+}
+
+void Put(Writer& writer, const NetworkGuid& id) {
+  for (const uint64_t half : {id.FirstHalf, id.SecondHalf}) {
+    for (int i = 0; i < 8; ++i) writer.Byte(static_cast<uint8_t>(half >> 8 * i));
+  }
+}
+
+void Take(Reader& reader, NetworkGuid& id) {
+  id = {};
+  for (uint64_t* const half : {&id.FirstHalf, &id.SecondHalf}) {
+    for (int i = 0; i < 8; ++i) *half |= uint64_t{reader.Byte()} << 8 * i;
+  }
+}
+
+const PersistentPlayer* PersistentPlayerRuntimeCollection::TryGetPlayer(uint64_t clientId) const {
+  const auto found = std::find_if(Items().begin(), Items().end(), [&](const PersistentPlayer& player) { return player.playerNetworkId == clientId; });
+  return found == Items().end() ? nullptr : &*found;
+}
+
+}  // namespace warfleet::network

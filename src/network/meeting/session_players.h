@@ -1,0 +1,49 @@
+// Who takes part in a match, as each device keeps it.
+#pragma once
+
+#include "core/observable.h"
+#include "engine/maths.h"
+#include "network/meeting/connection_methods.h"
+#include "network/match/message.h"
+
+namespace warfleet::network {
+
+// An identifier of 128 bits that travels between devices.
+struct NetworkGuid {
+  uint64_t FirstHalf = 0, SecondHalf = 0;
+  bool operator==(const NetworkGuid&) const = default;
+};
+std::optional<NetworkGuid> ToNetworkGuid(std::string_view id);  // of "01234567-89ab-cdef-0123-456789abcdef"
+std::string ToGuid(const NetworkGuid& networkId);
+void Put(Writer& writer, const NetworkGuid& id);
+void Take(Reader& reader, NetworkGuid& id);
+
+// A list in which everything stands once, and which tells of what comes and goes.
+template <class T>
+class RuntimeCollection : public ObservableCollection<T> {
+ public:
+  void Add(T item) {
+    if (!this->Contains(item)) ObservableCollection<T>::Add(std::move(item));
+  }
+};
+
+class PersistentPlayerRuntimeCollection final : public RuntimeCollection<PersistentPlayer> {
+ public:
+  const PersistentPlayer* TryGetPlayer(uint64_t clientId) const;
+};
+
+// What a host would keep of a player who may come back. Nobody comes back into a match that he has left, so there is none yet.
+struct SessionPlayerData {
+  uint64_t ClientID = 0;
+  std::string PlayerName;
+  NetworkGuid AvatarNetworkGuid;
+  int CurrentHitPoints = 0;
+  bool IsConnected = false;
+  bool HasCharacterSpawned = false;
+  int PlayerNumber = -1;
+  Vector2 PlayerPosition;
+  float PlayerRotation = 0;
+  void Reinitialize() { HasCharacterSpawned = false; }  // for the next match
+};
+
+}  // namespace warfleet::network

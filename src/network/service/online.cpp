@@ -1,0 +1,164 @@
+#include "network/service/online.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/document.h"
+#include "engine/files.h"
+#include "engine/log.h"
+#include "engine/preferences.h"
+#include "network/service/authentication.h"
+#include "network/service/relay_link.h"
+
+namespace warfleet::network {
+
+namespace {
+
+// The operators' values, and those of the last time while the service is away.
+class Configuration final : public HeldConfiguration {
+ public:
+  explicit Configuration(OnlineService& service) : _service(service) {
+    if (files::Exists(_file)) _values = Read(ReadWholeFile(_file)).value_or(Values());
+  }
+
+  Completion<ConfigOrigin> Fetch() override {
+    const Completion<ConfigOrigin> answer;
+    Ask(answer);
+    return answer;
+  }
+
+ private:
+  Task<> Ask(Completion<ConfigOrigin> answer) {
+    bool isAnswered = false;
+    try {
+      const std::map<std::string, std::string> values = co_await _service.FetchConfiguration();
+      isAnswered = true;
+      Keep(Values(values.begin(), values.end()));
+    } catch (const std::exception& exception) {
+      log::Message(std::string("The operators' values: ") + exception.what());
+    }
+    Answer(answer, isAnswered);
+  }
+
+  void Keep(Values values) {
+    if (values == _values) return;
+    _values = std::move(values);
+    std::string object = "{";
+    for (const auto& [key, value] : _values) object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
+    files::WriteWhole(_file, object + "}");
+  }
+
+  OnlineService& _service;
+  const std::string _file = files::SavedData() + "/configuration.json";
+};
+
+class Authentication final : public IAuthentication, public TaskOwner {
+ public:
+  explicit Authentication(OnlineService& service) : _service(service) {
+    _refused = service.KeyRefused().Subscribe([this] {
+      log::Message("The online service does not know this player any more.");
+      _expired.Raise();
+    });
+  }
+
+  bool IsSignedIn() const override { return !_service.PlayerId().empty(); }
+  std::string PlayerId() const override { return _service.PlayerId(); }
+  Completion<> SignInAnonymously() override {
+    const Completion<> done;
+    SignIn(done);
+    return done;
+  }
+  Completion<> SetPlayerName(std::string_view name) override { return _service.SetPlayerName(std::string(name)); }
+  void SignOut() override {
+    if (!IsSignedIn()) return;
+    _service.SignOut();
+    log::Message("Signed out.");
+    _signedOut.Raise();
+  }
+  void SwitchProfile(std::string_view profile) override { _service.SetProfile(std::string(profile)); }
+  Completion<> DeleteAccount() override { return _service.DeleteAccount(); }
+
+  const Event<>& SignedIn() const override { return _signedIn; }
+  const Event<>& SignedOut() const override { return _signedOut; }
+  const Event<>& Expired() const override { return _expired; }
+  const Event<std::string>& SignInFailed() const override { return _signInFailed; }
+
+ private:
+  Task<> SignIn(Completion<> done) {
+    const bool wasSignedIn = IsSignedIn();
+    std::exception_ptr failure;
+    std::string reason;
+    try {
+      const OnlineService::Player player = co_await _service.SignIn();
+      if (player.Name.empty()) Preferences::Current().Set("SETNAME", 0);  // a new account: the menus tell it the name
+    } catch (const std::exception& exception) {
+      failure = std::current_exception();
+      reason = exception.what();
+    }
+    if (failure) {
+      _signInFailed.Raise(reason);
+      done.Fail(failure);
+      co_return;
+    }
+    if (!wasSignedIn) {
+      log::Message("Signed in as player " + PlayerId());
+      _signedIn.Raise();
+    }
+    done.Set();
+  }
+
+  OnlineService& _service;
+  Subscription _refused;
+  Event<> _signedIn, _signedOut, _expired;
+  Event<std::string> _signInFailed;
+};
+
+class Leaderboards final : public ILeaderboards {
+ public:
+  explicit Leaderboards(OnlineService& service) : _service(service) {}
+  Completion<std::vector<Score>> GetScores(std::string_view leaderboard) override { return _service.GetScores(std::string(leaderboard)); }
+  Completion<> AddScore(std::string_view leaderboard, double value) override { return _service.AddScore(std::string(leaderboard), value); }
+
+ private:
+  OnlineService& _service;
+};
+
+// For this game the net is there when its own service answers.
+class Internet final : public IInternet {
+ public:
+  explicit Internet(OnlineService& service) : _service(service) {}
+  Completion<bool> IsReachable(int timeoutMs) override { return _service.IsReachable(timeoutMs); }
+
+ private:
+  OnlineService& _service;
+};
+
+}  // namespace
+
+static OnlineService* s_current = nullptr;
+
+OnlineService& OnlineService::Current() {
+  static OnlineService none{ServicePlace()};
+  return s_current ? *s_current : none;
+}
+
+Online::Online() : Online(std::make_unique<OnlineService>(ServicePlace::FromEnvironment(), ProfileManager::GetProfile())) {}
+
+Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(service)) {
+  s_current = _service.get();
+  if (!_service->IsConnected()) return;
+  Services& services = Services::Current();
+  std::swap(_before, services);
+  const bool hasOwnConfiguration = std::getenv("WARFLEET_CONFIGURATION");  // a developer's
+  if (!hasOwnConfiguration) services.remoteConfiguration = std::make_unique<Configuration>(*_service);
+  services.authentication = std::make_unique<Authentication>(*_service);
+  services.leaderboards = std::make_unique<Leaderboards>(*_service);
+  services.internet = std::make_unique<Internet>(*_service);
+}
+
+Online::~Online() {
+  FinishLinks();
+  if (_service->IsConnected()) std::swap(_before, Services::Current());
+  s_current = nullptr;
+}
+
+}  // namespace warfleet::network

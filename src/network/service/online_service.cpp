@@ -1,0 +1,537 @@
+#include "network/service/online_service.h"
+
+#include <condition_variable>
+#include <cstdlib>
+#include <mutex>
+
+#include <grpcpp/grpcpp.h>
+
+#include "engine/document.h"
+#include "engine/log.h"
+#include "engine/scenes.h"
+#include "network/service/player_key.h"
+#include "network/service/secure_channel.h"
+#include "online/online.grpc.pb.h"
+
+namespace warfleet::network {
+
+namespace contract = warfleet::online;
+
+namespace {
+
+constexpr std::chrono::seconds longestCall{10}, longestGoodbye{2};
+
+ServiceError ErrorOf(const grpc::Status& status) {
+  using Kind = ServiceError::Kind;
+  const int reason = std::atoi(status.error_details().c_str());
+  switch (status.error_code()) {
+    case grpc::StatusCode::UNAUTHENTICATED: return {Kind::NotSignedIn, ServiceError::Unauthorized, status.error_message()};
+    case grpc::StatusCode::RESOURCE_EXHAUSTED: return {Kind::TooMany, reason ? reason : ServiceError::RateLimit, status.error_message()};
+    case grpc::StatusCode::DEADLINE_EXCEEDED: return {Kind::TimedOut, ServiceError::RequestTimedOut, "The online service did not answer in time."};
+    case grpc::StatusCode::UNAVAILABLE:
+      return {Kind::Unreachable, ServiceError::ServiceFailure, "The online service can't be reached (" + status.error_message() + ")."};
+    case grpc::StatusCode::INTERNAL:
+    case grpc::StatusCode::UNKNOWN: return {Kind::Failed, ServiceError::ServiceFailure, status.error_message()};
+    default: return {Kind::Refused, reason, status.error_message()};
+  }
+}
+
+// The game's records and the contract's.
+
+void Write(const DataMap& data, google::protobuf::Map<std::string, contract::LobbyValue>& to) {
+  for (const auto& [key, entry] : data) {
+    contract::LobbyValue& value = to[key];
+    if (entry.Value) value.set_value(*entry.Value);
+    value.set_visibility(static_cast<contract::Visibility>(entry.Visibility));
+    value.set_index(static_cast<contract::Index>(entry.Index));
+  }
+}
+
+DataMap Read(const google::protobuf::Map<std::string, contract::LobbyValue>& from) {
+  DataMap data;
+  for (const auto& [key, value] : from) {
+    data[key] = {value.has_value() ? std::optional(value.value()) : std::nullopt, static_cast<Visibility>(value.visibility()),
+                 static_cast<DataIndex>(value.index())};
+  }
+  return data;
+}
+
+Lobby Read(const contract::Lobby& from) {
+  Lobby lobby{from.lobby_id(), from.lobby_code(), from.name(), from.max_players(), from.is_private(), from.is_locked(),
+              from.host_id(), from.created(), {}, Read(from.data())};
+  for (const contract::LobbyPlayer& player : from.players()) {
+    lobby.Players.push_back({player.player_id(), Read(player.data()), player.allocation_id(), player.connection_info()});
+  }
+  return lobby;
+}
+
+Allocation Read(const contract::Allocation& from) {
+  return {from.allocation_id(), from.region(), from.address(), from.join_code(), from.key(), from.connection_data(), from.host_connection_data(),
+          {from.others().begin(), from.others().end()}};
+}
+
+MatchTicket Read(const contract::Ticket& from) {
+  return {from.ticket_id(), from.map(), static_cast<MatchTicket::Assignment>(from.status()), from.ip(), static_cast<uint16_t>(from.port()), from.message(),
+          from.player_id()};
+}
+
+std::vector<MatchTicket> Read(const contract::Backfill& from) {
+  std::vector<MatchTicket> players;
+  for (const contract::Ticket& player : from.players()) players.push_back(Read(player));
+  return players;
+}
+
+NoArgs Read(const contract::Nothing&) { return {}; }
+
+}  // namespace
+
+ServicePlace ServicePlace::FromEnvironment() {
+  ServicePlace place;
+  if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;
+  if (const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE"); file && *file) {
+    try {
+      place.certificate = ReadWholeFile(file);
+    } catch (const std::exception& exception) {
+      log::Exception(exception, "The online services stay away");
+      place.address.clear();  // rather than trust another one
+    }
+  }
+  return place;
+}
+
+// A call under way. gRPC's threads only mark it as ended; the rest happens on the main thread.
+struct OpenCall {
+  virtual ~OpenCall() = default;
+  virtual void Complete() = 0;
+  virtual void Abandon() = 0;  // nobody will hear of it
+  grpc::ClientContext context;
+  grpc::Status status;
+  std::chrono::steady_clock::time_point begun, ended;
+};
+
+struct OnlineService::Wires final : TaskOwner {
+  explicit Wires(ServicePlace place, std::string profile) : place(std::move(place)), key(std::move(profile)) {}
+
+  ~Wires() override {
+    {
+      std::unique_lock lock(mutex);
+      const auto allOver = [this] { return over.size() == calls.size(); };
+      if (!oneIsOver.wait_for(lock, longestGoodbye, allOver)) {
+        for (const std::unique_ptr<OpenCall>& call : calls) call->context.TryCancel();
+        oneIsOver.wait(lock, allOver);
+      }
+    }
+    for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
+  }
+
+  // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's record.
+  template <class Service, class Request, class Answer>
+  auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>), Request request) {
+    return AskAt(place.address, method, std::move(request), [](const Answer& answer, const OpenCall&) { return Read(answer); });
+  }
+  template <class Service, class Request, class Answer, class Reader>
+  auto AskAt(const std::string& address, void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
+             Request request, Reader reader, std::chrono::milliseconds longest = longestCall, bool saysWhoAsks = true) {
+    using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
+    struct Asked final : OpenCall {
+      explicit Asked(Reader reader) : reader(std::move(reader)) {}
+      void Complete() override {
+        if (status.ok()) {
+          done.Set(reader(answer, *this));
+        } else {
+          done.Fail(std::make_exception_ptr(ErrorOf(status)));
+        }
+      }
+      void Abandon() override { done.Abandon(); }
+      Reader reader;
+      Request request;
+      Answer answer;
+      Completion<Result> done;
+    };
+    auto asked = std::make_unique<Asked>(std::move(reader));
+    Asked& call = *asked;
+    const Completion<Result> done = call.done;
+    if (address.empty()) {
+      done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure, "The online services are not connected.")));
+      return done;
+    }
+    call.request = std::move(request);
+    call.begun = std::chrono::steady_clock::now();
+    call.context.set_deadline(std::chrono::system_clock::now() + longest);
+    if (saysWhoAsks && key.IsKnown()) call.context.AddMetadata("key-bin", key.Secret());
+    {
+      const std::lock_guard lock(mutex);
+      calls.push_back(std::move(asked));
+    }
+    auto* const service = StubOf(address, static_cast<Service*>(nullptr));
+    (service->*method)(&call.context, &call.request, &call.answer, [this, &call](const grpc::Status& status) { End(call, status); });
+    if (!isDelivering) Deliver();
+    return done;
+  }
+
+  void End(OpenCall& call, const grpc::Status& status) {
+    const std::lock_guard lock(mutex);
+    call.status = status;
+    call.ended = std::chrono::steady_clock::now();
+    over.push_back(&call);
+    oneIsOver.notify_all();
+  }
+
+  // Runs only while something is asked.
+  Task<> Deliver() {
+    isDelivering = true;
+    while (!calls.empty()) {
+      co_await Scenes::Current().NextFrame();
+      std::vector<std::unique_ptr<OpenCall>> ended;
+      {
+        const std::lock_guard lock(mutex);
+        for (OpenCall* const call : std::exchange(over, {})) {
+          const auto found = std::find_if(calls.begin(), calls.end(), [&](const auto& other) { return other.get() == call; });
+          ended.push_back(std::move(*found));
+          calls.erase(found);
+        }
+      }
+      for (const std::unique_ptr<OpenCall>& call : ended) {
+        if (call->status.error_code() == grpc::StatusCode::UNAUTHENTICATED && !playerId.empty()) {
+          playerId.clear();
+          keyRefused.Raise();
+        }
+        call->Complete();
+      }
+    }
+    isDelivering = false;
+  }
+
+  struct Stubs {
+    std::unique_ptr<contract::Players::Stub> players;
+    std::unique_ptr<contract::Boards::Stub> boards;
+    std::unique_ptr<contract::Lobbies::Stub> lobbies;
+    std::unique_ptr<contract::Allocations::Stub> allocations;
+    std::unique_ptr<contract::Matchmaker::Stub> matchmaker;
+  };
+  Stubs& StubsOf(const std::string& address) {
+    Stubs& found = stubs[address];
+    if (!found.players) {
+      const std::shared_ptr<grpc::Channel> channel = OpenChannel(address, place.certificate);
+      found = {contract::Players::NewStub(channel), contract::Boards::NewStub(channel), contract::Lobbies::NewStub(channel),
+               contract::Allocations::NewStub(channel), contract::Matchmaker::NewStub(channel)};
+    }
+    return found;
+  }
+  auto* StubOf(const std::string& address, class contract::Players::Stub::async*) { return StubsOf(address).players->async(); }
+  auto* StubOf(const std::string& address, class contract::Boards::Stub::async*) { return StubsOf(address).boards->async(); }
+  auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) { return StubsOf(address).lobbies->async(); }
+  auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) { return StubsOf(address).allocations->async(); }
+
+  auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) { return StubsOf(address).matchmaker->async(); }
+
+  Task<> Reach(std::chrono::milliseconds longest, Completion<bool> done);
+  Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
+  Task<> Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results);
+
+  const ServicePlace place;
+  PlayerKey key;
+  std::string playerId;
+  Event<> keyRefused;
+  std::map<std::string, Stubs> stubs;
+  bool isDelivering = false;
+  bool isExpected = true;  // that the service can be reached: it is told once that it can't
+
+  std::mutex mutex;  // for what follows
+  std::condition_variable oneIsOver;
+  std::vector<std::unique_ptr<OpenCall>> calls;
+  std::vector<OpenCall*> over;
+};
+
+OnlineService::OnlineService(ServicePlace place, std::string profile) : _wires(std::make_unique<Wires>(std::move(place), std::move(profile))) {}
+OnlineService::~OnlineService() = default;
+
+bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
+const std::string& OnlineService::PlayerId() const { return _wires->playerId; }
+const Event<>& OnlineService::KeyRefused() const { return _wires->keyRefused; }
+
+Completion<bool> OnlineService::IsReachable(int timeoutMs) {
+  const Completion<bool> done;
+  _wires->Reach(std::chrono::milliseconds(timeoutMs), done);
+  return done;
+}
+
+Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
+  bool isReachable = true;
+  try {
+    co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const OpenCall&) { return NoArgs(); },
+                   longest, false);
+  } catch (const ServiceError& error) {
+    isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
+    if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
+  }
+  isExpected = isReachable;
+  done.Set(isReachable);
+}
+
+// Players.
+
+Completion<OnlineService::Player> OnlineService::SignIn() {
+  contract::SignInRequest request;
+  if (IsConnected()) {
+    try {
+      _wires->key.Load();
+    } catch (const std::exception& exception) {
+      Completion<Player> failed;
+      failed.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Failed, 0, exception.what())));
+      return failed;
+    }
+    request.set_key(_wires->key.Secret());
+  }
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request, [this](const contract::Player& player, const OpenCall&) {
+    _wires->playerId = player.player_id();
+    return Player{player.player_id(), player.player_name()};
+  });
+}
+
+void OnlineService::SignOut() {
+  _wires->playerId.clear();
+  _wires->key.Forget();
+}
+
+void OnlineService::SetProfile(std::string profile) {
+  SignOut();
+  _wires->key = PlayerKey(std::move(profile));
+}
+
+Completion<> OnlineService::SetPlayerName(std::string name) {
+  contract::Player player;
+  player.set_player_name(std::move(name));
+  return _wires->Ask(&contract::Players::Stub::async::SetPlayerName, player);
+}
+
+Completion<> OnlineService::DeleteAccount() {
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::DeleteAccount, contract::Nothing(), [this](const contract::Nothing&, const OpenCall&) {
+    _wires->key.Delete();
+    SignOut();
+    return NoArgs();
+  });
+}
+
+// Boards.
+
+Completion<std::map<std::string, std::string>> OnlineService::FetchConfiguration() {
+  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::FetchConfiguration, contract::Nothing(),
+                       [](const contract::Configuration& configuration, const OpenCall&) {
+                         return std::map<std::string, std::string>(configuration.values().begin(), configuration.values().end());
+                       });
+}
+
+Completion<std::vector<ILeaderboards::Score>> OnlineService::GetScores(std::string leaderboard) {
+  contract::ScoreRequest request;
+  request.set_leaderboard(std::move(leaderboard));
+  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::GetScores, request, [](const contract::Scores& scores, const OpenCall&) {
+    std::vector<ILeaderboards::Score> all;
+    for (const contract::Score& score : scores.scores()) all.push_back({score.player_name(), score.value(), score.rank()});
+    return all;
+  });
+}
+
+Completion<> OnlineService::AddScore(std::string leaderboard, double value) {
+  contract::ScoreRequest request;
+  request.set_leaderboard(std::move(leaderboard));
+  request.set_value(value);
+  return _wires->Ask(&contract::Boards::Stub::async::AddScore, request);
+}
+
+// Lobbies.
+
+static contract::LobbyChange ChangeOf(std::string lobbyId) {
+  contract::LobbyChange change;
+  change.set_lobby_id(std::move(lobbyId));
+  return change;
+}
+
+Completion<Lobby> OnlineService::CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData, DataMap lobbyData) {
+  contract::LobbyChange change;
+  change.set_name(std::move(name));
+  change.set_max_players(maxPlayers);
+  change.set_is_private(isPrivate);
+  Write(lobbyData, *change.mutable_data());
+  Write(playerData, *change.mutable_player()->mutable_data());
+  return _wires->Ask(&contract::Lobbies::Stub::async::Create, change);
+}
+
+Completion<Lobby> OnlineService::JoinLobbyById(std::string lobbyId, DataMap playerData) {
+  contract::LobbyChange change = ChangeOf(std::move(lobbyId));
+  Write(playerData, *change.mutable_player()->mutable_data());
+  return _wires->Ask(&contract::Lobbies::Stub::async::Join, change);
+}
+
+Completion<Lobby> OnlineService::JoinLobbyByCode(std::string lobbyCode, DataMap playerData) {
+  contract::LobbyChange change;
+  change.set_lobby_code(std::move(lobbyCode));
+  Write(playerData, *change.mutable_player()->mutable_data());
+  return _wires->Ask(&contract::Lobbies::Stub::async::Join, change);
+}
+
+Completion<std::vector<Lobby>> OnlineService::QueryLobbies(LobbyQuery query) {
+  contract::LobbyQuery request;
+  request.set_count(query.Count);
+  request.set_available_slots(query.AvailableSlots);
+  for (const LobbyOrder& order : query.Orders) {
+    contract::LobbyOrder& added = *request.add_orders();
+    added.set_index(static_cast<contract::Index>(order.Index));
+    added.set_ascending(order.IsAscending);
+  }
+  return _wires->AskAt(_wires->place.address, &contract::Lobbies::Stub::async::Query, request, [](const contract::LobbyList& list, const OpenCall&) {
+    std::vector<Lobby> lobbies;
+    for (const contract::Lobby& lobby : list.lobbies()) lobbies.push_back(Read(lobby));
+    return lobbies;
+  });
+}
+
+Completion<Lobby> OnlineService::GetLobby(std::string lobbyId) {
+  return _wires->Ask(&contract::Lobbies::Stub::async::Get, ChangeOf(std::move(lobbyId)));
+}
+
+Completion<Lobby> OnlineService::UpdateLobby(std::string lobbyId, LobbyChange change) {
+  contract::LobbyChange request = ChangeOf(std::move(lobbyId));
+  if (change.Name) request.set_name(*change.Name);
+  if (change.MaxPlayers) request.set_max_players(*change.MaxPlayers);
+  if (change.IsPrivate) request.set_is_private(*change.IsPrivate);
+  if (change.IsLocked) request.set_is_locked(*change.IsLocked);
+  Write(change.Data, *request.mutable_data());
+  return _wires->Ask(&contract::Lobbies::Stub::async::Update, request);
+}
+
+Completion<Lobby> OnlineService::UpdatePlayer(std::string lobbyId, LobbyPlayer player) {
+  contract::LobbyChange request = ChangeOf(std::move(lobbyId));
+  contract::LobbyPlayer& changed = *request.mutable_player();
+  changed.set_player_id(std::move(player.Id));
+  changed.set_allocation_id(std::move(player.AllocationId));
+  changed.set_connection_info(std::move(player.ConnectionInfo));
+  Write(player.Data, *changed.mutable_data());
+  return _wires->Ask(&contract::Lobbies::Stub::async::UpdatePlayer, request);
+}
+
+Completion<> OnlineService::PingLobby(std::string lobbyId) {
+  return _wires->Ask(&contract::Lobbies::Stub::async::Ping, ChangeOf(std::move(lobbyId)));
+}
+
+Completion<> OnlineService::RemovePlayer(std::string lobbyId, std::string playerId) {
+  contract::LobbyChange request = ChangeOf(std::move(lobbyId));
+  request.mutable_player()->set_player_id(std::move(playerId));
+  return _wires->Ask(&contract::Lobbies::Stub::async::RemovePlayer, request);
+}
+
+Completion<> OnlineService::DeleteLobby(std::string lobbyId) {
+  return _wires->Ask(&contract::Lobbies::Stub::async::Delete, ChangeOf(std::move(lobbyId)));
+}
+
+Task<> OnlineService::GiveBack(Completion<Lobby> lobby) {
+  try {
+    const Lobby obtained = co_await lobby;
+    obtained.HostId == PlayerId() ? DeleteLobby(obtained.Id) : RemovePlayer(obtained.Id, PlayerId());
+  } catch (const std::exception&) {
+    // There is none.
+  }
+}
+
+// The relay.
+
+static contract::Ticket TicketOf(std::string id) {
+  contract::Ticket ticket;
+  ticket.set_ticket_id(std::move(id));
+  return ticket;
+}
+
+Completion<MatchTicket> OnlineService::CreateTicket(std::string queue, int map) {
+  contract::Ticket ticket;
+  ticket.set_queue(std::move(queue));
+  ticket.set_map(map);
+  return _wires->Ask(&contract::Matchmaker::Stub::async::CreateTicket, ticket);
+}
+
+Completion<MatchTicket> OnlineService::GetTicket(std::string ticketId) {
+  return _wires->Ask(&contract::Matchmaker::Stub::async::GetTicket, TicketOf(std::move(ticketId)));
+}
+
+Completion<> OnlineService::DeleteTicket(std::string ticketId) {
+  return _wires->Ask(&contract::Matchmaker::Stub::async::DeleteTicket, TicketOf(std::move(ticketId)));
+}
+
+Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces places) {
+  contract::Backfill backfill;
+  backfill.set_servers_key(std::move(places.Key));
+  backfill.set_backfill_id(std::move(places.Id));
+  backfill.set_queue(std::move(places.Queue));
+  backfill.set_ip(std::move(places.Ip));
+  backfill.set_port(places.Port);
+  backfill.set_room(places.Count);
+  if (places.Map) backfill.set_map(*places.Map);
+  for (std::string& ticket : places.Arrived) backfill.add_arrived(std::move(ticket));
+  return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
+}
+
+Completion<Allocation> OnlineService::CreateAllocation(int connections) {
+  contract::AllocationRequest request;
+  request.set_connections(connections);
+  return _wires->Ask(&contract::Allocations::Stub::async::Create, request);
+}
+
+Completion<Allocation> OnlineService::JoinAllocation(std::string joinCode) {
+  contract::AllocationRequest request;
+  request.set_join_code(std::move(joinCode));
+  return _wires->Ask(&contract::Allocations::Stub::async::Join, request);
+}
+
+std::shared_ptr<grpc::Channel> OnlineService::ChannelTo(const std::string& address) {
+  return OpenChannel(address.empty() ? _wires->place.address : address, _wires->place.certificate);
+}
+
+Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector<std::string> regions) {
+  const Completion<std::vector<LatencyResult>> done;
+  _wires->Measure(std::move(regions), done);
+  return done;
+}
+
+Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
+  std::exception_ptr failure;
+  try {
+    const std::vector<contract::Region> regions = co_await AskAt(
+        place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(),
+        [](const contract::Regions& answer, const OpenCall&) { return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end()); });
+    const auto results = std::make_shared<std::vector<LatencyResult>>();
+    std::vector<Task<>> probes;
+    for (const contract::Region& region : regions) {
+      if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end()) probes.push_back(Probe(region, results));
+    }
+    for (Task<>& probe : probes) co_await probe;
+    std::sort(results->begin(), results->end(), [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
+    if (results->empty()) throw ServiceError(ServiceError::Kind::Unreachable, 0, "No region of the relay answers.");
+    done.Set(*results);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (failure) done.Fail(failure);
+}
+
+// The first call only opens the way.
+Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
+  constexpr int probes = 3;
+  constexpr std::chrono::milliseconds longestOpening{1200}, longestProbe{500};
+  int answers = 0;
+  double sum = 0;
+  for (int i = 0; i <= probes; ++i) {
+    try {
+      const double elapsed = co_await AskAt(
+          region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
+          [](const contract::Nothing&, const OpenCall& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
+          i == 0 ? longestOpening : longestProbe, false);
+      if (i == 0) continue;
+      ++answers;
+      sum += elapsed;
+    } catch (const ServiceError&) {
+      if (i == 0) co_return;
+    }
+  }
+  if (answers > 0) results->push_back({region.name(), static_cast<int>(std::lround(sum / answers)), 1 - static_cast<float>(answers) / probes});
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,74 @@
+#include "network/service/player_key.h"
+
+#include <fcntl.h>
+#include <sys/random.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "engine/files.h"
+#include "engine/log.h"
+
+namespace warfleet::network {
+
+static constexpr size_t length = 32;
+
+std::string PlayerKey::File() const {
+  constexpr size_t longestProfile = 30;
+  const auto isAllowed = [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; };
+  if (_profile.size() > longestProfile || !std::all_of(_profile.begin(), _profile.end(), isAllowed)) {
+    throw std::runtime_error("A profile's name has at most 30 letters, digits, \"-\" and \"_\".");
+  }
+  return files::SavedData() + "/player" + (_profile.empty() ? "" : "-" + _profile) + ".key";
+}
+
+// Empty when there is no such file.
+static std::string ReadKey(const std::string& path) {
+  const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) {
+    if (errno == ENOENT) return {};
+    throw std::runtime_error("cannot read " + path + ": " + std::strerror(errno));
+  }
+  ::fchmod(file, 0600);
+  std::string key(length + 1, '\0');
+  const ssize_t read = ::read(file, key.data(), key.size());
+  ::close(file);
+  key.resize(read > 0 ? static_cast<size_t>(read) : 0);
+  if (key.size() == length) return key;
+  log::Warning("The player's key was damaged. It is now " + files::SetAside(path) + ", and a new player begins.");
+  return {};
+}
+
+void PlayerKey::Load() {
+  if (IsKnown()) return;
+  const std::string path = File();
+  std::string key = ReadKey(path);
+  if (key.empty()) {
+    key.resize(length);
+    if (::getrandom(key.data(), length, 0) != static_cast<ssize_t>(length)) throw std::runtime_error("there are no random numbers for a key");
+    const std::string beside = path + "." + std::to_string(::getpid());
+    const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+    const bool isWritten = file >= 0 && ::write(file, key.data(), length) == static_cast<ssize_t>(length) && ::fsync(file) == 0;
+    const std::string reason = std::strerror(errno);
+    if (file >= 0) ::close(file);
+    // Another game of the same player may have been quicker: then its key holds. Not every disk knows links.
+    if (isWritten && ::link(beside.c_str(), path.c_str()) != 0) {
+      if (errno == EEXIST) {
+        key = ReadKey(path);
+      } else if (::rename(beside.c_str(), path.c_str()) != 0) {
+        key.clear();
+      }
+    }
+    ::unlink(beside.c_str());
+    if (!isWritten || key.empty()) throw std::runtime_error("cannot keep the player's key: " + reason);
+  }
+  _secret = std::move(key);
+}
+
+void PlayerKey::Delete() {
+  ::unlink(File().c_str());
+  Forget();
+}
+
+}  // namespace warfleet::network

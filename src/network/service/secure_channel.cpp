@@ -1,0 +1,38 @@
+#include "network/service/secure_channel.h"
+
+#include <tuple>
+
+#include <grpc/support/log.h>
+
+namespace warfleet::network {
+
+static bool IsThisMachine(std::string_view address) {
+  return address.starts_with("127.0.0.1:") || address.starts_with("localhost:") || address.starts_with("[::1]:");
+}
+
+// Ways are kept for good: gRPC must not shut down while the program runs, and a way that nobody uses costs nothing.
+static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain) {
+  static auto& channels = *new std::map<std::tuple<std::string, std::string, bool>, std::shared_ptr<grpc::Channel>>;
+  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain}];
+  if (channel) return channel;
+  gpr_set_log_function([](gpr_log_func_args*) {});  // whatever goes wrong comes back as a status, and is told once
+  grpc::ChannelArguments arguments;
+  constexpr int second = 1000;
+  arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
+  arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
+  // During a match a broken way is known after seven seconds: before it looks as if the opponent had left.
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 4 * second);
+  arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
+  arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
+  channel = grpc::CreateCustomChannel(address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
+  return channel;
+}
+
+std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate) {
+  return Open(address, certificate, certificate.empty() && IsThisMachine(address));
+}
+
+std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) { return Open(address, "", true); }
+
+}  // namespace warfleet::network
