@@ -1,5 +1,3 @@
-#include "battle/battle.h"
-
 #include <benchmark/benchmark.h>
 
 #include <atomic>
@@ -7,6 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "battle/battle.h"
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "data/content/static_prefab_keys.h"
@@ -45,8 +44,10 @@ struct Barrage {
   }
   void Arm(Battle& battle, Cruiser& cruiser) {
     cruiser.DroneManager().SetNumOfDrones(40);
-    const std::pair<SlotType, const IPrefabKey*> arms[] = {{SlotType::Deck, &Buildings::GatlingMortar},  {SlotType::Platform, &Buildings::Artillery},
-                                                           {SlotType::Mast, &Buildings::MissilePod},     {SlotType::Bow, &Buildings::Railgun},
+    const std::pair<SlotType, const IPrefabKey*> arms[] = {{SlotType::Deck, &Buildings::GatlingMortar},
+                                                           {SlotType::Platform, &Buildings::Artillery},
+                                                           {SlotType::Mast, &Buildings::MissilePod},
+                                                           {SlotType::Bow, &Buildings::Railgun},
                                                            {SlotType::Utility, &Buildings::RocketLauncher}};
     for (const auto& [type, key] : arms) {
       const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*key);
@@ -85,7 +86,8 @@ void MinuteOfWar(benchmark::State& state) {
   Scene scene{"Bench"};
   auto& war = scene.AddObject("War").Add<sandbox::ScriptedBattle>();
   war.isEndless = war.isRich = true;
-  war.playerBuildings = war.opponentBuildings = {"NavalFactory", "AirFactory", "ShieldGenerator", "AntiAirTurret", "SamSite", "Artillery", "MissilePod", "Mortar"};
+  war.playerBuildings = war.opponentBuildings = {"NavalFactory", "AirFactory", "ShieldGenerator", "AntiAirTurret",
+                                                 "SamSite",      "Artillery",  "MissilePod",      "Mortar"};
   war.playerShip = war.opponentShip = "Frigate";
   war.playerAircraft = "Bomber";
   war.opponentAircraft = "Fighter";
@@ -97,7 +99,8 @@ void MinuteOfWar(benchmark::State& state) {
     ++minutes;
   }
   state.counters["MB grown"] = MegabytesInUse() - before;
-  state.counters["units"] = static_cast<double>(war.GetBattle().Mine().UnitMonitor().AliveUnits().size() + war.GetBattle().Theirs().UnitMonitor().AliveUnits().size());
+  state.counters["units"] = static_cast<double>(war.GetBattle().Mine().UnitMonitor().AliveUnits().size() +
+                                                war.GetBattle().Theirs().UnitMonitor().AliveUnits().size());
   state.counters["real/game"] = benchmark::Counter(minutes * 60, benchmark::Counter::kIsRate);
 }
 BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
@@ -142,7 +145,8 @@ void SecondOfMatch(benchmark::State& state) {
   state.counters["guest without"] = perFrame(static_cast<double>(guest.framesWithout));
   state.counters["bytes"] = 60 * perFrame(static_cast<double>(devices.host->GetStream().BytesSent() - bytesBefore));
   state.counters["most bytes"] = static_cast<double>(mostBytes);
-  state.counters["units"] = static_cast<double>(devices.host->GetBattle().Mine().UnitMonitor().AliveUnits().size() + devices.host->GetBattle().Theirs().UnitMonitor().AliveUnits().size());
+  state.counters["units"] = static_cast<double>(devices.host->GetBattle().Mine().UnitMonitor().AliveUnits().size() +
+                                                devices.host->GetBattle().Theirs().UnitMonitor().AliveUnits().size());
 }
 BENCHMARK(SecondOfMatch)->Unit(benchmark::kMillisecond)->Iterations(120);
 

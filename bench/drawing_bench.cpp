@@ -12,8 +12,8 @@
 namespace warfleet {
 namespace {
 
-// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds: all of them in
-// the picture, or one in a hundred.
+// 3,000 sprites of sixty pictures in random order and 2,000 particles, without what the graphics driver adds: all of
+// them in the picture, or one in a hundred.
 void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
   Application application({.title = "Bench", .width = 1920, .height = 1080, .isHidden = true});
@@ -23,7 +23,8 @@ void Draw3000SpritesAnd2000Particles(benchmark::State& state) {
   Random random(3);
   std::vector<const Picture*> all;
   for (const Picture* picture : pictures::All()) {
-    const bool isOfBattle = picture->name.starts_with("bld-") || picture->name.starts_with("air-") || picture->name.starts_with("ship-");
+    const bool isOfBattle =
+        picture->name.starts_with("bld-") || picture->name.starts_with("air-") || picture->name.starts_with("ship-");
     if (isOfBattle && all.size() < 60) all.push_back(picture);
   }
   for (int i = 0; i < 300; ++i) {

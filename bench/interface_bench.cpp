@@ -41,7 +41,8 @@ void ShowThousandWidgets(benchmark::State& state) {
   Painter painter(nullptr, textures);
   int frame = 0;
   for (auto _ : state) {
-    if (state.range(0)) texts[static_cast<size_t>(frame++) % texts.size()]->SetText(std::to_string(frame));  // a number that runs
+    if (state.range(0))
+      texts[static_cast<size_t>(frame++) % texts.size()]->SetText(std::to_string(frame));  // a number that runs
     Input::Current().router->Route({{PointerChange::Kind::Move, {static_cast<float>(frame++ % 1900), 500}, 0, 0, {}}});
     Scenes::Current().Frame(1.0 / 60);
     textures.BeginFrame();

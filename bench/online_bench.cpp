@@ -1,12 +1,11 @@
 // What one process of the online service bears. Each device has a connection and a stream of its own, as players have.
 #include <benchmark/benchmark.h>
+#include <grpcpp/grpcpp.h>
 
 #include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
-
-#include <grpcpp/grpcpp.h>
 
 #include "network/test_service.h"
 #include "online/online.grpc.pb.h"
@@ -27,7 +26,8 @@ std::shared_ptr<grpc::Channel> ConnectTo(const std::string& address) {
 // One player's end of a match: sends frames of the usual size, and notes how old those are that come.
 class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
-  Device(const std::string& address, const Allocation& place, uint64_t peer) : _stub(Relay::NewStub(ConnectTo(address))), _peer(peer) {
+  Device(const std::string& address, const Allocation& place, uint64_t peer)
+      : _stub(Relay::NewStub(ConnectTo(address))), _peer(peer) {
     _stub->async()->Carry(&_context, this);
     AddHold();
     Frame hello;
@@ -46,7 +46,7 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
     const int64_t now = Clock::now().time_since_epoch().count();
     std::memcpy(data.data(), &now, sizeof(now));
     Send(std::move(frame));
-    }
+  }
   void Finish() {
     _context.TryCancel();
     std::unique_lock lock(_mutex);
@@ -105,7 +105,8 @@ class Device final : public grpc::ClientBidiReactor<Frame, Frame> {
 struct Caller {
   explicit Caller(const std::string& address) : channel(ConnectTo(address)) {
     static std::atomic<int> count = 0;
-    key = std::to_string(::getpid()) + " " + std::to_string(++count) + " " + std::to_string(Clock::now().time_since_epoch().count());
+    key = std::to_string(::getpid()) + " " + std::to_string(++count) + " " +
+          std::to_string(Clock::now().time_since_epoch().count());
     key.resize(32, 'k');
     SignInRequest request;
     request.set_key(key);
@@ -149,7 +150,8 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
   for (int frame = 0; frame < framesPerSecond * seconds; ++frame) {
     for (size_t i = 0; i < devices.size(); ++i) {
       const double due = (frame + static_cast<double>(i) / static_cast<double>(devices.size())) / framesPerSecond;
-      std::this_thread::sleep_until(begin + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
+      std::this_thread::sleep_until(begin +
+                                    std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(due)));
       devices[i]->SendFrame();
     }
   }
@@ -162,8 +164,8 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
   return ages;
 }
 
-// Frames of both players, 30 a second, through one process of the service. The players are spread over some processes: one alone
-// would hold up its own frames.
+// Frames of both players, 30 a second, through one process of the service. The players are spread over some processes:
+// one alone would hold up its own frames.
 void MatchesThroughTheRelay(benchmark::State& state) {
   constexpr int most = 4;
   const int matches = static_cast<int>(state.range(0)), processes = std::min(most, matches);
@@ -191,13 +193,21 @@ void MatchesThroughTheRelay(benchmark::State& state) {
       ::wait(nullptr);
     }
     std::sort(ages.begin(), ages.end());
-    const auto share = [&](double part) { return ages.empty() ? 0.0 : ages[static_cast<size_t>(part * static_cast<double>(ages.size() - 1))]; };
+    const auto share = [&](double part) {
+      return ages.empty() ? 0.0 : ages[static_cast<size_t>(part * static_cast<double>(ages.size() - 1))];
+    };
     state.counters["ms_50%"] = share(0.5);
     state.counters["ms_99%"] = share(0.99);
     state.counters["lost"] = 2.0 * matches * framesPerSecond * seconds - static_cast<double>(ages.size());
   }
 }
-BENCHMARK(MatchesThroughTheRelay)->Arg(1)->Arg(200)->Iterations(1)->Repetitions(3)->Unit(benchmark::kSecond)->UseRealTime();
+BENCHMARK(MatchesThroughTheRelay)
+    ->Arg(1)
+    ->Arg(200)
+    ->Iterations(1)
+    ->Repetitions(3)
+    ->Unit(benchmark::kSecond)
+    ->UseRealTime();
 
 // Searches for an opponent among fifty open lobbies.
 void LobbyQueries(benchmark::State& state) {
@@ -211,9 +221,11 @@ void LobbyQueries(benchmark::State& state) {
     LobbyChange change;
     change.set_name("lobby");
     change.set_max_players(2);
-    for (const char* const key : {"GameMap", "Score", "RelayJoinCode", "Region", "Latency"}) (*change.mutable_data())[key].set_value(std::to_string(i));
+    for (const char* const key : {"GameMap", "Score", "RelayJoinCode", "Region", "Latency"})
+      (*change.mutable_data())[key].set_value(std::to_string(i));
     Lobby lobby;
-    if (!Lobbies::NewStub(hosts.back()->channel)->Create(&context, change, &lobby).ok()) throw std::runtime_error("no lobby");
+    if (!Lobbies::NewStub(hosts.back()->channel)->Create(&context, change, &lobby).ok())
+      throw std::runtime_error("no lobby");
   }
   for (int i = 0; i < state.range(0); ++i) seekers.push_back(std::make_unique<Caller>(service.address));
   int64_t queries = 0;

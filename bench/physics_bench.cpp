@@ -1,8 +1,7 @@
-#include "engine/physics.h"
-
 #include <benchmark/benchmark.h>
 
 #include "engine/component_type.h"
+#include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 

@@ -1,9 +1,8 @@
-#include "engine/scene.h"
-
 #include <benchmark/benchmark.h>
 
 #include "engine/component_type.h"
 #include "engine/files.h"
+#include "engine/scene.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
 

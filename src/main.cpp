@@ -1,5 +1,12 @@
-// Starts the game: in the scene named on the command line, or else where players come in. "-AuthProfile Ann" says which of
-// several players of this device is there.
+// Starts the game: in the scene named on the command line, or else where players come in. "-AuthProfile Ann" says which
+// of several players of this device is there.
+#include <SDL.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <random>
+#include <thread>
+
 #include "core/string_tables.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -9,13 +16,6 @@
 #include "engine/screen.h"
 #include "engine/templates.h"
 #include "network/service/online.h"
-
-#include <SDL.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <random>
-#include <thread>
 
 static warfleet::ISettingsManager& Settings() {
   return warfleet::data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetSettingsManager();
@@ -44,7 +44,8 @@ static void SetDisplay() {
   Screen::SetVerticalSync(chosen.VSync);
   if (std::exchange(shown, wanted) == wanted) return;  // the player may have sized the window by hand
   constexpr double shareOfTitleBar = 0.06;
-  chosen.FullScreen ? Screen::SetFullScreen(width, height) : Screen::SetWindowed(width, height - static_cast<int>(height * shareOfTitleBar));
+  chosen.FullScreen ? Screen::SetFullScreen(width, height)
+                    : Screen::SetWindowed(width, height - static_cast<int>(height * shareOfTitleBar));
 }
 
 int main(int count, char** arguments) {
@@ -54,7 +55,8 @@ int main(int count, char** arguments) {
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is running already.");
   const std::string scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : "BootScene";
-  if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt") || !files::Exists(files::Content() + "/pictures")) {
+  if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt") ||
+      !files::Exists(files::Content() + "/pictures")) {
     return Refuse("Parts of the game are missing. Please install it again.");
   }
   try {

@@ -1,5 +1,6 @@
-// A server for matches, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach it. With WARFLEET_SERVICE and
-// the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue; without, whoever starts his game with
+// A server for matches, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach it. With
+// WARFLEET_SERVICE and the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue;
+// without, whoever starts his game with
 // "-Join ADDRESS:NUMBER".
 #include <chrono>
 #include <csignal>

@@ -1,5 +1,6 @@
-// Plays a large war between two devices and names whoever still asks the system for memory once all is warm, libraries included:
-// allocations [MINUTES [PLACES]]. With the sanitizers (preset "check"), where nothing is recycled, it names whoever keeps what he got.
+// Plays a large war between two devices and names whoever still asks the system for memory once all is warm, libraries
+// included: allocations [MINUTES [PLACES]]. With the sanitizers (preset "check"), where nothing is recycled, it names
+// whoever keeps what he got.
 #include <execinfo.h>
 
 #include <cstdio>
@@ -105,11 +106,13 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
   }
   const std::string addresses = std::tmpnam(nullptr);
   std::ofstream file(addresses);
-  for (const auto& [call, name] : names) file << std::hex << "0x" << static_cast<const char*>(call) - &__executable_start - 1 << "\n";
+  for (const auto& [call, name] : names)
+    file << std::hex << "0x" << static_cast<const char*>(call) - &__executable_start - 1 << "\n";
   file.close();
   char program[4096] = {};
   if (!realpath("/proc/self/exe", program)) return names;
-  FILE* const symbolizer = popen(("llvm-symbolizer --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
+  FILE* const symbolizer =
+      popen(("llvm-symbolizer --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
   auto next = names.begin();
   std::string function;
   char line[65536];
@@ -122,9 +125,13 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
       function = text.substr(0, text.find('('));
     } else {
       const size_t source = text.find("src/");
-      constexpr const char* Machinery[] = {"engine/memory", "engine/event", "engine/arena", "engine/scene.", "engine/standard"};
-      const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) { return text.find(part) != std::string::npos; });
-      if (!isMachinery) next->second += "      " + text.substr(source, text.rfind(':') - source) + "  " + function + "\n";
+      constexpr const char* Machinery[] = {"engine/memory", "engine/event", "engine/arena", "engine/scene.",
+                                           "engine/standard"};
+      const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) {
+                                 return text.find(part) != std::string::npos;
+                               });
+      if (!isMachinery)
+        next->second += "      " + text.substr(source, text.rfind(':') - source) + "  " + function + "\n";
       function.clear();
     }
   }
@@ -201,6 +208,7 @@ int main(int count, char** arguments) {
   std::ranges::sort(order, std::greater(), [rank](const auto& each) { return each.second.*rank; });
   for (size_t i = 0; i < std::min(places, order.size()); ++i) {
     const Place& place = order[i].second;
-    std::printf("%zu frames, %zu times, %zu bytes, %zu of them held\n%s", place.frames, place.times, place.bytes, place.bytesHeld, order[i].first.c_str());
+    std::printf("%zu frames, %zu times, %zu bytes, %zu of them held\n%s", place.frames, place.times, place.bytes,
+                place.bytesHeld, order[i].first.c_str());
   }
 }

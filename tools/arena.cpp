@@ -1,5 +1,5 @@
-// Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for whoever
-// balances the game. tools/arena says how to run it.
+// Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for
+// whoever balances the game. tools/arena says how to run it.
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -9,9 +9,9 @@
 
 #include "battle/ai/ai_manager.h"
 #include "battle/battle.h"
-#include "battle/combat/i_targeting.h"
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/i_targeting.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "core/i_prefab_key.h"
@@ -100,7 +100,8 @@ static std::unique_ptr<data::GameModel> Unlocks(const Side& side) {
   }
   for (const data::BuildingKey& key : Content().BuildingKeys()) {
     const bool isLeftOut = only && key.GetBuildingCategory() == only->GetBuildingCategory() && !(key == *only);
-    if (!isLeftOut && (only == &key || IsUnlocked(key, side.level, &data::StaticData::BuildingUnlockLevel))) game->AddUnlockedBuilding(key);
+    if (!isLeftOut && (only == &key || IsUnlocked(key, side.level, &data::StaticData::BuildingUnlockLevel)))
+      game->AddUnlockedBuilding(key);
   }
   for (const data::UnitKey& key : Content().UnitKeys()) {
     if (IsUnlocked(key, side.level, &data::StaticData::UnitUnlockLevel)) game->AddUnlockedUnit(key);
@@ -114,26 +115,32 @@ static void Show(const Cruiser& cruiser) {
   std::map<std::string, int> standing;
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     const bool isDone = building->GetBuildableState() == BuildableState::Completed;
-    const std::string drones = building->DroneConsumer() ? " (" + std::to_string(building->DroneConsumer()->NumOfDrones()) + ")" : "";
-    ++standing[building->PrefabName() + (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %") + drones];
+    const std::string drones =
+        building->DroneConsumer() ? " (" + std::to_string(building->DroneConsumer()->NumOfDrones()) + ")" : "";
+    ++standing[building->PrefabName() +
+               (isDone ? "" : " " + std::to_string(std::lround(100 * building->BuildProgress())) + " %") + drones];
   }
   for (const IUnit* unit : cruiser.UnitMonitor().AliveUnits()) {
     const bool isDone = unit->GetBuildableState() == BuildableState::Completed;
-    const std::string place = unit->GetTargetType() == TargetType::Ships ? " at " + std::to_string(std::lround(unit->Position().x)) : "";
-    ++standing["~" + unit->PrefabName() + place + (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
+    const std::string place =
+        unit->GetTargetType() == TargetType::Ships ? " at " + std::to_string(std::lround(unit->Position().x)) : "";
+    ++standing["~" + unit->PrefabName() + place +
+               (isDone ? "" : " " + std::to_string(std::lround(100 * unit->BuildProgress())) + " %")];
   }
   std::printf("  %s %.0f, %d drones:", cruiser.Name().c_str(), cruiser.Health(), cruiser.DroneManager().NumOfDrones());
   for (const auto& [name, count] : standing) std::printf(" %d %s", count, name.c_str());
   std::printf("\n");
 }
 
-// The computer plays the player's part, too. It follows the opponent's rules, which are no person's: one defence against ships
-// whatever comes, the dearest ship though it takes all builders for two minutes, and no target of its own choice. This does
-// what anybody does who looks at the screen.
+// The computer plays the player's part, too. It follows the opponent's rules, which are no person's: one defence
+// against ships whatever comes, the dearest ship though it takes all builders for two minutes, and no target of its own
+// choice. This does what anybody does who looks at the screen.
 class PersonsEye final {
  public:
-  PersonsEye(Battle& battle, const data::GameModel& unlocks) : _battle(battle), _own(battle.Mine()), _enemy(battle.Theirs()), _unlocks(unlocks) {
-    _shipStarted = _own.UnitMonitor().UnitStarted().Subscribe([this](const UnitStartedEventArgs& args) { Reconsider(args.StartedUnit); });
+  PersonsEye(Battle& battle, const data::GameModel& unlocks)
+      : _battle(battle), _own(battle.Mine()), _enemy(battle.Theirs()), _unlocks(unlocks) {
+    _shipStarted = _own.UnitMonitor().UnitStarted().Subscribe(
+        [this](const UnitStartedEventArgs& args) { Reconsider(args.StartedUnit); });
   }
 
   void Look() {
@@ -147,7 +154,8 @@ class PersonsEye final {
   IPrefabFactory& Prefabs() const { return _battle.Factories().PrefabFactory(); }
 
   static bool CanAttack(const ITarget& own, TargetType enemy) {
-    return std::find(own.AttackCapabilities().begin(), own.AttackCapabilities().end(), enemy) != own.AttackCapabilities().end();
+    return std::find(own.AttackCapabilities().begin(), own.AttackCapabilities().end(), enemy) !=
+           own.AttackCapabilities().end();
   }
 
   void Defend(TargetType attackers, int attackersForEach) {
@@ -191,10 +199,12 @@ class PersonsEye final {
   void Aim() {
     ITarget* target = &_enemy;
     for (IBuilding* building : _enemy.BuildingMonitor().AliveBuildings()) {
-      const bool isGun = building->Category() == BuildingCategory::Offence && building->GetBuildableState() == BuildableState::Completed;
+      const bool isGun = building->Category() == BuildingCategory::Offence &&
+                         building->GetBuildableState() == BuildableState::Completed;
       if (isGun) target = building;
     }
-    if (_battle.UserChosenTargetHelper().UserChosenTarget() != target) _battle.CommandsOf(_own.GetFaction()).ToggleChosenTarget(*target);
+    if (_battle.UserChosenTargetHelper().UserChosenTarget() != target)
+      _battle.CommandsOf(_own.GetFaction()).ToggleChosenTarget(*target);
   }
 
   void Reconsider(const IUnit& started) {
@@ -231,9 +241,13 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   rules.level = match.level;
   rules.sideQuest = match.quest;
   rules.difficulty = match.difficulty;
-  if (const char* const delay = std::getenv("DELAY")) rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
-  rules.Of(Faction::Blues) = {.isPerson = !match.isEven, .hull = data::HullKey(match.left.hull), .buildSpeedMultiplier = match.left.buildSpeed};
-  rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull), .buildSpeedMultiplier = match.right.buildSpeed, .tempo = match.right.tempo};
+  if (const char* const delay = std::getenv("DELAY"))
+    rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
+  rules.Of(Faction::Blues) = {
+      .isPerson = !match.isEven, .hull = data::HullKey(match.left.hull), .buildSpeedMultiplier = match.left.buildSpeed};
+  rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull),
+                             .buildSpeedMultiplier = match.right.buildSpeed,
+                             .tempo = match.right.tempo};
   Scene scene("Arena");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
   if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
@@ -249,10 +263,11 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     const Side& side = faction == Faction::Blues ? match.left : match.right;
     Cruiser& cruiser = battle.Of(faction);
-    const auto& info = scene.Make<LevelInfo>(cruiser, battle.Of(Opposite(faction)),
-                                             *unlocks[faction == Faction::Reds], battle.Factories().PrefabFactory());
+    const auto& info = scene.Make<LevelInfo>(cruiser, battle.Of(Opposite(faction)), *unlocks[faction == Faction::Reds],
+                                             battle.Factories().PrefabFactory());
     const FixedPlan plan(side.plan);
-    AIManager(battle.Factories(), Content(), plan).CreateAI(info, Difficulty::Normal);  // the adaptive one, whatever the level's difficulty
+    AIManager(battle.Factories(), Content(), plan)
+        .CreateAI(info, Difficulty::Normal);  // the adaptive one, whatever the level's difficulty
     listening.push_back(cruiser.BuildingStarted().Subscribe([&] { cruiser.SlotHighlighter().UnhighlightSlots(); }));
     listening.push_back(cruiser.BuildingMonitor().BuildingCompleted().Subscribe(happens));
     listening.push_back(cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(happens));
@@ -263,7 +278,9 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
       const auto& wrapper = battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key);
       listening.push_back(cruiser.UnitMonitor().UnitStarted().Subscribe([&](const UnitStartedEventArgs& args) {
         const bool isAffordable = wrapper.Buildable().NumOfDronesRequired() <= cruiser.DroneManager().NumOfDrones();
-        if (!isAffordable || args.StartedUnit.PrefabName() == side.unit || args.StartedUnit.Category() != key.GetUnitCategory()) return;
+        if (!isAffordable || args.StartedUnit.PrefabName() == side.unit ||
+            args.StartedUnit.Category() != key.GetUnitCategory())
+          return;
         for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
           IFactory* const factory = dynamic_cast<IFactory*>(building);
           if (factory && factory->UnitUnderConstruction() == &args.StartedUnit) {
@@ -308,9 +325,9 @@ static uint64_t s_seed = 1;
 
 // ---------------------------------------------------------------- what numbers do
 
-// Numbers that are a little higher in half of the battles and lower in the others, each by itself: who wins then tells what
-// all of them do at once. KNOBS=FILE has a line for each: a name, templates, fields, and by how much ("Bombs Bomber,StratBomber
-// damage 0.2"). "perks" means by how much a hull's talents exceed 1.
+// Numbers that are a little higher in half of the battles and lower in the others, each by itself: who wins then tells
+// what all of them do at once. KNOBS=FILE has a line for each: a name, templates, fields, and by how much ("Bombs
+// Bomber,StratBomber damage 0.2"). "perks" means by how much a hull's talents exceed 1.
 struct Knob {
   std::vector<float*> values;
   std::vector<float> usual;
@@ -381,7 +398,8 @@ static void WriteDown(const char* file, const std::vector<Match>& matches, const
   if (!out) throw std::runtime_error(std::string("Can't write ") + file);
   for (size_t i = 0; i < matches.size(); ++i) {
     for (const Side* side : {&matches[i].left, &matches[i].right}) {
-      std::fprintf(out, "%s\t%s\t%d\t%s\t%s\t", side->hull.c_str(), side->plan.name.c_str(), side->level, side->only.c_str(), side->unit.c_str());
+      std::fprintf(out, "%s\t%s\t%d\t%s\t%s\t", side->hull.c_str(), side->plan.name.c_str(), side->level,
+                   side->only.c_str(), side->unit.c_str());
     }
     std::fprintf(out, "%d\t%.0f\t%.3f\t%llx\n", results[i].winner, results[i].seconds, results[i].lead,
                  static_cast<unsigned long long>(results[i].raised));
@@ -401,8 +419,8 @@ static std::vector<Result> PlayAll(const std::vector<Match>& matches) {
   for (size_t i = 0; i < copy.size() && std::getenv("ENDLESS"); ++i) {  // say how to watch them
     const auto& [left, right] = std::tie(matches[i].left, matches[i].right);
     if (copy[i].winner != Result::Nobody) continue;
-    std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(), right.plan.name.c_str(), left.level,
-                static_cast<unsigned long long>(s_seed * 100000 + i));
+    std::printf("arena watch %s %s %s %s %d %llu\n", left.hull.c_str(), left.plan.name.c_str(), right.hull.c_str(),
+                right.plan.name.c_str(), left.level, static_cast<unsigned long long>(s_seed * 100000 + i));
   }
   if (const char* const file = std::getenv("RESULTS")) WriteDown(file, matches, copy);
   return copy;
@@ -446,11 +464,16 @@ static void ShowCourse(const char* title, const std::vector<Result>& results) {
   }
   std::sort(lengths.begin(), lengths.end());
   if (lengths.empty()) return;
-  const auto at = [&](double share) { return lengths[static_cast<size_t>(share * static_cast<double>(lengths.size() - 1))]; };
-  std::printf("%s: %zu battles, left wins %.0f %%, no end within 15 min %.1f %%, minutes %.1f / %.1f / %.1f (a tenth, half, nine tenths),\n"
-              "  won by whoever was behind at half time %.0f %%, longest dull stretch %.0f s on average%s\n",
-              title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, at(0.1), at(0.5), at(0.9), behind ? 100.0 * comebacks / behind : 0.0,
-              dull / static_cast<double>(lengths.size()), missing ? (", CRASHED " + std::to_string(missing)).c_str() : "");
+  const auto at = [&](double share) {
+    return lengths[static_cast<size_t>(share * static_cast<double>(lengths.size() - 1))];
+  };
+  std::printf(
+      "%s: %zu battles, left wins %.0f %%, no end within 15 min %.1f %%, minutes %.1f / %.1f / %.1f (a tenth, half, "
+      "nine tenths),\n"
+      "  won by whoever was behind at half time %.0f %%, longest dull stretch %.0f s on average%s\n",
+      title, lengths.size(), left.Share(), 100.0 * left.drawn / left.played, at(0.1), at(0.5), at(0.9),
+      behind ? 100.0 * comebacks / behind : 0.0, dull / static_cast<double>(lengths.size()),
+      missing ? (", CRASHED " + std::to_string(missing)).c_str() : "");
 }
 
 // ---------------------------------------------------------------- plans
@@ -460,7 +483,8 @@ static constexpr data::OffensiveRequest High(Type type) { return {type, data::Of
 
 static Plan MakePlan(const std::string& opening, const std::string& attack) {
   using Orders = data::StaticBuildOrders::Adaptive;
-  const std::map<std::string, data::BuildOrder> openings{{"Rush", Orders::Rush()}, {"Balanced", Orders::Balanced()}, {"Boom", Orders::Boom()}};
+  const std::map<std::string, data::BuildOrder> openings{
+      {"Rush", Orders::Rush()}, {"Balanced", Orders::Balanced()}, {"Boom", Orders::Boom()}};
   const std::map<std::string, std::vector<data::OffensiveRequest>> attacks{
       {"Ships", {High(Type::Naval), {Type::Buildings}}},
       {"Aircraft", {High(Type::Air), {Type::Buildings}}},
@@ -474,7 +498,8 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
   for (const data::BuildingKey& key : Content().BuildingKeys()) {
     if (words.size() < 2 || key.PrefabName() != words[1]) continue;
     const Entry extra{Entry::Kind::Building, &key};
-    plan.opening.insert(plan.opening.begin() + (key.GetBuildingCategory() == BuildingCategory::Ultra ? 12 : 3), {extra, extra});
+    plan.opening.insert(plan.opening.begin() + (key.GetBuildingCategory() == BuildingCategory::Ultra ? 12 : 3),
+                        {extra, extra});
   }
   return plan;
 }
@@ -482,7 +507,8 @@ static Plan MakePlan(const std::string& opening, const std::string& attack) {
 // Twenty seconds of orders, then only watching: no campaign should be won by that.
 static Plan OnlyBombers() {
   using Kind = Entry::Kind;
-  const Entry bay{Kind::Building, &Buildings::DroneStation}, airFactory{Kind::Building, &Buildings::AirFactory}, antiAir{Kind::Building, &Buildings::AntiAirTurret};
+  const Entry bay{Kind::Building, &Buildings::DroneStation}, airFactory{Kind::Building, &Buildings::AirFactory},
+      antiAir{Kind::Building, &Buildings::AntiAirTurret};
   return {"Bombers", {bay, airFactory, bay, airFactory, antiAir, antiAir}, {}};
 }
 
@@ -510,7 +536,10 @@ static std::vector<Result> Hulls(int rounds) {
         if (left == right) continue;
         for (int stage = 0; stage < 3; ++stage) {
           const Plan plan = MakePlan(s_openings[(matches.size() / 3 + round) % 3], "Mixed");
-          matches.push_back({.left = {left, plan, stages[stage]}, .right = {right, plan, stages[stage]}, .level = stages[stage], .group = stage});
+          matches.push_back({.left = {left, plan, stages[stage]},
+                             .right = {right, plan, stages[stage]},
+                             .level = stages[stage],
+                             .group = stage});
         }
       }
     }
@@ -525,7 +554,8 @@ static std::vector<Result> Hulls(int rounds) {
       stage[matches[i].group].Add(results[i], left);
       all.Add(results[i], left);
     }
-    std::printf("%-12s %4.0f %4.0f %4.0f  %4.0f   %4.1f\n", name.c_str(), stage[0].Share(), stage[1].Share(), stage[2].Share(), all.Share(), all.Minutes());
+    std::printf("%-12s %4.0f %4.0f %4.0f  %4.0f   %4.1f\n", name.c_str(), stage[0].Share(), stage[1].Share(),
+                stage[2].Share(), all.Share(), all.Minutes());
   }
   return results;
 }
@@ -551,7 +581,10 @@ static std::vector<Result> Plans(int rounds) {
       for (size_t right = 0; right < plans.size(); ++right) {
         const int level = round % 2 == 0 ? 15 : everything;
         const std::string& hull = HullOf(matches.size());
-        if (left != right) matches.push_back({.left = {hull, plans[left], level}, .right = {hull, plans[right], level}, .group = static_cast<int>(left * 100 + right)});
+        if (left != right)
+          matches.push_back({.left = {hull, plans[left], level},
+                             .right = {hull, plans[right], level},
+                             .group = static_cast<int>(left * 100 + right)});
       }
     }
   }
@@ -577,8 +610,8 @@ static std::vector<Result> Plans(int rounds) {
   return results;
 }
 
-// One side builds ships and a gun, the other attacks with each kind of weapon in turn. Of the kind looked at, the first side
-// has nothing else; what is no weapon it builds twice, early, and the other side does not.
+// One side builds ships and a gun, the other attacks with each kind of weapon in turn. Of the kind looked at, the first
+// side has nothing else; what is no weapon it builds twice, early, and the other side does not.
 static std::vector<Result> Buildables(int rounds) {
   std::vector<Match> matches;
   std::vector<std::string> names;
@@ -588,7 +621,9 @@ static std::vector<Result> Buildables(int rounds) {
         side.hull = HullOf(matches.size());
         const Side other{side.hull, MakePlan("Balanced", s_attacks[attack])};
         const bool left = (round + attack) % 2 == 0;
-        matches.push_back({.left = left ? side : other, .right = left ? other : side, .group = static_cast<int>(names.size() * 10 + attack * 2 + left)});
+        matches.push_back({.left = left ? side : other,
+                           .right = left ? other : side,
+                           .group = static_cast<int>(names.size() * 10 + attack * 2 + left)});
       }
     }
     names.push_back(name);
@@ -597,23 +632,30 @@ static std::vector<Result> Buildables(int rounds) {
   static const std::vector<data::BuildingKey> keys = Buildings::AllKeys();
   for (const data::BuildingKey& key : keys) {
     const BuildingCategory category = key.GetBuildingCategory();
-    const bool isWeapon = category == BuildingCategory::Offence || (category == BuildingCategory::Ultra && key.PrefabName() != "GlobeShield" &&
-                                                                    key.PrefabName() != "KamikazeSignal" && key.PrefabName() != "Ultralisk" &&
-                                                                    key.PrefabName() != "UltraCIWS");
-    Side side{.plan = MakePlan("Balanced", category == BuildingCategory::Ultra && isWeapon ? "ShipsAndUltra" : "Ships")};
+    const bool isWeapon =
+        category == BuildingCategory::Offence ||
+        (category == BuildingCategory::Ultra && key.PrefabName() != "GlobeShield" &&
+         key.PrefabName() != "KamikazeSignal" && key.PrefabName() != "Ultralisk" && key.PrefabName() != "UltraCIWS");
+    Side side{.plan =
+                  MakePlan("Balanced", category == BuildingCategory::Ultra && isWeapon ? "ShipsAndUltra" : "Ships")};
     if (isWeapon) {
       side.only = key.PrefabName();
     } else {
       const Entry extra{Entry::Kind::Building, &key};
-      side.plan.opening.insert(side.plan.opening.begin() + (category == BuildingCategory::Ultra ? 12 : 3), {extra, extra});
+      side.plan.opening.insert(side.plan.opening.begin() + (category == BuildingCategory::Ultra ? 12 : 3),
+                               {extra, extra});
     }
     if (category != BuildingCategory::Factory) add(key.PrefabName(), side);
   }
   for (const data::UnitKey& key : Content().UnitKeys()) {
-    add(key.PrefabName(), {.plan = MakePlan("Balanced", key.GetUnitCategory() == UnitCategory::Naval ? "Ships" : "Aircraft"), .unit = key.PrefabName()});
+    add(key.PrefabName(),
+        {.plan = MakePlan("Balanced", key.GetUnitCategory() == UnitCategory::Naval ? "Ships" : "Aircraft"),
+         .unit = key.PrefabName()});
   }
   const std::vector<Result> results = PlayAll(matches);
-  std::printf("\n2b. Buildings and units: share of wins in %% of whoever relies on it, by what the other attacks with\n%-18s", "");
+  std::printf(
+      "\n2b. Buildings and units: share of wins in %% of whoever relies on it, by what the other attacks with\n%-18s",
+      "");
   for (const char* attack : s_attacks) std::printf(" %8s", attack);
   std::printf("      all   min  endless\n");
   for (size_t name = 0; name < names.size(); ++name) {
@@ -642,7 +684,8 @@ static std::string NewestHull(int level, int older) {
 
 constexpr int s_levels = 31;
 
-// A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or side quest.
+// A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or
+// side quest.
 static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0) {
   int reached = number;
   if (isQuest) {
@@ -655,19 +698,28 @@ static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, cons
   const data::Strategy strategy = strategies.GetAdaptiveStrategy(number);
   const data::HullKey& hull = isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
   return {.left = {NewestHull(reached, olderHull), plan, reached},
-          .right = {.hull = hull.PrefabName(), .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives}, .level = reached,
+          .right = {.hull = hull.PrefabName(),
+                    .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives},
+                    .level = reached,
                     .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest),
                     .tempo = data::TempoOf(number, isQuest).Of(difficulty)},
-          .isEven = false, .level = isQuest ? reached : number, .quest = isQuest ? number : -1, .difficulty = difficulty};
+          .isEven = false,
+          .level = isQuest ? reached : number,
+          .quest = isQuest ? number : -1,
+          .difficulty = difficulty};
 }
 
 static std::vector<Plan> SensiblePlans() {
-  return {MakePlan("Balanced", "Guns"), MakePlan("Balanced", "Mixed"), MakePlan("Boom", "Guns"), MakePlan("Balanced", "Ships")};
+  return {MakePlan("Balanced", "Guns"), MakePlan("Balanced", "Mixed"), MakePlan("Boom", "Guns"),
+          MakePlan("Balanced", "Ships")};
 }
 
 // The player follows the plans in turn, with each of the three newest hulls.
-static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties, const std::vector<Plan>& plans) {
-  const auto nameOf = [](int i) { return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels); };
+static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties,
+                                    const std::vector<Plan>& plans) {
+  const auto nameOf = [](int i) {
+    return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels);
+  };
   std::vector<int> battles(s_levels + data::StaticData::NUM_OF_SIDEQUESTS);
   std::iota(battles.begin(), battles.end(), 0);
   if (const char* const only = std::getenv("ONLY")) {
@@ -679,7 +731,8 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
       for (const int i : battles) {
         const bool isQuest = i >= s_levels;
-        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty], plans[round % plans.size()], round % 3));
+        matches.push_back(CampaignMatch(isQuest ? i - s_levels : i + 1, isQuest, difficulties[difficulty],
+                                        plans[round % plans.size()], round % 3));
         matches.back().group = static_cast<int>(difficulty) * 100 + i;
         if (plans.size() == 1) matches.back().left.unit = "Bomber";
       }
@@ -706,13 +759,15 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
 
 // How many of a hundred battles the player should win: fewer with each level, and fewer on harder difficulties.
 static double WantedShare(int reached, Difficulty difficulty) {
-  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 50} : difficulty == Difficulty::Hard ? std::pair{80, 35} : std::pair{60, 20};
+  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 50}
+                             : difficulty == Difficulty::Hard ? std::pair{80, 35}
+                                                              : std::pair{60, 20};
   return first + (last - first) * (reached - 1.0) / (s_levels - 1);
 }
 
-// What the battles against one opponent tell about how fast it should build: the player's chance falls with the logarithm of
-// its speed, along a logistic curve whose height and slope are unknown. The difficulties share it, since they differ in nothing
-// but speed. Before the first battle the table so far is believed to be right, roughly.
+// What the battles against one opponent tell about how fast it should build: the player's chance falls with the
+// logarithm of its speed, along a logistic curve whose height and slope are unknown. The difficulties share it, since
+// they differ in nothing but speed. Before the first battle the table so far is believed to be right, roughly.
 class OpponentsCurve final {
  public:
   void Believe(double speed, double wantedShare) {
@@ -723,13 +778,15 @@ class OpponentsCurve final {
   void Add(double speed, double won) { _battles.push_back({std::log(speed), won}); }
 
   void Fit() {
-    constexpr double vagueHeight = 1.5, usualSlope = 4, vagueSlope = 1.5;  // standard deviations, and what most opponents have
+    constexpr double vagueHeight = 1.5, usualSlope = 4,
+                     vagueSlope = 1.5;  // standard deviations, and what most opponents have
     _height = _usualHeight, _slope = usualSlope;
     for (int step = 0; step < 40; ++step) {  // Newton's, damped
       double hh = 1 / (vagueHeight * vagueHeight), ss = 1 / (vagueSlope * vagueSlope), hs = 0;
       double byHeight = (_usualHeight - _height) * hh, bySlope = (usualSlope - _slope) * ss;
       for (const auto& [speed, won] : _battles) {
-        const double x = speed - _middle, chance = 1 / (1 + std::exp(_slope * x - _height)), weight = chance * (1 - chance);
+        const double x = speed - _middle, chance = 1 / (1 + std::exp(_slope * x - _height)),
+                     weight = chance * (1 - chance);
         byHeight += won - chance;
         bySlope -= (won - chance) * x;
         hh += weight;
@@ -768,28 +825,35 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
     if (!isQuests && line.find("Tempo levels[]") == line.npos) continue;
     for (size_t row = isQuests ? s_levels : 0; row < (isQuests ? tempos.size() : s_levels); ++row) {
       char text[100];
-      std::snprintf(text, sizeof text, "    {%.2ff, %.2ff, %.2ff},", tempos[row].normal, tempos[row].hard, tempos[row].harder);
-      out << text << (row % 5 == (isQuests ? s_levels % 5 : 4) ? "  // " + std::to_string(isQuests ? row - s_levels : row + 1) : "") << "\n";
+      std::snprintf(text, sizeof text, "    {%.2ff, %.2ff, %.2ff},", tempos[row].normal, tempos[row].hard,
+                    tempos[row].harder);
+      out << text
+          << (row % 5 == (isQuests ? s_levels % 5 : 4) ? "  // " + std::to_string(isQuests ? row - s_levels : row + 1)
+                                                       : "")
+          << "\n";
     }
   }
   if (!out) throw std::runtime_error("Can't write " + file);
 }
 
-// Plays each battle of the campaign twelve times a round and moves its opponent's tempo towards where the player wins as often
-// as he should.
+// Plays each battle of the campaign twelve times a round and moves its opponent's tempo towards where the player wins
+// as often as he should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int battlesOfRound = 12, numOfDifficulties = 3, lastUnhurriedLevel = 11;  // players are still learning there
+  constexpr int battlesOfRound = 12, numOfDifficulties = 3,
+                lastUnhurriedLevel = 11;  // players are still learning there
   const std::vector<Plan> plans = SensiblePlans();
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
   const auto matchOf = [&](int opponent, Difficulty difficulty, int battle) {
     const bool isQuest = opponent >= s_levels;
-    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty, plans[battle % plans.size()], battle % 3);
+    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty,
+                         plans[battle % plans.size()], battle % 3);
   };
   std::vector<OpponentsCurve> curves(numOfOpponents * numOfDifficulties);
   const auto curveOf = [&](int opponent, int difficulty) -> OpponentsCurve& {
-    const bool isBoss = matchOf(opponent, Difficulty::Normal, 0).right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
+    const bool isBoss = matchOf(opponent, Difficulty::Normal, 0)
+                            .right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
     return curves[opponent * numOfDifficulties + (isBoss ? difficulty : 0)];
   };
   for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
@@ -797,7 +861,8 @@ static void FindTempos(int rounds) {
     tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
     for (int i = 0; i < numOfDifficulties; ++i) {
       const Match match = matchOf(opponent, difficulties[i], 0);
-      curveOf(opponent, i).Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level, difficulties[i]));
+      curveOf(opponent, i)
+          .Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level, difficulties[i]));
     }
   }
   for (int round = 0; round < rounds; ++round, ++s_seed) {
@@ -806,7 +871,9 @@ static void FindTempos(int rounds) {
       for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
         for (int i = 0; i < numOfDifficulties; ++i) {
           Match& match = matches.emplace_back(matchOf(opponent, difficulties[i], battle));
-          match.right.tempo = tempos[opponent].Of(difficulties[i]) * ((battle + battle / 4 + round) % 2 == 0 ? 1.15f : 1 / 1.15f);  // either side of it, to learn the slope
+          match.right.tempo =
+              tempos[opponent].Of(difficulties[i]) *
+              ((battle + battle / 4 + round) % 2 == 0 ? 1.15f : 1 / 1.15f);  // either side of it, to learn the slope
           match.group = opponent * numOfDifficulties + i;
         }
       }
@@ -815,7 +882,8 @@ static void FindTempos(int rounds) {
     for (size_t i = 0; i < matches.size(); ++i) {
       if (results[i].winner == Result::NotPlayed) continue;
       const double won = results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0;
-      curveOf(matches[i].group / numOfDifficulties, matches[i].group % numOfDifficulties).Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
+      curveOf(matches[i].group / numOfDifficulties, matches[i].group % numOfDifficulties)
+          .Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
     }
     for (OpponentsCurve& curve : curves) curve.Fit();
     double moved = 0;
@@ -824,7 +892,8 @@ static void FindTempos(int rounds) {
         constexpr double slowest = 0.4, fastest = 1.5;  // whoever only looks round must not be sunk at once
         const Match match = matchOf(opponent, difficulties[i], 0);
         const double speed = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
-        const double found = std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
+        const double found =
+            std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
         float& tempo = tempos[opponent].Of(difficulties[i]);
         moved += std::abs(std::log(found / tempo)) / static_cast<double>(curves.size());
         tempo = static_cast<float>(std::round(100 * found) / 100);
@@ -835,15 +904,19 @@ static void FindTempos(int rounds) {
   }
 }
 
-// Battles from a file, a line each and many times over: hull, plan, level, the only building of its category and the only unit,
-// for left and right, divided by tabs as in the file that RESULTS names.
+// Battles from a file, a line each and many times over: hull, plan, level, the only building of its category and the
+// only unit, for left and right, divided by tabs as in the file that RESULTS names.
 static std::vector<Result> Listed(const std::string& file, int rounds) {
   std::vector<Match> once, matches;
   std::ifstream in(file);
   if (!in) throw std::runtime_error("There is no " + file);
   const auto side = [](const std::vector<std::string>& words, size_t first) {
     const std::vector<std::string> plan = Split(words.at(first + 1), ' ');
-    return Side{.hull = words.at(first), .plan = MakePlan(plan.at(0), plan.at(1)), .level = std::stoi(words.at(first + 2)), .only = words.at(first + 3), .unit = words.at(first + 4)};
+    return Side{.hull = words.at(first),
+                .plan = MakePlan(plan.at(0), plan.at(1)),
+                .level = std::stoi(words.at(first + 2)),
+                .only = words.at(first + 3),
+                .unit = words.at(first + 4)};
   };
   for (std::string line; std::getline(in, line);) {
     const std::vector<std::string> words = Split(line + "\t.", '\t');
@@ -855,13 +928,16 @@ static std::vector<Result> Listed(const std::string& file, int rounds) {
 
 // One battle in words.
 static int Watch(const std::vector<std::string>& words) {
-  const auto word = [&](size_t i, const char* otherwise) { return i < words.size() ? words[i] : std::string(otherwise); };
+  const auto word = [&](size_t i, const char* otherwise) {
+    return i < words.size() ? words[i] : std::string(otherwise);
+  };
   Match match;
   size_t next = 4;
   if (word(0, "") == "level" || word(0, "") == "quest") {
     const bool isBombers = word(3, "") == "Bombers";
-    match = CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
-                          isBombers ? OnlyBombers() : MakePlan("Balanced", word(3, "Mixed")));
+    match =
+        CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
+                      isBombers ? OnlyBombers() : MakePlan("Balanced", word(3, "Mixed")));
     if (isBombers) match.left.unit = "Bomber";
   } else {
     const int level = std::stoi(word(6, "100"));
@@ -872,7 +948,11 @@ static int Watch(const std::vector<std::string>& words) {
   std::vector<Knob> knobs = ReadKnobs();
   Turn(knobs, ~0ull);
   const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
-  std::printf("%s after %.0f s\n", result.winner == Result::Left ? "Left wins" : result.winner == Result::Right ? "Right wins" : "Nobody wins", result.seconds);
+  std::printf("%s after %.0f s\n",
+              result.winner == Result::Left    ? "Left wins"
+              : result.winner == Result::Right ? "Right wins"
+                                               : "Nobody wins",
+              result.seconds);
   return 0;
 }
 
@@ -900,9 +980,14 @@ int main(int count, char** arguments) {
   if (all || what == "hulls") played.push_back({"Hulls", Hulls(rounds)});
   if (all || what == "plans") played.push_back({"Plans", Plans(2 * rounds)});
   if (all || what == "buildables") played.push_back({"Buildables", Buildables(4 * rounds)});
-  if (all || what == "campaign") played.push_back({"Campaign", Campaign(12 * rounds, {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}, SensiblePlans())});
-  if (what == "normal") played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal}, SensiblePlans())});
-  if (all || what == "bombers") played.push_back({"Bombers and nothing else", Campaign(3 * rounds, {Difficulty::Normal, Difficulty::Hard}, {OnlyBombers()})});
+  if (all || what == "campaign")
+    played.push_back({"Campaign", Campaign(12 * rounds, {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder},
+                                           SensiblePlans())});
+  if (what == "normal")
+    played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal}, SensiblePlans())});
+  if (all || what == "bombers")
+    played.push_back(
+        {"Bombers and nothing else", Campaign(3 * rounds, {Difficulty::Normal, Difficulty::Hard}, {OnlyBombers()})});
   std::printf("\n4. Course of the battles\n");
   for (const auto& [title, results] : played) ShowCourse(title, results);
 }

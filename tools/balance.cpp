@@ -22,12 +22,14 @@ static void ShowBuildable(const IPrefabKey& key) {
   const float work = buildable->BuildTimeInS() * static_cast<float>(buildable->NumOfDronesRequired());
   float damagePerS = 0;
   for (const IDamageCapability* damage : buildable->DamageCapabilities()) damagePerS += damage->DamagePerS();
-  std::printf("%-24s %6d %6.0f %6.0f %7.0f %8.1f %9.2f %9.2f\n", key.PrefabName().c_str(), buildable->NumOfDronesRequired(), buildable->BuildTimeInS(), work,
-              buildable->MaxHealth(), damagePerS, buildable->MaxHealth() / work, 100 * damagePerS / work);
+  std::printf("%-24s %6d %6.0f %6.0f %7.0f %8.1f %9.2f %9.2f\n", key.PrefabName().c_str(),
+              buildable->NumOfDronesRequired(), buildable->BuildTimeInS(), work, buildable->MaxHealth(), damagePerS,
+              buildable->MaxHealth() / work, 100 * damagePerS / work);
 }
 
 int main() {
-  std::printf("%-24s %6s %6s %6s %7s %8s %9s %9s\n", "", "drones", "time", "work", "health", "damage/s", "hlth/work", "dmg/work%");
+  std::printf("%-24s %6s %6s %6s %7s %8s %9s %9s\n", "", "drones", "time", "work", "health", "damage/s", "hlth/work",
+              "dmg/work%");
   for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) ShowBuildable(key);
   std::printf("\n");
   for (const data::UnitKey& key : data::StaticPrefabKeys::Units::AllKeys()) ShowBuildable(key);

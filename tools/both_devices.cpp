@@ -1,4 +1,5 @@
-// Plays a match on two devices that are both seen, and saves what they show at the same moments. See tools/both-devices.
+// Plays a match on two devices that are both seen, and saves what they show at the same moments. See
+// tools/both-devices.
 #include <iostream>
 #include <map>
 
@@ -37,7 +38,8 @@ void Save(Renderer& renderer, Scene& scene, const View& view, const std::string&
   camera.orthographicSize = size;
 }
 
-void Run(const std::string& leftHull, const std::string& rightHull, double seconds, double interval, const std::string& folder) {
+void Run(const std::string& leftHull, const std::string& rightHull, double seconds, double interval,
+         const std::string& folder) {
   const network::Online online;
   Application application({.title = "Both devices", .width = 1920, .height = 1080, .isHidden = true});
   Renderer& renderer = application.GetRenderer();
@@ -61,7 +63,8 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
     matches[isGuest] = &sandbox::ShowMatch(*scene.FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
                                            isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
   }
-  sandbox::MatchPlayer players[] = {{matches[0]->GetBattle(), Faction::Blues}, {matches[1]->GetBattle(), Faction::Reds, 17}};
+  sandbox::MatchPlayer players[] = {{matches[0]->GetBattle(), Faction::Blues},
+                                    {matches[1]->GetBattle(), Faction::Reds, 17}};
   // Until the last quarter nobody sinks.
   for (const Faction side : {Faction::Blues, Faction::Reds}) matches[0]->GetBattle().Of(side).MakeInvincible();
 
@@ -89,7 +92,9 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
     const std::string moment = std::to_string(std::lround(nextPicture));
     nextPicture += interval;
     for (const View& view : {View{"all", {0, 12}, 28.49f}, View{"left", {-33, 5}, 13}, View{"right", {33, 5}, 13}}) {
-      for (const bool isGuest : {false, true}) Save(renderer, scenes[isGuest], view, folder + "/" + moment + "-" + view.name + (isGuest ? "-2.png" : "-1.png"));
+      for (const bool isGuest : {false, true})
+        Save(renderer, scenes[isGuest], view,
+             folder + "/" + moment + "-" + view.name + (isGuest ? "-2.png" : "-1.png"));
     }
   }
   Audio::Device().onStart = nullptr;

@@ -32,9 +32,15 @@ struct Opponent {
   int number;
   bool isQuest;
 
-  int ReachedLevel() const { return isQuest ? std::clamp(Content().SideQuests()[number].UnlockRequirementLevel, 1, 31) : number; }
-  std::string Name() const { return (isQuest ? "quest " : "level ") + std::string(number < 10 ? "0" : "") + std::to_string(number); }
-  const data::HullKey& Hull() const { return isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull; }
+  int ReachedLevel() const {
+    return isQuest ? std::clamp(Content().SideQuests()[number].UnlockRequirementLevel, 1, 31) : number;
+  }
+  std::string Name() const {
+    return (isQuest ? "quest " : "level ") + std::string(number < 10 ? "0" : "") + std::to_string(number);
+  }
+  const data::HullKey& Hull() const {
+    return isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
+  }
 };
 
 static data::HullKey NewestHull(int level, int older) {
@@ -51,7 +57,8 @@ struct Outcome {
 };
 
 // The player follows a plan, or does nothing.
-static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data::IStrategyFactory* plan, int olderHull, int longestInS) {
+static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data::IStrategyFactory* plan, int olderHull,
+                    int longestInS) {
   const int reached = opponent.ReachedLevel();
   BattleRules rules;
   rules.mode = opponent.isQuest ? GameMode::SideQuest : GameMode::Campaign;
@@ -72,7 +79,9 @@ static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data:
     AIManager(battle.Factories(), Content(), strategies).CreateAI(info, skill);
   };
   add(battle.Theirs(), battle.Mine(),
-      data::DefaultStrategyFactory(Content().Strategies(), Content().SideQuestStrategies(), opponent.number, opponent.isQuest), difficulty);
+      data::DefaultStrategyFactory(Content().Strategies(), Content().SideQuestStrategies(), opponent.number,
+                                   opponent.isQuest),
+      difficulty);
   if (plan) add(battle.Mine(), battle.Theirs(), *plan, Difficulty::Harder);
   int seconds = 0;
   while (seconds < longestInS && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
@@ -84,10 +93,13 @@ static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data:
 
 static bool Try(const Opponent& opponent) {
   constexpr int tenMinutes = 600, quarterOfAnHour = 900;
-  static constexpr std::pair<Difficulty, const char*> difficulties[] = {
-      {Difficulty::Easy, "Easy"}, {Difficulty::Normal, "Normal"}, {Difficulty::Hard, "Hard"}, {Difficulty::Harder, "Harder"}};
-  static constexpr std::pair<data::StrategyType, const char*> plans[] = {
-      {data::StrategyType::Balanced, "Balanced"}, {data::StrategyType::Boom, "Boom"}, {data::StrategyType::Rush, "Rush"}};
+  static constexpr std::pair<Difficulty, const char*> difficulties[] = {{Difficulty::Easy, "Easy"},
+                                                                        {Difficulty::Normal, "Normal"},
+                                                                        {Difficulty::Hard, "Hard"},
+                                                                        {Difficulty::Harder, "Harder"}};
+  static constexpr std::pair<data::StrategyType, const char*> plans[] = {{data::StrategyType::Balanced, "Balanced"},
+                                                                         {data::StrategyType::Boom, "Boom"},
+                                                                         {data::StrategyType::Rush, "Rush"}};
   bool isSound = true;
   std::string line = opponent.Name() + "  sinks an idle player after";
   for (const auto& [difficulty, name] : difficulties) {
@@ -101,7 +113,9 @@ static bool Try(const Opponent& opponent) {
   RandomGenerator generator(random);
   for (int older = 0; older < 3; ++older) {
     for (const auto& [type, name] : plans) {
-      const Outcome outcome = Play(opponent, Difficulty::Normal, std::make_unique<data::SkirmishStrategyFactory>(type, true, generator).get(), older, quarterOfAnHour);
+      const Outcome outcome =
+          Play(opponent, Difficulty::Normal,
+               std::make_unique<data::SkirmishStrategyFactory>(type, true, generator).get(), older, quarterOfAnHour);
       if (!outcome.isWon) continue;
       ++wins;
       line += " " + std::string(name) + " (" + std::to_string(outcome.seconds) + " s)";
@@ -117,7 +131,8 @@ int main(int argc, char** argv) {
   const int processes = argc > 1 ? std::max(1, std::atoi(argv[1])) : 4;
   std::vector<Opponent> opponents;
   for (int level = 1; level <= 31; ++level) opponents.push_back({level, false});
-  for (int quest = 0; quest < static_cast<int>(Content().SideQuests().size()); ++quest) opponents.push_back({quest, true});
+  for (int quest = 0; quest < static_cast<int>(Content().SideQuests().size()); ++quest)
+    opponents.push_back({quest, true});
   if (argc > 2) std::erase_if(opponents, [&](const Opponent& opponent) { return opponent.Name() != argv[2]; });
   for (int process = 0; process < processes; ++process) {
     if (fork() != 0) continue;

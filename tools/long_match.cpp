@@ -1,5 +1,6 @@
-// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees otherwise than the host:
-// long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now and then, and the guest orders what can't be done any more.
+// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees otherwise than the
+// host: long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now and then,
+// and the guest orders what can't be done any more.
 #include <cstdio>
 #include <cstdlib>
 
@@ -55,7 +56,8 @@ static void OrderTooLate(const network::TwoDevices& devices, Random& random) {
 static int Play(const data::HullKey& left, const data::HullKey& right, int minutes, Random& random) {
   network::TwoDevices devices(RulesOf(left, right, random));
   for (const Faction side : Both) devices.host->GetBattle().Of(side).MakeInvincible();
-  network::MatchPlayer players[] = {devices.PlayerOf(Faction::Blues, random.Below(35)), devices.PlayerOf(Faction::Reds, random.Below(35))};
+  network::MatchPlayer players[] = {devices.PlayerOf(Faction::Blues, random.Below(35)),
+                                    devices.PlayerOf(Faction::Reds, random.Below(35))};
   std::string looks;
   const auto play = [&](int seconds) {
     constexpr int picturesCatchUpInS = 8;
@@ -66,7 +68,8 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
         const double next = now + random.Uniform(0.05f, 0.2f);  // not in step with what repeats itself
         devices.Run(next - now);
         now = next;
-        if (now > picturesCatchUpInS && !devices.way->isStalled) look.Compare(devices.host->GetStream(), devices.guest->GetStream(), now);
+        if (now > picturesCatchUpInS && !devices.way->isStalled)
+          look.Compare(devices.host->GetStream(), devices.guest->GetStream(), now);
       }
       for (network::MatchPlayer& player : players) player.Play();
       if (random.Below(60) == 0) OrderTooLate(devices, random);

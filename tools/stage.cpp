@@ -43,7 +43,8 @@ Options Read(int count, char** arguments) {
       options.seconds = std::stod(value());
     } else if (argument == "--size") {
       const std::string size = value();
-      if (std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) != 2) throw std::runtime_error("--size is written 1920x1080");
+      if (std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) != 2)
+        throw std::runtime_error("--size is written 1920x1080");
     } else if (argument == "--input") {
       options.input = value();
     } else if (argument == "--shot") {
@@ -110,7 +111,8 @@ class Recording {
     Audio::Device().OpenForRecording();
     if (!options.only.empty()) {
       int64_t kind;
-      if (!EnumNumber(NamesOf(SoundKind{}), options.only, kind)) throw std::runtime_error("--only is one of " + std::string(NamesOf(SoundKind{})));
+      if (!EnumNumber(NamesOf(SoundKind{}), options.only, kind))
+        throw std::runtime_error("--only is one of " + std::string(NamesOf(SoundKind{})));
       Audio::Device().HearOnly(static_cast<SoundKind>(kind));
     }
   }
@@ -119,14 +121,20 @@ class Recording {
   }
   void Save() const {
     if (_file.empty()) return;
-    SF_INFO info{.frames = 0, .samplerate = Audio::RecordingRate, .channels = 2, .format = SF_FORMAT_WAV | SF_FORMAT_FLOAT, .sections = 0, .seekable = 0};
+    SF_INFO info{.frames = 0,
+                 .samplerate = Audio::RecordingRate,
+                 .channels = 2,
+                 .format = SF_FORMAT_WAV | SF_FORMAT_FLOAT,
+                 .sections = 0,
+                 .seekable = 0};
     SNDFILE* const file = sf_open(_file.c_str(), SFM_WRITE, &info);
     if (!file) throw std::runtime_error(_file + " cannot be written");
     sf_writef_float(file, _samples.data(), static_cast<sf_count_t>(_samples.size() / 2));
     sf_close(file);
     const AudioTally& tally = Audio::Device().Tally();
-    log::Message(std::to_string(tally.Played) + " sounds, " + std::to_string(tally.WithoutVoice) + " without a voice, " +
-                 std::to_string(tally.WithoutPlace) + " without a place, " + std::to_string(tally.CutOff) + " cut off");
+    log::Message(std::to_string(tally.Played) + " sounds, " + std::to_string(tally.WithoutVoice) +
+                 " without a voice, " + std::to_string(tally.WithoutPlace) + " without a place, " +
+                 std::to_string(tally.CutOff) + " cut off");
   }
 
  private:
@@ -173,8 +181,8 @@ void Run(const Options& options) {
   }
   if (!options.shot.empty() && options.shotsEvery == 0) script.takePicture(options.shot);
   if (options.measures) {
-    log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) + " pictures, " +
-                 std::to_string(renderer.GetTextures().Megabytes()) + " MB of textures");
+    log::Message(std::to_string(renderer.DrawCalls()) + " draw calls, " + std::to_string(renderer.Quads()) +
+                 " pictures, " + std::to_string(renderer.GetTextures().Megabytes()) + " MB of textures");
   }
   recording.Save();
   scenes.Quit();

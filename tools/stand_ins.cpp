@@ -1,5 +1,5 @@
-// Battles and menus read every template of the catalogue before they begin, and one that is missing stops them all. This
-// writes a plain one for each that nobody has made yet, and lists them. Whatever was made by hand is left alone: a
+// Battles and menus read every template of the catalogue before they begin, and one that is missing stops them all.
+// This writes a plain one for each that nobody has made yet, and lists them. Whatever was made by hand is left alone: a
 // stand-in is known by its first line, so remove that line, or write the file anew, and it is yours.
 //
 //     tools/stand-ins          writes and lists
@@ -27,8 +27,8 @@ static bool IsStandIn(const std::string& file) {
 // The drawing, where there is one; of a turret its base.
 static std::string PictureOf(std::string_view path, const std::string& name) {
   static constexpr std::pair<std::string_view, const char*> prefixes[] = {
-      {"/Buildings/", "bld-"},  {"/ShipDeaths/", "ship-"},   {"/Naval/", "ship-"}, {"/Aircraft/", "air-"},
-      {"/Hulls/", "hull-"},     {"/Projectiles/", "shot-"}, {"/CaptainExos/", "cap-"}, {"/Effects/", "fx-"},
+      {"/Buildings/", "bld-"}, {"/ShipDeaths/", "ship-"},  {"/Naval/", "ship-"},      {"/Aircraft/", "air-"},
+      {"/Hulls/", "hull-"},    {"/Projectiles/", "shot-"}, {"/CaptainExos/", "cap-"}, {"/Effects/", "fx-"},
   };
   for (const auto& [folder, prefix] : prefixes) {
     if (path.find(folder) == std::string_view::npos) continue;
@@ -41,7 +41,9 @@ static std::string PictureOf(std::string_view path, const std::string& name) {
 
 static std::string Body(const std::string& path, const std::string& name) {
   const std::string picture = PictureOf(path, name);
-  return "{ StandIn: {}, " + (picture.empty() ? "WorldText: \"" + name + ": not drawn yet\"" : "SpriteRenderer: \"" + picture + "\"") + " }";
+  return "{ StandIn: {}, " +
+         (picture.empty() ? "WorldText: \"" + name + ": not drawn yet\"" : "SpriteRenderer: \"" + picture + "\"") +
+         " }";
 }
 
 int main(int count, char** arguments) {

@@ -130,7 +130,8 @@ std::vector<Job> ReadJobs(const std::string& file) {
       const std::vector<std::string> name = Words(parts.at(0));
       std::string joined;
       for (const std::string& word : name) joined += (joined.empty() ? "" : " ") + word;
-      jobs.back().situations.push_back({joined, Words(parts.at(1)), std::stof(parts.at(2)), ReadForces(parts.at(3)), ReadForces(parts.at(4))});
+      jobs.back().situations.push_back(
+          {joined, Words(parts.at(1)), std::stof(parts.at(2)), ReadForces(parts.at(3)), ReadForces(parts.at(4))});
       if (parts.size() > 5) jobs.back().situations.back().level = std::stoi(parts[5]);
     }
   }
@@ -152,7 +153,8 @@ class Captain final {
     _battle.BuildSpeedOf(_own.GetFaction()).SetBuildSpeed(BuildSpeed::VeryFast);
     for (const std::string& name : _forces.buildings) {
       IBuilding* const building = Build(name);
-      for (int i = 0; building && i < 100 && building->GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.1, 0.1);
+      for (int i = 0; building && i < 100 && building->GetBuildableState() != BuildableState::Completed; ++i)
+        scene.Run(0.1, 0.1);
     }
   }
 
@@ -176,7 +178,8 @@ class Captain final {
       IFactory* const factory = dynamic_cast<IFactory*>(building);
       if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
       const std::string& unit = factory->GetUnitCategory() == UnitCategory::Naval ? _forces.ship : _forces.aircraft;
-      if (!unit.empty()) factory->StartBuildingUnit(_battle.Factories().PrefabFactory().GetUnitWrapperPrefab(*UnitKeyOf(unit)));
+      if (!unit.empty())
+        factory->StartBuildingUnit(_battle.Factories().PrefabFactory().GetUnitWrapperPrefab(*UnitKeyOf(unit)));
     }
     if (_forces.aims && !_enemy.Fog().IsActive()) Aim();
   }
@@ -187,9 +190,13 @@ class Captain final {
   IBuilding* Build(const std::string& name) {
     const auto& prefab = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*BuildingKeyOf(name));
     std::vector<ISlot*> slots = _own.SlotAccessor().GetFreeSlots(prefab.Buildable().GetSlotSpecification().Type);
-    if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired())) return nullptr;
-    if (!prefab.Buildable().GetSlotSpecification().PreferFromFront) std::reverse(slots.begin(), slots.end());  // guns stand far back
-    const auto worse = [&](const ISlot* a, const ISlot* b) { return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable()); };
+    if (slots.empty() || !_own.DroneManager().CanSupportDroneConsumer(prefab.Buildable().NumOfDronesRequired()))
+      return nullptr;
+    if (!prefab.Buildable().GetSlotSpecification().PreferFromFront)
+      std::reverse(slots.begin(), slots.end());  // guns stand far back
+    const auto worse = [&](const ISlot* a, const ISlot* b) {
+      return Suits(*a, prefab.Buildable()) < Suits(*b, prefab.Buildable());
+    };
     IBuilding& building = _own.ConstructBuilding(prefab, **std::max_element(slots.begin(), slots.end(), worse));
     _own.SlotHighlighter().UnhighlightSlots();
     return &building;
@@ -220,7 +227,8 @@ class Captain final {
         continue;
       }
       IDroneConsumer* const consumer = building->DroneConsumer();
-      if (consumer && consumer->State() == DroneConsumerState::Idle) _own.DroneManager().ToggleDroneConsumerFocus(*consumer);
+      if (consumer && consumer->State() == DroneConsumerState::Idle)
+        _own.DroneManager().ToggleDroneConsumerFocus(*consumer);
       return;
     }
     for (const std::string& name : _wishes) {
@@ -236,7 +244,8 @@ class Captain final {
   void Aim() {
     ITarget* target = &_enemy;
     for (IBuilding* building : _enemy.BuildingMonitor().AliveBuildings()) {
-      const bool isGun = building->Category() == BuildingCategory::Offence || building->Category() == BuildingCategory::Ultra;
+      const bool isGun =
+          building->Category() == BuildingCategory::Offence || building->Category() == BuildingCategory::Ultra;
       if (isGun && building->GetBuildableState() == BuildableState::Completed) target = building;
     }
     if (target != _target) _battle.CommandsOf(_own.GetFaction()).ToggleChosenTarget(*target);
@@ -257,12 +266,15 @@ struct Outcome {
   float seconds = 0, own = 0, enemy = 0;
 };
 
-// How well a choice does: by how much the own hull is better off than the enemy's. Who sinks the enemy does better, the sooner.
-Outcome Play(const Situation& situation, const std::string& choice, int number, int round, uint64_t seed, float showEvery = 0) {
+// How well a choice does: by how much the own hull is better off than the enemy's. Who sinks the enemy does better, the
+// sooner.
+Outcome Play(const Situation& situation, const std::string& choice, int number, int round, uint64_t seed,
+             float showEvery = 0) {
   const std::string& hull = situation.hulls[round % situation.hulls.size()];
   BattleRules rules;
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    rules.Of(side) = {.isPerson = true, .hull = data::HullKey(hull), .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
+    rules.Of(side) = {
+        .isPerson = true, .hull = data::HullKey(hull), .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
   }
   Scene scene("Uses");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
@@ -284,11 +296,15 @@ Outcome Play(const Situation& situation, const std::string& choice, int number, 
     if (showEvery > 0 && elapsed() >= shown) {
       shown += showEvery;
       for (const Captain* captain : {&own, &enemy}) {
-        std::printf("%4.0f s  %4.0f %%, %2d drones:", elapsed(), 100 * health(*captain), captain->Own().DroneManager().NumOfDrones());
+        std::printf("%4.0f s  %4.0f %%, %2d drones:", elapsed(), 100 * health(*captain),
+                    captain->Own().DroneManager().NumOfDrones());
         for (const IBuilding* building : captain->Own().BuildingMonitor().AliveBuildings()) {
-          std::printf(" %s %.0f", building->PrefabName().c_str(), building->GetBuildableState() == BuildableState::Completed ? building->Health() : -100 * building->BuildProgress());
+          std::printf(" %s %.0f", building->PrefabName().c_str(),
+                      building->GetBuildableState() == BuildableState::Completed ? building->Health()
+                                                                                 : -100 * building->BuildProgress());
         }
-        for (const IUnit* unit : captain->Own().UnitMonitor().AliveUnits()) std::printf(" ~%s", unit->PrefabName().c_str());
+        for (const IUnit* unit : captain->Own().UnitMonitor().AliveUnits())
+          std::printf(" ~%s", unit->PrefabName().c_str());
         std::printf("\n");
       }
     }
@@ -297,7 +313,8 @@ Outcome Play(const Situation& situation, const std::string& choice, int number, 
   outcome.own = own.Own().IsDestroyed() ? 0 : health(own);
   outcome.enemy = enemy.Own().IsDestroyed() ? 0 : health(enemy);
   const float early = 1 + (situation.seconds - outcome.seconds) / situation.seconds;
-  outcome.worth = outcome.own - outcome.enemy + (enemy.Own().IsDestroyed() ? early : 0) - (own.Own().IsDestroyed() ? early : 0);
+  outcome.worth =
+      outcome.own - outcome.enemy + (enemy.Own().IsDestroyed() ? early : 0) - (own.Own().IsDestroyed() ? early : 0);
   return outcome;
 }
 
@@ -306,7 +323,8 @@ Outcome Play(const Situation& situation, const std::string& choice, int number, 
 void ShowUses(int rounds, uint64_t seed, int processes) {
   const char* const file = std::getenv("SITUATIONS");
   std::vector<Job> jobs = ReadJobs(file ? file : "tools/uses.txt");
-  if (const char* const only = std::getenv("ONLY")) std::erase_if(jobs, [&](const Job& job) { return !job.name.starts_with(only); });
+  if (const char* const only = std::getenv("ONLY"))
+    std::erase_if(jobs, [&](const Job& job) { return !job.name.starts_with(only); });
   struct Match {
     const Job* job;
     const Situation* situation;
@@ -321,11 +339,12 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
       }
     }
   }
-  const std::vector<Outcome> outcomes = InProcesses<Outcome>(matches.size(), processes, [&](size_t i, Outcome& outcome) {
-    const Match& match = matches[i];
-    if (UnlockLevelOf(*match.choice) > match.situation->level) return;
-    outcome = Play(*match.situation, *match.choice, match.job->number, match.round, seed * 1000 + match.round);
-  });
+  const std::vector<Outcome> outcomes =
+      InProcesses<Outcome>(matches.size(), processes, [&](size_t i, Outcome& outcome) {
+        const Match& match = matches[i];
+        if (UnlockLevelOf(*match.choice) > match.situation->level) return;
+        outcome = Play(*match.situation, *match.choice, match.job->number, match.round, seed * 1000 + match.round);
+      });
 
   size_t next = 0;
   for (const Job& job : jobs) {
@@ -338,7 +357,8 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
       for (int round = 0; round < rounds; ++round, next += choices) {
         float most = -100;
         for (size_t i = 0; i < choices; ++i) most = std::max(most, outcomes[next + i].worth);
-        const auto equal = std::count_if(&outcomes[next], &outcomes[next] + choices, [&](const Outcome& outcome) { return outcome.worth == most; });
+        const auto equal = std::count_if(&outcomes[next], &outcomes[next] + choices,
+                                         [&](const Outcome& outcome) { return outcome.worth == most; });
         for (size_t i = 0; i < choices; ++i) {
           if (outcomes[next + i].worth == most) best[i] += 100.0 / static_cast<double>(equal) / rounds;
           worth[i] += outcomes[next + i].worth / rounds;
@@ -356,7 +376,8 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
       size_t where = 0;
       const auto lead = [&](size_t situation) {
         double others = 0;
-        for (size_t other = 0; other < choices; ++other) others = std::max(others, other == i ? 0 : shares[situation][other]);
+        for (size_t other = 0; other < choices; ++other)
+          others = std::max(others, other == i ? 0 : shares[situation][other]);
         return shares[situation][i] - others;
       };
       for (size_t situation = 1; situation < shares.size(); ++situation) {
@@ -366,8 +387,9 @@ void ShowUses(int rounds, uint64_t seed, int processes) {
       for (size_t other = 0; other < choices; ++other) {
         if (other != i && shares[where][other] > shares[where][second]) second = other;
       }
-      std::printf("%-22s %-10s %-44s %3.0f %%, %s %.0f %%\n", job.choices[i].c_str(), lead(where) > 0 ? "best" : "NOWHERE", job.situations[where].name.c_str(),
-                  shares[where][i], job.choices[second].c_str(), shares[where][second]);
+      std::printf("%-22s %-10s %-44s %3.0f %%, %s %.0f %%\n", job.choices[i].c_str(),
+                  lead(where) > 0 ? "best" : "NOWHERE", job.situations[where].name.c_str(), shares[where][i],
+                  job.choices[second].c_str(), shares[where][second]);
     }
   }
 }

@@ -11,7 +11,8 @@ class IUserChosenTargetHelper;
 
 // Combat.
 ITargetFactoriesProvider* MakeTargetFactories(Scene& scene);
-ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
+ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider,
+                                                            ICruiserSpecificFactories& factories,
                                                             ICruiser& parentCruiser, ICruiser& enemyCruiser,
                                                             IRankedTargetTracker& userChosenTargetTracker);
 ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene);
@@ -26,10 +27,12 @@ struct UserChosenTarget {
   IUserChosenTargetHelper& helper;
   IRankedTargetTracker& tracker;
 };
-UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer, ITargetIndicator* targetIndicator = nullptr);
+UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer,
+                                      ITargetIndicator* targetIndicator = nullptr);
 
 // Turrets.
-ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& globalBoostProviders);
+ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory,
+                                            GlobalBoostProviders& globalBoostProviders);
 // Units.
 UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider);
 

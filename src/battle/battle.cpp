@@ -47,11 +47,15 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   constexpr Faction both[] = {Faction::Blues, Faction::Reds};
   BattleRules& rules = _context->rules;
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
-  for (const Faction side : both) _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
+  for (const Faction side : both)
+    _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
   for (const Faction side : both) {
-    if (!Of(Opposite(side)).IsCruiser()) std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
+    if (!Of(Opposite(side)).IsCruiser())
+      std::erase(rules.Of(side).buildings,
+                 data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
   }
-  ICameraFocuser& camera = setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
+  ICameraFocuser& camera =
+      setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();
 
   struct Orders {
     UserChosenTarget target;
@@ -60,9 +64,11 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   const auto makeOrders = [&](Faction side) -> Orders {
     const bool isMine = _context->localSide.IsMine(side);
     ISoundFactoryProvider& sound = _factoryProvider->Sound();
-    const UserChosenTarget target = MakeUserChosenTarget(scene, isMine ? sound.PrioritisedSoundPlayer() : sound.DummySoundPlayer(),
-                                                         isMine ? setup.targetIndicator : nullptr);
-    return {target, isMine && setup.makeCommands ? setup.makeCommands(Of(side), target.helper) : scene.Make<PlayerCommands>(Of(side), target.helper)};
+    const UserChosenTarget target =
+        MakeUserChosenTarget(scene, isMine ? sound.PrioritisedSoundPlayer() : sound.DummySoundPlayer(),
+                             isMine ? setup.targetIndicator : nullptr);
+    return {target, isMine && setup.makeCommands ? setup.makeCommands(Of(side), target.helper)
+                                                 : scene.Make<PlayerCommands>(Of(side), target.helper)};
   };
   const Orders orders[] = {makeOrders(Faction::Blues), makeOrders(Faction::Reds)};
   const Orders& mine = orders[static_cast<int>(setup.localSide)];
@@ -83,7 +89,9 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
 const IBuildProgressCalculator& Battle::MakeBuildSpeed(Faction side) {
   Scene& scene = _context->scene;
   const BattleRules& rules = _context->rules;
-  const auto linear = [&](float multiplier) -> const IBuildProgressCalculator& { return scene.Make<LinearCalculator>(multiplier); };
+  const auto linear = [&](float multiplier) -> const IBuildProgressCalculator& {
+    return scene.Make<LinearCalculator>(multiplier);
+  };
   const bool isTutorial = rules.mode == GameMode::Tutorial;  // which ignores turbo
   const float usual = rules.isTurbo ? BuildSpeedCalculator::TurboBuildSpeed : rules.Of(side).buildSpeedMultiplier;
   auto& speeds = isTutorial ? scene.Make<CompositeCalculator>(scene.Make<AsymptoticCalculator>(), linear(3), linear(50))

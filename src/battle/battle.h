@@ -1,5 +1,5 @@
-// A battle: two cruisers, their services and rules. Whoever shows one (the battle scene, the sandbox) or steps one by hand
-// (tests, simulations) sets it up here.
+// A battle: two cruisers, their services and rules. Whoever shows one (the battle scene, the sandbox) or steps one by
+// hand (tests, simulations) sets it up here.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -17,15 +17,16 @@ class IUserChosenTargetHelper;
 class ITargetIndicator;
 
 struct BattleSetup {
-  BattleRules rules;                    // with a setup for each side
-  Faction localSide = Faction::Blues;   // whose player holds this device
+  BattleRules rules;                   // with a setup for each side
+  Faction localSide = Faction::Blues;  // whose player holds this device
   uint64_t seed = 1;
   bool readsAllBefore = false;  // nothing is read from files while the battle runs
   // Nobody: the battle runs by itself.
   IUIManager* uiManager = nullptr;
   // Of this device's player, where another device carries them out.
   std::function<IPlayerCommands&(ICruiser& mine, IUserChosenTargetHelper&)> makeCommands;
-  std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)> makeCamera;  // called when both cruisers stand
+  std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)>
+      makeCamera;  // called when both cruisers stand
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
   ISettingsManager* settingsManager = nullptr;
@@ -45,8 +46,12 @@ class Battle final {
   Cruiser& Theirs() const { return Of(Opposite(_context->localSide.GetFaction())); }
   // For all that a side's player orders: taps, the display, and what another device asks for.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
-  IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }  // of this device's player
-  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }  // for tutorial and cheats
+  IUserChosenTargetHelper& UserChosenTargetHelper() const {
+    return *_userChosenTargetHelper;
+  }  // of this device's player
+  IBuildSpeedController& BuildSpeedOf(Faction faction) const {
+    return *_buildSpeeds[static_cast<int>(faction)];
+  }  // for tutorial and cheats
 
  private:
   const IBuildProgressCalculator& MakeBuildSpeed(Faction faction);

@@ -33,29 +33,30 @@ class IBuildableWrapper;
 
 // What one side brings into a battle. Both devices of a match know it of both sides.
 struct SideSetup {
-  bool isPerson = false;                     // otherwise nobody repairs the hull, and some levels make it stronger
+  bool isPerson = false;  // otherwise nobody repairs the hull, and some levels make it stronger
   data::HullKey hull;
   std::vector<data::BuildingKey> buildings;  // what a person may order
   std::vector<data::UnitKey> units;
-  std::map<std::string, int> variants;       // which variant each building and unit gets, by template name
-  int bodykit = -1;                          // -1: as drawn
-  float buildSpeedMultiplier = 2;            // of the calculator that its cruiser builds with
-  float healthMultiplier = 1;                // of its cruiser
-  float tempo = 1;                           // a talent of its cruiser, whatever the hull: all that it builds is done sooner by this
+  std::map<std::string, int> variants;  // which variant each building and unit gets, by template name
+  int bodykit = -1;                     // -1: as drawn
+  float buildSpeedMultiplier = 2;       // of the calculator that its cruiser builds with
+  float healthMultiplier = 1;           // of its cruiser
+  float tempo = 1;  // a talent of its cruiser, whatever the hull: all that it builds is done sooner by this
 };
 
 // What two players settle otherwise than one against the computer.
 struct CombatRules {
-  float shipRangeLeewayInM = 0.01f;   // how far out of reach a ship takes its target to be in reach
-  bool explosionsAddUp = false;       // whoever is in both circles of an explosion suffers from both, with each part that is hit
-  float rocketTargetLifeInS = 1000;   // how long a rocket in flight can be shot down
-  float slotIsFreeAfterInS = 1;       // from its building's end
-  float sectorShieldReachInM = 0;     // how far off buildings are covered by a barrier; 0: only where its light is
-  bool areTurtlesBoosted = false;     // their shields fill faster by what speeds up those of their cruiser
-  bool isEndOfWorkHeard = false;      // of a cruiser's drones, as their start is
-  bool haveSatellitesVariants = false;      // that of the building that launched them
-  bool doVariantsChangeFactories = true;    // in how many drones they ask for; otherwise all units of a kind take as many
-  int soundsAtOnce = 10;                    // of explosions, wrecks and shields
+  float shipRangeLeewayInM = 0.01f;  // how far out of reach a ship takes its target to be in reach
+  bool explosionsAddUp =
+      false;  // whoever is in both circles of an explosion suffers from both, with each part that is hit
+  float rocketTargetLifeInS = 1000;       // how long a rocket in flight can be shot down
+  float slotIsFreeAfterInS = 1;           // from its building's end
+  float sectorShieldReachInM = 0;         // how far off buildings are covered by a barrier; 0: only where its light is
+  bool areTurtlesBoosted = false;         // their shields fill faster by what speeds up those of their cruiser
+  bool isEndOfWorkHeard = false;          // of a cruiser's drones, as their start is
+  bool haveSatellitesVariants = false;    // that of the building that launched them
+  bool doVariantsChangeFactories = true;  // in how many drones they ask for; otherwise all units of a kind take as many
+  int soundsAtOnce = 10;                  // of explosions, wrecks and shields
   static CombatRules OfMatch() {
     return {.shipRangeLeewayInM = 0.2f,
             .explosionsAddUp = true,
@@ -72,11 +73,11 @@ struct CombatRules {
 
 struct BattleRules {
   GameMode mode = GameMode::Skirmish;
-  int level = 1;          // the campaign's selected level, in every mode: some hulls are stronger on theirs
+  int level = 1;  // the campaign's selected level, in every mode: some hulls are stronger on theirs
   int sideQuest = -1;
   Difficulty difficulty = Difficulty::Normal;
-  bool isRich = false;    // four times the drones
-  bool isTurbo = false;   // builds ten times as fast
+  bool isRich = false;   // four times the drones
+  bool isTurbo = false;  // builds ten times as fast
   float scoreMultiplier = 1;
   float aiTaskDelayInS = 1.5f;  // from the computer opponent's decision to build until it does
   CombatRules combat;
@@ -115,8 +116,9 @@ struct BattleContext {
   IBattleScore& score;
 };
 
-// The one road from a side's player into the battle: for taps, the display, and another device. It checks every command: a
-// template that the side may build, a free slot that fits, enough drones, an object that still lives. False: nothing was done.
+// The one road from a side's player into the battle: for taps, the display, and another device. It checks every
+// command: a template that the side may build, a free slot that fits, enough drones, an object that still lives. False:
+// nothing was done.
 class IPlayerCommands {
  public:
   virtual ~IPlayerCommands() = default;

@@ -54,14 +54,17 @@ class IPrefabFactory {
  public:
   virtual ~IPrefabFactory() = default;
   virtual const IBuildableWrapper<IBuilding>& GetBuildingWrapperPrefab(const IPrefabKey& key) = 0;
-  virtual IBuilding& CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) = 0;
+  virtual IBuilding& CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager,
+                                    IFactoryProvider& factoryProvider) = 0;
   virtual const IBuildableWrapper<IUnit>& GetUnitWrapperPrefab(const IPrefabKey& key) = 0;
-  virtual IUnit& CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) = 0;
+  virtual IUnit& CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager,
+                            IFactoryProvider& factoryProvider) = 0;
   virtual const Cruiser& GetCruiserPrefab(const IPrefabKey& key) = 0;
   virtual Cruiser& CreateCruiser(const Cruiser& prefab) = 0;
-  // Others are made from their template alone: explosions, ship deaths, projectiles, drones. The caller initialises them.
+  // Others are made from their template alone: explosions, ship deaths, projectiles, drones. The caller initialises
+  // them.
   virtual SceneObject& Create(const IPrefabKey& key) = 0;
-  virtual SceneObject& Prefab(const IPrefabKey& key) = 0;  // the shared template, to be read only
+  virtual SceneObject& Prefab(const IPrefabKey& key) = 0;            // the shared template, to be read only
   virtual const Event<ObjectMadeEventArgs>& ObjectMade() const = 0;  // it is set up, but has done nothing yet
 
   const CaptainExo& GetCaptainExo(const IPrefabKey& captainKey);

@@ -13,7 +13,8 @@
 
 namespace warfleet::battle {
 
-IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory, ISettingsManager* settingsManager)
+IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefabFactory,
+                                   ISettingsManager* settingsManager)
     : _context(context), _prefabFactory(prefabFactory), _settingsManager(settingsManager) {
   Scene& scene = context.scene;
   SceneObject& services = scene.AddObject("BattleServices");
@@ -22,7 +23,8 @@ IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefa
   _movementControllerFactory = MakeMovementControllerFactory(scene);
   _flightPointsProviderFactory = MakeFlightPointsProviderFactory(context);
   _boostFactory = &scene.Make<battle::BoostFactory>(scene);
-  _deferrerProvider = &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
+  _deferrerProvider =
+      &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
 }
 
@@ -43,27 +45,34 @@ void IFactoryProvider::Initialise(IUIManager& uiManager) {
     source.kind = kind;
     return scene.Make<AudioSourceWF>(source);
   };
-  auto& audioSourcePool = scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>([this, &scene]() -> AudioSourcePoolable& {
-    AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
-    return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
-  });
+  auto& audioSourcePool =
+      scene.Make<Pool<AudioSourcePoolable, AudioSourceActivationArgs>>([this, &scene]() -> AudioSourcePoolable& {
+        AudioSource& source = _prefabFactory.Create(data::StaticPrefabKeys::AudioSource).Get<AudioSource>();
+        return scene.Make<AudioSourcePoolable>(scene.Make<AudioSourceWF>(source), scene);
+      });
   audioSourcePool.AddCapacity(_context.rules.combat.soundsAtOnce);
-  _sound._soundPlayer = &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.soundsAtOnce);
-  _sound._uiSoundPlayer = &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
+  _sound._soundPlayer =
+      &scene.Make<warfleet::SoundPlayer>(soundFetcher, audioSourcePool, _context.rules.combat.soundsAtOnce);
+  _sound._uiSoundPlayer =
+      &scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("UISoundsAudioSource", SoundKind::Interface));
   _sound._dummySoundPlayer = &scene.Make<warfleet::DummySoundPlayer>();
   _sound._prioritisedSoundPlayer = &scene.Make<warfleet::PrioritisedSoundPlayer>(
       scene.Make<SingleSoundPlayer>(soundFetcher, makeSource("PrioritisedSoundPlayerAudioSource", SoundKind::Alert)));
 }
 
-CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
+CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProvider, ICruiser& parentCruiser,
+                                                   ICruiser& enemyCruiser,
                                                    IRankedTargetTracker& userChosenTargetTracker, Faction faction)
     : _aircraftProvider(&factoryProvider.Context().scene.Make<battle::AircraftProvider>(
           parentCruiser.Position(), enemyCruiser.Position(), factoryProvider.Context().random,
           factoryProvider.Context().rules.mode == GameMode::Tutorial)),
-      _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(), _globalBoostProviders)),
-      _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction) ? factoryProvider.Sound().PrioritisedSoundPlayer()
-                                                             : factoryProvider.Sound().DummySoundPlayer()),
-      _targets(MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
+      _turretStatsFactory(MakeTurretStatsFactory(factoryProvider.Context().scene, factoryProvider.BoostFactory(),
+                                                 _globalBoostProviders)),
+      _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction)
+                                       ? factoryProvider.Sound().PrioritisedSoundPlayer()
+                                       : factoryProvider.Sound().DummySoundPlayer()),
+      _targets(
+          MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
       _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(
           factoryProvider.PoolProviders().DronePool(), faction, factoryProvider.Context().scene)) {}
 

@@ -1,4 +1,5 @@
-// What the battle tells the player's interface. The interface implements it; a battle without one has a silent stand-in.
+// What the battle tells the player's interface. The interface implements it; a battle without one has a silent
+// stand-in.
 #pragma once
 
 #include "battle/buildables/i_building.h"

@@ -12,7 +12,9 @@ namespace warfleet::battle {
 data::BuildingKey BuildableKeyFactory::CreateBuildingKey(const IBuilding& building) {
   return data::BuildingKey(building.Category(), building.PrefabName());
 }
-data::UnitKey BuildableKeyFactory::CreateUnitKey(const IUnit& unit) { return data::UnitKey(unit.Category(), unit.PrefabName()); }
+data::UnitKey BuildableKeyFactory::CreateUnitKey(const IUnit& unit) {
+  return data::UnitKey(unit.Category(), unit.PrefabName());
+}
 
 template <class TKey>
 static void AddNew(std::map<std::string, TKey>& keys, const std::string& name, const TKey& key) {
@@ -40,7 +42,8 @@ HullNameToKey::HullNameToKey(const std::vector<data::HullKey>& keys, IPrefabFact
 }
 
 CaptainNameToKey::CaptainNameToKey(const std::vector<data::CaptainExoKey>& keys, IPrefabFactory& prefabFactory) {
-  for (const data::CaptainExoKey& key : keys) AddNew(_captainKey, prefabFactory.Prefab(key).Get<CaptainExo>().captainName, key);
+  for (const data::CaptainExoKey& key : keys)
+    AddNew(_captainKey, prefabFactory.Prefab(key).Get<CaptainExo>().captainName, key);
 }
 
 }  // namespace warfleet::battle

@@ -20,8 +20,8 @@ struct BuildableKeyFactory {
   static data::UnitKey CreateUnitKey(const IUnit& unit);
 };
 
-// Names are those that the player reads. Asking for one that is not there throws std::out_of_range; two equal names are an
-// error of the texts, and throw std::invalid_argument.
+// Names are those that the player reads. Asking for one that is not there throws std::out_of_range; two equal names are
+// an error of the texts, and throw std::invalid_argument.
 class BuildingNameToKey {
  public:
   BuildingNameToKey(const std::vector<data::BuildingKey>& keys, IPrefabFactory& prefabFactory);

@@ -11,7 +11,8 @@
 namespace warfleet::battle {
 
 bool PlayerCommands::IsMine(const ITarget& target) const {
-  return _cruiser.IsAlive() && !target.IsDestroyed() && target.IsInScene() && target.GetFaction() == _cruiser.GetFaction();
+  return _cruiser.IsAlive() && !target.IsDestroyed() && target.IsInScene() &&
+         target.GetFaction() == _cruiser.GetFaction();
 }
 
 const BattleRules& PlayerCommands::Rules() const { return _cruiser.FactoryProvider().Context().rules; }
@@ -41,8 +42,10 @@ bool PlayerCommands::Construct(ISlot& slot) {
 
 bool PlayerCommands::Construct(ISlot& slot, const IBuildableWrapper<IBuilding>& building) {
   const std::vector<ISlot*>& slots = _cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
-  if (!slot.IsFree() || std::find(slots.begin(), slots.end(), &slot) == slots.end() || !SelectBuilding(building)) return false;
-  CarryOut({.kind = Order::Kind::Construct, .slot = &slot, .prefab = &building.GameObject()}, [&] { _cruiser.ConstructSelectedBuilding(slot); });
+  if (!slot.IsFree() || std::find(slots.begin(), slots.end(), &slot) == slots.end() || !SelectBuilding(building))
+    return false;
+  CarryOut({.kind = Order::Kind::Construct, .slot = &slot, .prefab = &building.GameObject()},
+           [&] { _cruiser.ConstructSelectedBuilding(slot); });
   return true;
 }
 
@@ -69,8 +72,11 @@ bool PlayerCommands::ToggleRepairFocus(IRepairable& repairable) {
 
 bool PlayerCommands::StartUnit(IFactory& factory, const IBuildableWrapper<IUnit>& unit) {
   if (!IsMine(factory) || factory.GetBuildableState() != BuildableState::Completed) return false;
-  if (!IsAmong(Side().units, unit.Buildable()) || unit.Buildable().Category() != factory.GetUnitCategory() || !HasDronesFor(unit.Buildable())) return false;
-  CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()}, [&] { factory.StartBuildingUnit(unit); });
+  if (!IsAmong(Side().units, unit.Buildable()) || unit.Buildable().Category() != factory.GetUnitCategory() ||
+      !HasDronesFor(unit.Buildable()))
+    return false;
+  CarryOut({.kind = Order::Kind::StartUnit, .target = &factory, .prefab = &unit.GameObject()},
+           [&] { factory.StartBuildingUnit(unit); });
   return true;
 }
 
@@ -89,7 +95,8 @@ bool PlayerCommands::ResumeUnit(IFactory& factory) {
 bool PlayerCommands::ToggleChosenTarget(ITarget& target) {
   if (Rules().mode == GameMode::Tutorial) return false;
   const bool isEnemy = target.GetFaction() != _cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
-  if (!isEnemy || (target.GetTargetType() != TargetType::Buildings && target.GetTargetType() != TargetType::Cruiser)) return false;
+  if (!isEnemy || (target.GetTargetType() != TargetType::Buildings && target.GetTargetType() != TargetType::Cruiser))
+    return false;
   CarryOut({Order::Kind::ChooseTarget, &target}, [&] { _userChosenTargetHelper.ToggleChosenTarget(target); });
   return true;
 }

@@ -12,7 +12,9 @@ class IUserChosenTargetHelper;
 // One that was found possible, for whoever has it carried out elsewhere.
 struct Order {
   enum class Kind { Construct, Demolish, DroneFocus, RepairFocus, StartUnit, PauseUnit, ResumeUnit, ChooseTarget };
-  friend const char* NamesOf(Kind) { return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget"; }
+  friend const char* NamesOf(Kind) {
+    return "Construct Demolish DroneFocus RepairFocus StartUnit PauseUnit ResumeUnit ChooseTarget";
+  }
   Kind kind;
   ITarget* target = nullptr;
   ISlot* slot = nullptr;

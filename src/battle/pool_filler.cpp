@@ -21,20 +21,33 @@ struct Number {
 };
 
 constexpr Number<ExplosionKind> Explosions[] = {
-    {ExplosionKind::TinyBulletImpact, 40}, {ExplosionKind::HighCalibreBulletImpact, 40}, {ExplosionKind::BulletImpact, 40},
-    {ExplosionKind::Splash, 20},           {ExplosionKind::Bomb, 10},                    {ExplosionKind::Flak, 10},
-    {ExplosionKind::Small, 5},             {ExplosionKind::Medium, 5},                   {ExplosionKind::Large, 5},
-    {ExplosionKind::NovaShellImpact, 5},   {ExplosionKind::RocketShellImpact, 5},        {ExplosionKind::Huge, 1},
+    {ExplosionKind::TinyBulletImpact, 40},
+    {ExplosionKind::HighCalibreBulletImpact, 40},
+    {ExplosionKind::BulletImpact, 40},
+    {ExplosionKind::Splash, 20},
+    {ExplosionKind::Bomb, 10},
+    {ExplosionKind::Flak, 10},
+    {ExplosionKind::Small, 5},
+    {ExplosionKind::Medium, 5},
+    {ExplosionKind::Large, 5},
+    {ExplosionKind::NovaShellImpact, 5},
+    {ExplosionKind::RocketShellImpact, 5},
+    {ExplosionKind::Huge, 1},
 };
 constexpr ShipDeathKind ShipDeaths[] = {
-    ShipDeathKind::AttackBoat, ShipDeathKind::AttackRIB,      ShipDeathKind::Frigate, ShipDeathKind::Destroyer, ShipDeathKind::SiegeDestroyer,
-    ShipDeathKind::Archon,     ShipDeathKind::GlassCannoneer, ShipDeathKind::GunBoat, ShipDeathKind::Turtle,
+    ShipDeathKind::AttackBoat,     ShipDeathKind::AttackRIB,      ShipDeathKind::Frigate,
+    ShipDeathKind::Destroyer,      ShipDeathKind::SiegeDestroyer, ShipDeathKind::Archon,
+    ShipDeathKind::GlassCannoneer, ShipDeathKind::GunBoat,        ShipDeathKind::Turtle,
 };
 constexpr Number<ProjectileKind> Projectiles[] = {
-    {ProjectileKind::Bullet, 20},      {ProjectileKind::HighCalibreBullet, 20}, {ProjectileKind::TinyBullet, 20},   {ProjectileKind::FlakBullet, 20},
-    {ProjectileKind::ShellSmall, 5},   {ProjectileKind::ShellLarge, 2},         {ProjectileKind::NovaShell, 2},     {ProjectileKind::RocketShell, 2},
-    {ProjectileKind::Bomb, 10},        {ProjectileKind::StratBomb, 10},         {ProjectileKind::Rocket, 3},        {ProjectileKind::RocketSmall, 3},
-    {ProjectileKind::MissileSmall, 6}, {ProjectileKind::MissileMedium, 6},      {ProjectileKind::MissileLarge, 1},  {ProjectileKind::MissileSmart, 1},
+    {ProjectileKind::Bullet, 20},      {ProjectileKind::HighCalibreBullet, 20},
+    {ProjectileKind::TinyBullet, 20},  {ProjectileKind::FlakBullet, 20},
+    {ProjectileKind::ShellSmall, 5},   {ProjectileKind::ShellLarge, 2},
+    {ProjectileKind::NovaShell, 2},    {ProjectileKind::RocketShell, 2},
+    {ProjectileKind::Bomb, 10},        {ProjectileKind::StratBomb, 10},
+    {ProjectileKind::Rocket, 3},       {ProjectileKind::RocketSmall, 3},
+    {ProjectileKind::MissileSmall, 6}, {ProjectileKind::MissileMedium, 6},
+    {ProjectileKind::MissileLarge, 1}, {ProjectileKind::MissileSmart, 1},
 };
 constexpr int Drones = 32;
 

@@ -10,8 +10,8 @@ class IFactoryProvider;
 
 class PoolFiller final : public Component {
  public:
-  // One of each kind at once, the others one by one while the battle runs. Where it is only shown, units and projectiles
-  // come from the other device.
+  // One of each kind at once, the others one by one while the battle runs. Where it is only shown, units and
+  // projectiles come from the other device.
   void Begin(IFactoryProvider& factoryProvider);
 
  private:

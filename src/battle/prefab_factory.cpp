@@ -21,7 +21,8 @@ SceneObject& PrefabFactory::Create(const IPrefabKey& key) {
   return object;
 }
 
-SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+SceneObject& PrefabFactory::CreateBuildable(const SceneObject& prefab, IUIManager& uiManager,
+                                            IFactoryProvider& factoryProvider) {
   const Scene::MakingIn making(_scene, _scene.GetArena());
   SceneObject& object = Templates::Clone(prefab, _scene);
   object.SetActive(true);
@@ -37,14 +38,17 @@ const IBuildableWrapper<IBuilding>& PrefabFactory::GetBuildingWrapperPrefab(cons
 
 IBuilding& PrefabFactory::CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager,
                                          IFactoryProvider& factoryProvider) {
-  return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider).Get<IBuildableWrapper<IBuilding>>().Buildable();
+  return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider)
+      .Get<IBuildableWrapper<IBuilding>>()
+      .Buildable();
 }
 
 const IBuildableWrapper<IUnit>& PrefabFactory::GetUnitWrapperPrefab(const IPrefabKey& key) {
   return Prefab(key).Get<IBuildableWrapper<IUnit>>();
 }
 
-IUnit& PrefabFactory::CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) {
+IUnit& PrefabFactory::CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager,
+                                 IFactoryProvider& factoryProvider) {
   return CreateBuildable(wrapper.GameObject(), uiManager, factoryProvider).Get<IBuildableWrapper<IUnit>>().Buildable();
 }
 
@@ -57,8 +61,12 @@ Cruiser& PrefabFactory::CreateCruiser(const Cruiser& prefab) {
   return cruiser;
 }
 
-const CaptainExo& IPrefabFactory::GetCaptainExo(const IPrefabKey& captainKey) { return Prefab(captainKey).Get<CaptainExo>(); }
+const CaptainExo& IPrefabFactory::GetCaptainExo(const IPrefabKey& captainKey) {
+  return Prefab(captainKey).Get<CaptainExo>();
+}
 const Bodykit& IPrefabFactory::GetBodykit(const IPrefabKey& bodykitKey) { return Prefab(bodykitKey).Get<Bodykit>(); }
-const VariantPrefab& IPrefabFactory::GetVariant(const IPrefabKey& variantKey) { return Prefab(variantKey).Get<VariantPrefab>(); }
+const VariantPrefab& IPrefabFactory::GetVariant(const IPrefabKey& variantKey) {
+  return Prefab(variantKey).Get<VariantPrefab>();
+}
 
 }  // namespace warfleet::battle

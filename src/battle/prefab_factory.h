@@ -15,9 +15,11 @@ class PrefabFactory final : public IPrefabFactory {
   warfleet::PrefabCache& PrefabCache() { return _prefabCache; }
 
   const IBuildableWrapper<IBuilding>& GetBuildingWrapperPrefab(const IPrefabKey& key) override;
-  IBuilding& CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+  IBuilding& CreateBuilding(const IBuildableWrapper<IBuilding>& wrapper, IUIManager& uiManager,
+                            IFactoryProvider& factoryProvider) override;
   const IBuildableWrapper<IUnit>& GetUnitWrapperPrefab(const IPrefabKey& key) override;
-  IUnit& CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
+  IUnit& CreateUnit(const IBuildableWrapper<IUnit>& wrapper, IUIManager& uiManager,
+                    IFactoryProvider& factoryProvider) override;
   const Cruiser& GetCruiserPrefab(const IPrefabKey& key) override;
   Cruiser& CreateCruiser(const Cruiser& prefab) override;
   SceneObject& Create(const IPrefabKey& key) override;

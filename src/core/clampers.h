@@ -76,7 +76,8 @@ class PositionClamper final : public IPositionClamper {
  public:
   explicit PositionClamper(const Rectangle& bounds) : _bounds(bounds) {}
   Vector2 Clamp(Vector2 position) const override {
-    return {warfleet::Clamp(position.x, _bounds.MinX, _bounds.MaxX), warfleet::Clamp(position.y, _bounds.MinY, _bounds.MaxY)};
+    return {warfleet::Clamp(position.x, _bounds.MinX, _bounds.MaxX),
+            warfleet::Clamp(position.y, _bounds.MinY, _bounds.MaxY)};
   }
 
  private:

@@ -33,7 +33,8 @@ class CircularList {
   void SetIndex(int index) {
     const int count = static_cast<int>(_items.size());
     if (index < 0 || index >= count) {
-      throw std::invalid_argument("Invalid index " + std::to_string(index) + ".  Must be >= 0 and < " + std::to_string(count));
+      throw std::invalid_argument("Invalid index " + std::to_string(index) + ".  Must be >= 0 and < " +
+                                  std::to_string(count));
     }
     _index = index;
   }
@@ -56,7 +57,8 @@ struct Container {
   T Value{};
 };
 
-// The hash of a record from those of its fields, for tables; equal records have equal hashes. A missing field is left out.
+// The hash of a record from those of its fields, for tables; equal records have equal hashes. A missing field is left
+// out.
 template <class... Fields>
 int32_t GetHashCode(const Fields&... fields) {
   uint32_t hash = 17;

@@ -14,12 +14,16 @@ static auto WhileAlive(const TaskOwner& deferrer, std::function<void()> action) 
   };
 }
 
-void TimeScaleDeferrer::Defer(std::function<void()> action, float delayInS) { GetScene().Defer(*this, delayInS, std::move(action)); }
+void TimeScaleDeferrer::Defer(std::function<void()> action, float delayInS) {
+  GetScene().Defer(*this, delayInS, std::move(action));
+}
 void TimeScaleDeferrer::Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) {
   GetScene().Defer(owner, delayInS, WhileAlive(*this, std::move(action)));
 }
 
-void RealTimeDeferrer::Defer(std::function<void()> action, float delayInS) { GetScene().DeferReal(*this, delayInS, std::move(action)); }
+void RealTimeDeferrer::Defer(std::function<void()> action, float delayInS) {
+  GetScene().DeferReal(*this, delayInS, std::move(action));
+}
 void RealTimeDeferrer::Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) {
   GetScene().DeferReal(owner, delayInS, WhileAlive(*this, std::move(action)));
 }

@@ -35,7 +35,8 @@ class RealTimeDeferrer final : public Component, public IDeferrer {
 
 class IDeferrerProvider final {
  public:
-  IDeferrerProvider(IDeferrer& deferrer, IDeferrer& realTimeDeferrer) : _deferrer(deferrer), _realTimeDeferrer(realTimeDeferrer) {}
+  IDeferrerProvider(IDeferrer& deferrer, IDeferrer& realTimeDeferrer)
+      : _deferrer(deferrer), _realTimeDeferrer(realTimeDeferrer) {}
   IDeferrer& Deferrer() const { return _deferrer; }
   IDeferrer& RealTimeDeferrer() const { return _realTimeDeferrer; }
 
@@ -95,7 +96,8 @@ class IDebouncer {
 // Does the first of several quick requests and drops the rest.
 class Debouncer final : public IDebouncer {
  public:
-  Debouncer(const ITimeSinceGameStartProvider& time, float debounceTimeInS) : _time(time), _debounceTimeInS(debounceTimeInS) {}
+  Debouncer(const ITimeSinceGameStartProvider& time, float debounceTimeInS)
+      : _time(time), _debounceTimeInS(debounceTimeInS) {}
   void Debounce(std::function<void()> action) override;
 
  private:
@@ -107,7 +109,8 @@ class Debouncer final : public IDebouncer {
 // Does the last of several quick requests, once no more have come for a while.
 class DeferredDebouncer final : public IDebouncer {
  public:
-  DeferredDebouncer(IDeferrer& deferrer, float debounceTimeInS) : _deferrer(deferrer), _debounceTimeInS(debounceTimeInS) {}
+  DeferredDebouncer(IDeferrer& deferrer, float debounceTimeInS)
+      : _deferrer(deferrer), _debounceTimeInS(debounceTimeInS) {}
   void Debounce(std::function<void()> action) override;
 
  private:

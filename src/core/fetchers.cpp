@@ -27,7 +27,8 @@ SceneObject& IPrefabFetcher::GetPrefab(const IPrefabKey& prefabKey) {
 }
 
 static void WriteSoundPath(const SoundKey& soundKey, std::string& path) {
-  static constexpr const char* folders[] = {"Deaths", "Engines", "Explosions", "Firing", "Completed", "Events", "Music", "UI", "Shields"};
+  static constexpr const char* folders[] = {"Deaths", "Engines", "Explosions", "Firing", "Completed",
+                                            "Events", "Music",   "UI",         "Shields"};
   path = Root;
   path += "Sounds/";
   path += folders[static_cast<int>(soundKey.Type())];
@@ -49,7 +50,8 @@ Ready<const AudioClip*> ISoundFetcher::GetSoundAsync(const SoundKey& soundKey) {
 }
 
 Ready<const Picture*> SpriteFetcher::GetSpriteAsync(std::string_view spritePath) {
-  if (!pictures::Exists(spritePath)) throw std::invalid_argument("Failed to retrieve sprite for path: " + std::string(spritePath));
+  if (!pictures::Exists(spritePath))
+    throw std::invalid_argument("Failed to retrieve sprite for path: " + std::string(spritePath));
   return pictures::Find(spritePath);
 }
 
@@ -62,13 +64,15 @@ Ready<std::vector<const Picture*>> SpriteFetcher::GetMultiSpritesAsync(std::stri
 std::string PvPArenaBackgroundSpriteProvider::GetSpritePath(int map) {
   static constexpr const char* names[] = {"Wreckyards", "Oz",  "FightClub",   "UACBattleNight", "NuclearDome",
                                           "UACArena",   "Rio", "UACUltimate", "MercenaryOne"};
-  if (map < 0 || map >= static_cast<int>(std::size(names))) throw std::invalid_argument("Unknown map " + std::to_string(map));
+  if (map < 0 || map >= static_cast<int>(std::size(names)))
+    throw std::invalid_argument("Unknown map " + std::to_string(map));
   return Root + "Sprites/Skies/Backgrounds/PvPBackground" + names[map] + ".png";
 }
 
 Ready<const Picture*> MaterialFetcher::GetMaterialAsync(std::string_view materialName) {
   const std::string picture = Root + "Sprites/Skies/" + std::string(materialName) + ".png";
-  if (!pictures::Exists(picture)) throw std::invalid_argument("Failed to retrieve material: " + std::string(materialName));
+  if (!pictures::Exists(picture))
+    throw std::invalid_argument("Failed to retrieve material: " + std::string(materialName));
   return pictures::Find(picture);
 }
 

@@ -22,7 +22,8 @@ class DummyManagedDisposable final : public IManagedDisposable {
 
 // The campaign has eight stages; these are their first levels, counted from 0.
 struct LevelStages {
-  static constexpr int STAGE_1 = 0, STAGE_2 = 3, STAGE_3 = 7, STAGE_4 = 10, STAGE_5 = 15, STAGE_6 = 18, STAGE_7 = 22, STAGE_8 = 26;
+  static constexpr int STAGE_1 = 0, STAGE_2 = 3, STAGE_3 = 7, STAGE_4 = 10, STAGE_5 = 15, STAGE_6 = 18, STAGE_7 = 22,
+                       STAGE_8 = 26;
   static constexpr std::array STAGE_STARTS{STAGE_1, STAGE_2, STAGE_3, STAGE_4, STAGE_5, STAGE_6, STAGE_7, STAGE_8};
 
   // Of a level counted from 1, as the player counts them.

@@ -11,7 +11,7 @@ class ISceneNavigator {
   virtual ~ISceneNavigator() = default;
   virtual void GoToScene(const std::string& sceneName, bool stopMusic) = 0;
   virtual void SceneLoaded(const std::string& sceneName) = 0;  // told by a scene's controller once it is ready
-  virtual void Tell(const std::string& message) = 0;  // the player, in front of whatever scene stands next
+  virtual void Tell(const std::string& message) = 0;           // the player, in front of whatever scene stands next
   // Told by a scene that cannot be set up, or not go on: the player gets back to the menus, with a word about it.
   virtual void SceneFailed(const std::exception& reason) = 0;
 

@@ -9,16 +9,51 @@ std::string keys::NameOf(KeyCode key) {
   if (key >= Alpha0 && key <= Alpha9) return "Alpha" + std::to_string(key - Alpha0);
   if (key >= Keypad0 && key <= Keypad9) return "Keypad" + std::to_string(key - Keypad0);
   if (key >= F1 && key <= F15) return "F" + std::to_string(key - F1 + 1);
-  static constexpr std::pair<KeyCode, const char*> names[] = {
-      {None, "None"}, {Backspace, "Backspace"}, {Tab, "Tab"}, {Clear, "Clear"}, {Return, "Return"}, {Pause, "Pause"},
-      {Escape, "Escape"}, {Space, "Space"}, {Exclaim, "Exclaim"}, {DoubleQuote, "DoubleQuote"}, {Hash, "Hash"},
-      {Dollar, "Dollar"}, {Percent, "Percent"}, {Ampersand, "Ampersand"}, {Quote, "Quote"}, {LeftParen, "LeftParen"},
-      {RightParen, "RightParen"}, {Asterisk, "Asterisk"}, {Plus, "Plus"}, {Comma, "Comma"}, {Minus, "Minus"},
-      {Period, "Period"}, {Slash, "Slash"}, {Semicolon, "Semicolon"}, {Less, "Less"}, {Equals, "Equals"},
-      {Greater, "Greater"}, {Question, "Question"}, {At, "At"}, {LeftBracket, "LeftBracket"}, {Backslash, "Backslash"},
-      {RightBracket, "RightBracket"}, {Caret, "Caret"}, {Underscore, "Underscore"}, {BackQuote, "BackQuote"},
-      {Delete, "Delete"}, {UpArrow, "UpArrow"}, {DownArrow, "DownArrow"}, {RightArrow, "RightArrow"},
-      {LeftArrow, "LeftArrow"}, {Insert, "Insert"}, {Home, "Home"}, {End, "End"}, {PageUp, "PageUp"}, {PageDown, "PageDown"}};
+  static constexpr std::pair<KeyCode, const char*> names[] = {{None, "None"},
+                                                              {Backspace, "Backspace"},
+                                                              {Tab, "Tab"},
+                                                              {Clear, "Clear"},
+                                                              {Return, "Return"},
+                                                              {Pause, "Pause"},
+                                                              {Escape, "Escape"},
+                                                              {Space, "Space"},
+                                                              {Exclaim, "Exclaim"},
+                                                              {DoubleQuote, "DoubleQuote"},
+                                                              {Hash, "Hash"},
+                                                              {Dollar, "Dollar"},
+                                                              {Percent, "Percent"},
+                                                              {Ampersand, "Ampersand"},
+                                                              {Quote, "Quote"},
+                                                              {LeftParen, "LeftParen"},
+                                                              {RightParen, "RightParen"},
+                                                              {Asterisk, "Asterisk"},
+                                                              {Plus, "Plus"},
+                                                              {Comma, "Comma"},
+                                                              {Minus, "Minus"},
+                                                              {Period, "Period"},
+                                                              {Slash, "Slash"},
+                                                              {Semicolon, "Semicolon"},
+                                                              {Less, "Less"},
+                                                              {Equals, "Equals"},
+                                                              {Greater, "Greater"},
+                                                              {Question, "Question"},
+                                                              {At, "At"},
+                                                              {LeftBracket, "LeftBracket"},
+                                                              {Backslash, "Backslash"},
+                                                              {RightBracket, "RightBracket"},
+                                                              {Caret, "Caret"},
+                                                              {Underscore, "Underscore"},
+                                                              {BackQuote, "BackQuote"},
+                                                              {Delete, "Delete"},
+                                                              {UpArrow, "UpArrow"},
+                                                              {DownArrow, "DownArrow"},
+                                                              {RightArrow, "RightArrow"},
+                                                              {LeftArrow, "LeftArrow"},
+                                                              {Insert, "Insert"},
+                                                              {Home, "Home"},
+                                                              {End, "End"},
+                                                              {PageUp, "PageUp"},
+                                                              {PageDown, "PageDown"}};
   for (const auto& [code, name] : names) {
     if (code == key) return name;
   }
@@ -29,8 +64,9 @@ std::span<const KeyCode> IInput::ValidHotkeys() {
   static const std::vector<KeyCode> hotkeys = [] {
     using namespace keys;
     static constexpr std::pair<KeyCode, KeyCode> runs[] = {
-        {A, Z},       {UpArrow, PageDown}, {Backspace, Tab},          {Clear, Return}, {Pause, Pause},     {Space, Slash},
-        {Semicolon, At}, {LeftBracket, BackQuote}, {F1, F15}, {Alpha0, Alpha9}, {Keypad0, Keypad9},
+        {A, Z},         {UpArrow, PageDown}, {Backspace, Tab},   {Clear, Return},
+        {Pause, Pause}, {Space, Slash},      {Semicolon, At},    {LeftBracket, BackQuote},
+        {F1, F15},      {Alpha0, Alpha9},    {Keypad0, Keypad9},
     };
     std::vector<KeyCode> listed;
     for (const auto& [first, last] : runs) {

@@ -46,7 +46,7 @@ template <class T>
 struct CollectionChangedEventArgs {
   enum class Action { Add, Remove, Reset };
   Action action;
-  T item;    // of Add and Remove
+  T item;  // of Add and Remove
   size_t index;
 };
 

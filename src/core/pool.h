@@ -1,4 +1,5 @@
-// Things that come and go in great numbers (shells, explosions, ships, sounds) are used again instead of being made anew.
+// Things that come and go in great numbers (shells, explosions, ships, sounds) are used again instead of being made
+// anew.
 #pragma once
 
 #include <functional>

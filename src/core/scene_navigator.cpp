@@ -1,5 +1,4 @@
 #include "core/i_scene_navigator.h"
-
 #include "engine/log.h"
 
 namespace warfleet {

@@ -5,7 +5,9 @@
 
 namespace warfleet {
 
-void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) { PlaySound(*_soundFetcher.GetSoundAsync(key), loop); }
+void SingleSoundPlayer::PlaySound(const SoundKey& key, bool loop) {
+  PlaySound(*_soundFetcher.GetSoundAsync(key), loop);
+}
 
 void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
   _audioSource.Stop();
@@ -34,7 +36,8 @@ void AudioSourcePoolable::End() {
   _deactivated.Raise();
 }
 
-SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool, int maxNumOfSounds)
+SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher,
+                         Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool, int maxNumOfSounds)
     : _soundFetcher(soundFetcher), _audioSourcePool(audioSourcePool) {
   _audioSourcePool.SetMaxLimit(maxNumOfSounds);
 }

@@ -10,7 +10,8 @@ namespace warfleet {
 
 class SingleSoundPlayer final : public ISingleSoundPlayer {
  public:
-  SingleSoundPlayer(ISoundFetcher& soundFetcher, IAudioSource& audioSource) : _soundFetcher(soundFetcher), _audioSource(audioSource) {}
+  SingleSoundPlayer(ISoundFetcher& soundFetcher, IAudioSource& audioSource)
+      : _soundFetcher(soundFetcher), _audioSource(audioSource) {}
   bool IsPlayingSound() const override { return _audioSource.IsPlaying(); }
   void PlaySound(const SoundKey& key, bool loop = false) override;
   void PlaySound(const AudioClip& clip, bool loop = false) override;
@@ -61,7 +62,9 @@ struct AudioSourceActivationArgs {
 // Plays one sound at one place, then goes back to its pool, in real time.
 class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, public TaskOwner {
  public:
-  AudioSourcePoolable(IAudioSource& source, Scene& scene) : _source(source), _scene(scene) { _source.SetIsActive(false); }
+  AudioSourcePoolable(IAudioSource& source, Scene& scene) : _source(source), _scene(scene) {
+    _source.SetIsActive(false);
+  }
   void Activate(const AudioSourceActivationArgs& args) override;
   void End();
   float LengthInS() const { return _lengthInS; }
@@ -74,10 +77,12 @@ class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, p
   Event<> _deactivated;
 };
 
-// Explosions, deaths and shields: only so many at once, fewer against the computer than between two players. When all places are taken, a small bang makes way for a great one.
+// Explosions, deaths and shields: only so many at once, fewer against the computer than between two players. When all
+// places are taken, a small bang makes way for a great one.
 class SoundPlayer final : public ISoundPlayer {
  public:
-  SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool, int maxNumOfSounds = 10);
+  SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool,
+              int maxNumOfSounds = 10);
   void PlaySound(const SoundKey& key, Vector2 position) override;
   void PlaySound(const AudioClip& clip, Vector2 position) override;
 

@@ -100,19 +100,22 @@ void LocTableFactory::ChooseLocale() {
 static texts::Look ReadLook() {
   const ILocTable& table = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::FONTS);
   const std::optional<double> size = texts::ParseNumber(table.GetString("BestFitScaleAdjustment"));
-  return {table.GetString("FontName"), size ? static_cast<float>(*size) : 1, texts::Capitals(table.GetString("Bold")) == "TRUE"};
+  return {table.GetString("FontName"), size ? static_cast<float>(*size) : 1,
+          texts::Capitals(table.GetString("Bold")) == "TRUE"};
 }
 
 // The interface asks for texts by name.
 static const bool isSourceSet = [] {
-  texts::Tables() = {
-      [](std::string_view table, std::string_view key) { return LocTableFactory::Instance().LoadTable(table).GetString(key); },
-      [] {
-        const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
-        const size_t start = name.rfind('(');
-        return start == std::string::npos ? std::string("en") : name.substr(start + 1, name.size() - start - 2);
-      },
-      ReadLook};
+  texts::Tables() = {[](std::string_view table, std::string_view key) {
+                       return LocTableFactory::Instance().LoadTable(table).GetString(key);
+                     },
+                     [] {
+                       const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
+                       const size_t start = name.rfind('(');
+                       return start == std::string::npos ? std::string("en")
+                                                         : name.substr(start + 1, name.size() - start - 2);
+                     },
+                     ReadLook};
   return true;
 }();
 

@@ -37,7 +37,8 @@ class LocTableFactory final {
     static constexpr const char *BATTLE_SCENE = "BattleScene", *COMMON = "Common", *SCREENS_SCENE = "ScreensScene",
                                 *STORY = "StoryTable", *TUTORIAL = "Tutorial", *FONTS = "Fonts",
                                 *ADVERTISING = "Advertising", *HECKLES = "Heckles";
-    static constexpr const char* All[] = {BATTLE_SCENE, COMMON, SCREENS_SCENE, STORY, TUTORIAL, FONTS, ADVERTISING, HECKLES};
+    static constexpr const char* All[] = {BATTLE_SCENE, COMMON, SCREENS_SCENE, STORY,
+                                          TUTORIAL,     FONTS,  ADVERTISING,   HECKLES};
   };
 
   Ready<const ILocTable*> LoadBattleSceneTableAsync() { return &LoadTable(TableName::BATTLE_SCENE); }
@@ -51,8 +52,8 @@ class LocTableFactory final {
 
   const ILocTable& LoadTable(std::string_view tableName);
 
-  // Where the player's choice of language is kept. Asked once, before the first table is read; an empty choice is filled
-  // in with the language of the device.
+  // Where the player's choice of language is kept. Asked once, before the first table is read; an empty choice is
+  // filled in with the language of the device.
   struct LanguageSetting {
     std::function<std::string()> get;
     std::function<void(const std::string&)> set;

@@ -63,6 +63,8 @@ class ITime final {
 using TimeWF = ITime;
 
 inline float TimeSinceGameStartProvider::TimeSinceGameStartInS() const { return _time.TimeSinceGameStartInS(); }
-inline float RealTimeSinceGameStartProvider::TimeSinceGameStartInS() const { return _time.UnscaledTimeSinceGameStartInS(); }
+inline float RealTimeSinceGameStartProvider::TimeSinceGameStartInS() const {
+  return _time.UnscaledTimeSinceGameStartInS();
+}
 
 }  // namespace warfleet

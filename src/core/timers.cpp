@@ -42,7 +42,9 @@ void Countdown::OnUpdate(float timeInS) {
 void TimerController::Initialise(std::string prefix, std::string suffix) {
   GameObject().SetActive(true);
   WorldText& text = GameObject().Get<WorldText>();
-  const auto show = [=, &text](const TimerEventArgs& args) { text.text = prefix + std::to_string(args.SecondsElapsed) + suffix; };
+  const auto show = [=, &text](const TimerEventArgs& args) {
+    text.text = prefix + std::to_string(args.SecondsElapsed) + suffix;
+  };
   show({0});
   StopListening();
   Listen(_timer.OnSecondPassed(), show);

@@ -103,7 +103,8 @@ bool Animator::Play(std::string_view name, float normalisedTime) {
     SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
     const size_t firstFadable = _fadables.size();
     if (curve.track == Track::Alpha) AddFadables(object, _fadables);
-    _rest.push_back({&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), firstFadable, _fadables.size()});
+    _rest.push_back(
+        {&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), firstFadable, _fadables.size()});
   }
   _current = state;
   _time = normalisedTime * state->length;

@@ -19,15 +19,15 @@ inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha A
 struct Curve {
   std::string of;  // the child that is moved; empty: the object itself
   Track track = Track::X;
-  std::vector<Vector2> keys;  // (seconds, value); values of X, Y and Turn are added to the place at rest
+  std::vector<Vector2> keys;             // (seconds, value); values of X, Y and Turn are added to the place at rest
   std::vector<const Picture*> pictures;  // of a Picture track: shown one after another
   bool smooth = true;
   void AddFields(Fields& fields);
 };
 
 struct AnimationEvent {
-  float at = 0;       // seconds
-  std::string call;   // an operation that a component here or below offers
+  float at = 0;      // seconds
+  std::string call;  // an operation that a component here or below offers
   void AddFields(Fields& fields);
 };
 
@@ -43,7 +43,7 @@ struct AnimationState {
 class Animator final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void OnLoaded() override;      // throws when a curve moves a child that is not there
+  void OnLoaded() override;  // throws when a curve moves a child that is not there
   // With its object it starts the first state anew, unless startsByItself is off; switched off and on by itself it
   // keeps its pose and goes on.
   void OnSwitchedOn() override;
@@ -57,10 +57,10 @@ class Animator final : public Component {
   std::string_view Current() const;
   float NormalisedTime() const;
   float Speed() const { return _speed; }
-  void SetSpeed(float speed) { _speed = speed; }  // 0 freezes
+  void SetSpeed(float speed) { _speed = speed; }           // 0 freezes
   void SetFloat(std::string_view parameter, float value);  // "SpeedMultiplier" multiplies the speed
-  void SetTrigger(std::string_view trigger);  // plays the state of that name
-  void SetBool(std::string_view parameter, bool value);  // the same, when it becomes true
+  void SetTrigger(std::string_view trigger);               // plays the state of that name
+  void SetBool(std::string_view parameter, bool value);    // the same, when it becomes true
 
   std::vector<AnimationState> states;
   bool startsByItself = true;

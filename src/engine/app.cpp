@@ -23,25 +23,30 @@ Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   // Left to itself, the library falls back to drawing where nobody sees it.
-  const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 && (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
+  const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 &&
+                       (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
   const std::string_view driver = isShown ? SDL_GetCurrentVideoDriver() : "";
-  if (!isShown || (!options.isHidden && !SDL_GetHint(SDL_HINT_VIDEODRIVER) && (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
+  if (!isShown || (!options.isHidden && !SDL_GetHint(SDL_HINT_VIDEODRIVER) &&
+                   (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
     throw std::runtime_error("There is no display to show the game on.");
   }
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
   int width = options.width, height = options.height;
   SDL_Rect desktop;
   if (!options.isHidden && SDL_GetDisplayUsableBounds(0, &desktop) == 0 && (width > desktop.w || height > desktop.h)) {
-    const float scale = std::min(static_cast<float>(desktop.w) / static_cast<float>(width), static_cast<float>(desktop.h) / static_cast<float>(height));
+    const float scale = std::min(static_cast<float>(desktop.w) / static_cast<float>(width),
+                                 static_cast<float>(desktop.h) / static_cast<float>(height));
     width = static_cast<int>(static_cast<float>(width) * scale);
     height = static_cast<int>(static_cast<float>(height) * scale);
   }
-  _window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+  _window =
+      SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
   if (!_window) throw std::runtime_error(std::string("There is no window: ") + SDL_GetError());
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
-  SDL_StopTextInput();  // until there is a field to write into: no keyboard covers a phone's screen, and keys are only keys
+  SDL_StopTextInput();  // until there is a field to write into: no keyboard covers a phone's screen, and keys are only
+                        // keys
   if (!options.isHidden) Audio::Device().Open();
   Measure();
 }
@@ -91,14 +96,16 @@ void Application::AnswerQuestions() {
     int width = 0, height = 0;
     SDL_GetWindowSize(_window, &width, &height);
     const float scale = static_cast<float>(height) / static_cast<float>(Screen::Current().height);
-    log::Message(_question + (place ? " is at " + std::to_string(std::lround(place->x * scale)) + " " + std::to_string(height - std::lround(place->y * scale))
+    log::Message(_question + (place ? " is at " + std::to_string(std::lround(place->x * scale)) + " " +
+                                          std::to_string(height - std::lround(place->y * scale))
                                     : " is not to be seen"));
     _question.clear();
   }
 }
 
 void Application::Run() {
-  if (const char* const questions = std::getenv("WARFLEET_QUESTIONS")) _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
+  if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
+    _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
   constexpr double frame = 1.0 / 60;
   const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
@@ -156,11 +163,14 @@ void Application::Pause(bool paused) {
 static KeyCode CodeOf(SDL_Keycode key) {
   if (key > 0 && key < 128) return key;
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
-    std::unordered_map<SDL_Keycode, KeyCode> all{
-        {SDLK_KP_0, keys::Keypad0}, {SDLK_KP_ENTER, keys::KeypadEnter}, {SDLK_UP, keys::UpArrow}, {SDLK_DOWN, keys::DownArrow},
-        {SDLK_RIGHT, keys::RightArrow}, {SDLK_LEFT, keys::LeftArrow}, {SDLK_INSERT, keys::Insert}, {SDLK_HOME, keys::Home},
-        {SDLK_END, keys::End}, {SDLK_PAGEUP, keys::PageUp}, {SDLK_PAGEDOWN, keys::PageDown}, {SDLK_RSHIFT, keys::RightShift},
-        {SDLK_LSHIFT, keys::LeftShift}, {SDLK_CLEAR, keys::Clear}, {SDLK_PAUSE, keys::Pause}};
+    std::unordered_map<SDL_Keycode, KeyCode> all{{SDLK_KP_0, keys::Keypad0},      {SDLK_KP_ENTER, keys::KeypadEnter},
+                                                 {SDLK_UP, keys::UpArrow},        {SDLK_DOWN, keys::DownArrow},
+                                                 {SDLK_RIGHT, keys::RightArrow},  {SDLK_LEFT, keys::LeftArrow},
+                                                 {SDLK_INSERT, keys::Insert},     {SDLK_HOME, keys::Home},
+                                                 {SDLK_END, keys::End},           {SDLK_PAGEUP, keys::PageUp},
+                                                 {SDLK_PAGEDOWN, keys::PageDown}, {SDLK_RSHIFT, keys::RightShift},
+                                                 {SDLK_LSHIFT, keys::LeftShift},  {SDLK_CLEAR, keys::Clear},
+                                                 {SDLK_PAUSE, keys::Pause}};
     for (int i = 0; i < 9; ++i) all[SDLK_KP_1 + i] = keys::Keypad1 + i;
     for (int i = 0; i < 12; ++i) all[SDLK_F1 + i] = keys::F1 + i;
     for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
@@ -192,11 +202,13 @@ void Application::TakeInput(const SDL_Event& event) {
   Input& input = Input::Current();
   const Screen& screen = Screen::Current();
   const auto at = [&](int x, int y) {
-    return Vector2{static_cast<float>(x) * screen.pixelsPerPoint, static_cast<float>(screen.height) - static_cast<float>(y) * screen.pixelsPerPoint};
+    return Vector2{static_cast<float>(x) * screen.pixelsPerPoint,
+                   static_cast<float>(screen.height) - static_cast<float>(y) * screen.pixelsPerPoint};
   };
   const auto touch = [&](Kind kind) {
     const SDL_TouchFingerEvent& finger = event.tfinger;
-    const Vector2 place{finger.x * static_cast<float>(screen.width), (1 - finger.y) * static_cast<float>(screen.height)};
+    const Vector2 place{finger.x * static_cast<float>(screen.width),
+                        (1 - finger.y) * static_cast<float>(screen.height)};
     input.Change({kind, place, static_cast<int>(finger.fingerId % 1000000) + 1, 0, {}});
   };
   const auto button = [&](Kind kind) {
@@ -207,7 +219,9 @@ void Application::TakeInput(const SDL_Event& event) {
     case SDL_MOUSEMOTION: input.Change({Kind::Move, at(event.motion.x, event.motion.y), 0, 0, {}}); break;
     case SDL_MOUSEBUTTONDOWN: button(Kind::Down); break;
     case SDL_MOUSEBUTTONUP: button(Kind::Up); break;
-    case SDL_MOUSEWHEEL: input.Change({Kind::Wheel, input.pointerPosition, 0, 0, {event.wheel.preciseX, event.wheel.preciseY}}); break;
+    case SDL_MOUSEWHEEL:
+      input.Change({Kind::Wheel, input.pointerPosition, 0, 0, {event.wheel.preciseX, event.wheel.preciseY}});
+      break;
     case SDL_FINGERDOWN: touch(Kind::Down); break;
     case SDL_FINGERMOTION: touch(Kind::Move); break;
     case SDL_FINGERUP: touch(Kind::Up); break;
@@ -245,7 +259,8 @@ void Screen::SetFullScreen(int width, int height) {
   wanted.h = height;
   const bool isOther = SDL_GetDesktopDisplayMode(display, &own) == 0 && (own.w != width || own.h != height) &&
                        SDL_GetClosestDisplayMode(display, &wanted, &mode) && mode.w == width && mode.h == height;
-  if (!isOther || SDL_SetWindowDisplayMode(s_window, &mode) != 0 || SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN) != 0) {
+  if (!isOther || SDL_SetWindowDisplayMode(s_window, &mode) != 0 ||
+      SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN) != 0) {
     SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   }
   SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);

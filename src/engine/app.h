@@ -1,4 +1,5 @@
-// The program around the scenes: a window (or none), the main loop, and what the player does with mouse, touch and keys.
+// The program around the scenes: a window (or none), the main loop, and what the player does with mouse, touch and
+// keys.
 #pragma once
 
 #include <functional>
@@ -36,7 +37,8 @@ class Application {
   // Called on every request to quit, each under its owner; false keeps the program running.
   static std::map<const void*, std::function<bool()>>& MayQuit();
 
-  // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program ends.
+  // Told of an exception that left a frame or a press, so that the game can go on elsewhere. Without it the program
+  // ends.
   static std::function<void(const std::exception&)>& Failed();
   // Mouse, fingers and keys.
   static void TakeInput(const SDL_Event& event);
@@ -55,8 +57,8 @@ class Application {
   std::unique_ptr<Renderer> _renderer;
   bool _isPaused = false;
   int _timesChanged = 0;
-  // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in the
-  // log where to click, in pixels from the upper left.
+  // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in
+  // the log where to click, in pixels from the upper left.
   int _questions = -1;
   std::string _question;
   bool _ends = false;

@@ -21,7 +21,8 @@ class Arena {
     _bytesMade += sizeof(T);
     T* const made = new (Allocate(sizeof(T), alignof(T))) T(std::forward<Arguments>(arguments)...);
     if constexpr (!std::is_trivially_destructible_v<T>) {
-      _last = new (Allocate(sizeof(Made), alignof(Made))) Made{made, [](void* object) { static_cast<T*>(object)->~T(); }, _last};
+      _last = new (Allocate(sizeof(Made), alignof(Made)))
+          Made{made, [](void* object) { static_cast<T*>(object)->~T(); }, _last};
     }
     return *made;
   }

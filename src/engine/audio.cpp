@@ -62,7 +62,8 @@ void FindAll() {
   const std::filesystem::path root = files::Content() + "/sounds";
   std::error_code ignored;
   for (const auto& file : std::filesystem::recursive_directory_iterator(root, ignored)) {
-    if (file.path().extension() == ".ogg") Find(file.path().lexically_relative(root).replace_extension().generic_string());
+    if (file.path().extension() == ".ogg")
+      Find(file.path().lexically_relative(root).replace_extension().generic_string());
   }
 }
 
@@ -141,8 +142,8 @@ Samples Decode(const AudioClip* clip, const std::string& path) {
   return result;
 }
 
-// Long pieces are decoded while they play, an eighth of a second at a time: whole ones would take 20 MB each, and all other
-// sounds would wait for them.
+// Long pieces are decoded while they play, an eighth of a second at a time: whole ones would take 20 MB each, and all
+// other sounds would wait for them.
 class Stream {
  public:
   static bool Suits(const AudioClip& clip) { return clip.lengthInS > 20; }
@@ -168,7 +169,8 @@ class Stream {
     for (; most > 0 && _numOfFree > 0 && !_hasEnded; --most) {
       size_t count = 0;
       while (count < _samples.size()) {
-        const size_t read = sf_readf_short(_file, &_samples[count], (_samples.size() - count) / _info.channels) * _info.channels;
+        const size_t read =
+            sf_readf_short(_file, &_samples[count], (_samples.size() - count) / _info.channels) * _info.channels;
         count += read;
         if (read > 0) continue;
         _hasEnded = !isLooping || sf_seek(_file, 0, SEEK_SET) != 0;
@@ -176,7 +178,8 @@ class Stream {
       }
       if (count == 0) return;
       const ALuint block = _free[--_numOfFree];
-      alBufferData(block, _info.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, _samples.data(), static_cast<ALsizei>(count * sizeof(short)), _info.samplerate);
+      alBufferData(block, _info.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, _samples.data(),
+                   static_cast<ALsizei>(count * sizeof(short)), _info.samplerate);
       alSourceQueueBuffers(source, 1, &block);
     }
   }
@@ -211,7 +214,7 @@ struct Voice {
   float spatialBlend = 1;
   bool isLooping = false;
   float loudness = 0;
-  float strength = 1;  // no two shots are alike
+  float strength = 1;      // no two shots are alike
   unsigned startedIn = 0;  // by number of update
   unsigned fadedAt = 0;
   std::unique_ptr<Stream> stream;  // of a long piece
@@ -221,7 +224,7 @@ struct Voice {
 
 struct AudioState {
   static constexpr int MostVoices = 160;
-  static constexpr int MostHeard = 144;  // the rest is for those that are fading out
+  static constexpr int MostHeard = 144;           // the rest is for those that are fading out
   static constexpr size_t MostBytes = 160 << 20;  // of decoded sounds; a few pieces of music
   static constexpr unsigned UpdatesOfFading = 4;
 
@@ -304,7 +307,8 @@ struct AudioState {
   }
 
   bool IsUsed(const AudioClip* clip) const {
-    return std::any_of(voices.begin(), voices.end(), [&](const Voice& voice) { return voice.state != Voice::State::Free && voice.clip == clip; });
+    return std::any_of(voices.begin(), voices.end(),
+                       [&](const Voice& voice) { return voice.state != Voice::State::Free && voice.clip == clip; });
   }
 
   static void Forget(Sound& sound) {
@@ -349,7 +353,8 @@ struct AudioState {
         continue;
       }
       ++heard;
-      if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness)) faintest = &voice;
+      if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness))
+        faintest = &voice;
     }
     if (heard >= std::min<int>(MostHeard, static_cast<int>(voices.size()))) {
       if (!faintest) return nullptr;
@@ -404,7 +409,8 @@ struct AudioState {
     if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) gain *= Lerp(1, underWords, hush);
     if (only && voice.kind != *only) gain = 0;
     // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
-    const float side = Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
+    const float side =
+        Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
     alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
     alSourcef(voice.source, AL_GAIN, gain);
     alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
@@ -451,7 +457,8 @@ void Audio::Open(bool isRecorded) {
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
   // Without the limiter a great fight would clip.
   std::vector<ALCint> wishes{ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
-  if (isRecorded) wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+  if (isRecorded)
+    wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
   wishes.push_back(0);
   state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
   if (!state.context || !alcMakeContextCurrent(state.context)) {
@@ -505,10 +512,9 @@ void Audio::Record(std::vector<float>& samples, int count) {
 void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
 AudioTally& Audio::Tally() { return _state->tally; }
 
-// Where number n of a fixed sequence lies between -1 and 1: neighbours are far apart, and all places come up equally often.
-static float Vary(int number, double step) {
-  return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1);
-}
+// Where number n of a fixed sequence lies between -1 and 1: neighbours are far apart, and all places come up equally
+// often.
+static float Vary(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
 
 int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
   if (isElsewhere) return 0;
@@ -525,8 +531,16 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
     ++state.tally.WithoutVoice;
     return 0;
   }
-  *voice = {.state = Voice::State::Waiting, .source = voice->source, .number = ++state.lastNumber, .clip = &clip,
-            .owner = source, .kind = source ? source->kind : SoundKind::Effect, .position = position, .volume = volume, .isLooping = isLooping, .loudness = volume * heard,
+  *voice = {.state = Voice::State::Waiting,
+            .source = voice->source,
+            .number = ++state.lastNumber,
+            .clip = &clip,
+            .owner = source,
+            .kind = source ? source->kind : SoundKind::Effect,
+            .position = position,
+            .volume = volume,
+            .isLooping = isLooping,
+            .loudness = volume * heard,
             .startedIn = state.updates};
   const bool varies = voice->kind == SoundKind::Effect && !isLooping;
   constexpr float semitones = 0.7f, decibels = 2.5f;
@@ -554,7 +568,8 @@ void Audio::Load(const AudioClip& clip) {
 
 void Audio::Release(const AudioClip& clip) {
   const auto found = _state->sounds.find(&clip);
-  if (found != _state->sounds.end() && found->second.buffer && !_state->IsUsed(&clip)) AudioState::Forget(found->second);
+  if (found != _state->sounds.end() && found->second.buffer && !_state->IsUsed(&clip))
+    AudioState::Forget(found->second);
 }
 
 size_t Audio::BytesDecoded() const {

@@ -14,8 +14,8 @@ namespace warfleet {
 enum class SoundKind { Effect, Alert, Interface, Ambient, Music };
 inline const char* NamesOf(SoundKind) { return "Effect Alert Interface Ambient Music"; }
 
-// Sounds run in real time, whatever the speed of the game. Volume, place and blend may change while one plays. Loops that
-// are started in one frame begin in the same sample: of equal length, they stay together for as long as they play.
+// Sounds run in real time, whatever the speed of the game. Volume, place and blend may change while one plays. Loops
+// that are started in one frame begin in the same sample: of equal length, they stay together for as long as they play.
 class AudioSource final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -64,7 +64,8 @@ class Audio {
   void HearOnly(SoundKind kind);  // all else plays on, unheard
   bool isElsewhere = false;       // what is played now is heard on another device
   AudioTally& Tally();
-  std::function<void(const AudioClip& clip)> onStart;  // told of every sound, also when there is no sound card: for tools and tests
+  std::function<void(const AudioClip& clip)>
+      onStart;  // told of every sound, also when there is no sound card: for tools and tests
 
   // Plays once at a place, also after whoever asked has gone.
   void PlayAt(const AudioClip& clip, Vector2 position, float volume);
@@ -72,8 +73,8 @@ class Audio {
   void Load(const AudioClip& clip);
   void Release(const AudioClip& clip);  // not what is being played
   size_t BytesDecoded() const;
-  // Freezes the sounds of the world where they are; interface and music go on. What would be played once meanwhile is not
-  // heard at all.
+  // Freezes the sounds of the world where they are; interface and music go on. What would be played once meanwhile is
+  // not heard at all.
   void SetPaused(bool paused);
   bool IsPaused(SoundKind kind) const { return _isPaused && IsOfWorld(kind); }
   void SetVolume(SoundKind kind, float volume) { _volumes[static_cast<int>(kind)] = volume; }

@@ -8,9 +8,9 @@ namespace warfleet {
 
 class AudioClip {
  public:
-  std::string name;         // "Firing/anti-air"
+  std::string name;  // "Firing/anti-air"
   float lengthInS = 0;
-  bool isStandIn = false;   // no such sound was found: silent
+  bool isStandIn = false;  // no such sound was found: silent
 };
 
 namespace clips {

@@ -1,4 +1,5 @@
-// A view of the scene. Cameras draw in the order of the hierarchy; each shows one branch of the scene, with its own tint.
+// A view of the scene. Cameras draw in the order of the hierarchy; each shows one branch of the scene, with its own
+// tint.
 #pragma once
 
 #include "engine/scene_object.h"
@@ -9,11 +10,11 @@ class Camera final : public Component {
  public:
   void AddFields(Fields& fields) override;
 
-  float orthographicSize = 5;  // half the height of the view, in metres
-  SceneObject* shows = nullptr;  // the branch that it draws; none: everything that no other camera names
-  Colour tint;                  // of all that the sky lights
-  float lamps = 0;              // how bright lamps and windows shine, 0 by day
-  Colour background{0, 0, 0, 0};  // painted first, unless clear
+  float orthographicSize = 5;          // half the height of the view, in metres
+  SceneObject* shows = nullptr;        // the branch that it draws; none: everything that no other camera names
+  Colour tint;                         // of all that the sky lights
+  float lamps = 0;                     // how bright lamps and windows shine, 0 by day
+  Colour background{0, 0, 0, 0};       // painted first, unless clear
   const class Picture* sky = nullptr;  // fills the whole view behind everything
   // Part of the window that the view fills, from the lower left, 0 to 1.
   Vector2 viewMin{0, 0};

@@ -7,10 +7,10 @@ namespace warfleet {
 
 // The palette by role, as in the drawings.
 static constexpr std::pair<std::string_view, uint32_t> Palette[] = {
-    {"bone", 0xdcd8c8},   {"steel", 0xa7b0ae}, {"slate", 0x6f7f85}, {"deep", 0x3d4d58},     {"ink", 0x17232e},
-    {"glass", 0x24404e},  {"cream", 0xf1e5c9}, {"lit", 0xffd88a},   {"energy", 0x8ff0e6},   {"brass", 0xe9b54a},
-    {"fire", 0xff9a3d},   {"oxide", 0x74403a}, {"teak", 0xc08f58},  {"player", 0x1f74dc},   {"opponent", 0xe8492f},
-    {"white", 0xffffff},  {"black", 0x000000}, {"clear", 0xffffff}, {"good", 0x7bc47f},     {"bad", 0xe8492f},
+    {"bone", 0xdcd8c8},  {"steel", 0xa7b0ae}, {"slate", 0x6f7f85}, {"deep", 0x3d4d58},   {"ink", 0x17232e},
+    {"glass", 0x24404e}, {"cream", 0xf1e5c9}, {"lit", 0xffd88a},   {"energy", 0x8ff0e6}, {"brass", 0xe9b54a},
+    {"fire", 0xff9a3d},  {"oxide", 0x74403a}, {"teak", 0xc08f58},  {"player", 0x1f74dc}, {"opponent", 0xe8492f},
+    {"white", 0xffffff}, {"black", 0x000000}, {"clear", 0xffffff}, {"good", 0x7bc47f},   {"bad", 0xe8492f},
 };
 
 bool ParseColour(std::string_view text, Colour& colour) {
@@ -28,7 +28,8 @@ bool ParseColour(std::string_view text, Colour& colour) {
   if (text.starts_with('#')) {
     text.remove_prefix(1);
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-    if (error != std::errc{} || end != text.data() + text.size() || (text.size() != 6 && text.size() != 8)) return false;
+    if (error != std::errc{} || end != text.data() + text.size() || (text.size() != 6 && text.size() != 8))
+      return false;
     if (text.size() == 8) {
       alpha *= (value & 255) / 255.0f;
       value >>= 8;

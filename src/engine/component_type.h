@@ -37,13 +37,16 @@ template <class T>
 constexpr unsigned CallbacksOf() {
   using Inherited = void (Component::*)(float);
   unsigned callbacks = 0;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateStep), Inherited>; }) callbacks |= CallsSimulateStep;
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateStep), Inherited>; })
+    callbacks |= CallsSimulateStep;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowStep), Inherited>; }) callbacks |= CallsShowStep;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateFrame), Inherited>; }) callbacks |= CallsSimulateFrame;
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::SimulateFrame), Inherited>; })
+    callbacks |= CallsSimulateFrame;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowFrame), Inherited>; }) callbacks |= CallsShowFrame;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::ShowLate), Inherited>; }) callbacks |= CallsShowLate;
   using InheritedDrawing = void (Component::*)(Painter&) const;
-  if constexpr (!requires { requires std::is_same_v<decltype(&T::BeforeDraw), InheritedDrawing>; }) callbacks |= CallsBeforeDraw;
+  if constexpr (!requires { requires std::is_same_v<decltype(&T::BeforeDraw), InheritedDrawing>; })
+    callbacks |= CallsBeforeDraw;
   if constexpr (!requires { requires std::is_same_v<decltype(&T::Draw), InheritedDrawing>; }) callbacks |= CallsDraw;
   using Met = void (Component::*)(Collider&);
   if constexpr (!requires {
@@ -63,8 +66,8 @@ constexpr unsigned CallbacksOf() {
 template <class T>
 const ComponentType& TypeOf() {
   static const ComponentType type{std::string(detail::ClassName<T>()),
-                                  [](Arena& arena) -> Component* { return &arena.Make<T>(); },
-                                  detail::CallbacksOf<T>(), sizeof(T)};
+                                  [](Arena& arena) -> Component* { return &arena.Make<T>(); }, detail::CallbacksOf<T>(),
+                                  sizeof(T)};
   return type;
 }
 

@@ -10,10 +10,10 @@ namespace warfleet {
 struct Device {
   static constexpr const char* applicationVersion = "1.0.0";
 
-  bool isHandheld = false;             // a phone or tablet: fingers instead of mouse and keys
-  std::string language;                // of its user, as a code: "en", "de"
-  int processors = 0;                  // cores; 0 when unknown
-  int processorFrequencyInMHz = 0;     // at its fastest; 0 when unknown
+  bool isHandheld = false;          // a phone or tablet: fingers instead of mouse and keys
+  std::string language;             // of its user, as a code: "en", "de"
+  int processors = 0;               // cores; 0 when unknown
+  int processorFrequencyInMHz = 0;  // at its fastest; 0 when unknown
 
   static Device& Current();
 
@@ -22,7 +22,8 @@ struct Device {
 
   // In the browser: only what begins with https:// or http://. False when that fails.
   static bool OpenAddress(const std::string& address);
-  static void TakeText(bool takes);  // letters as they are written, with a keyboard on the screen where there is no other
+  static void TakeText(
+      bool takes);  // letters as they are written, with a keyboard on the screen where there is no other
   static void CopyText(const std::string& text);  // to the clipboard
   static bool IsCursorVisible();
   static void SetCursorVisible(bool isVisible);

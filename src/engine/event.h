@@ -27,7 +27,8 @@ class [[nodiscard]] Subscription {
 
 namespace detail {
 
-// Who listens to an event, whatever it tells. Most sources subscribe to something, so only a handler's call is a template.
+// Who listens to an event, whatever it tells. Most sources subscribe to something, so only a handler's call is a
+// template.
 class Hooks {
  public:
   Hooks();

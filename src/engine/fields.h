@@ -28,8 +28,25 @@ struct Blank {};
 // What can be done with the values of one type, without knowing it.
 struct Kind {
   enum class Type {
-    Bool, Int, Long, Float, Double, Text, Enum, Vector, Colour, List, Record, Object, Component, Template, Picture, Clip,
-    Map, Optional, Shared,  // only in saved records
+    Bool,
+    Int,
+    Long,
+    Float,
+    Double,
+    Text,
+    Enum,
+    Vector,
+    Colour,
+    List,
+    Record,
+    Object,
+    Component,
+    Template,
+    Picture,
+    Clip,
+    Map,
+    Optional,
+    Shared,  // only in saved records
   };
 
   Type type;
@@ -45,8 +62,8 @@ struct Kind {
   void (*resize)(void*, size_t) = nullptr;
   // Of a Record.
   void (*addFields)(void*, Fields&) = nullptr;
-  std::string_view savedName;            // T::SavedName, under which saved files know it
-  void (*afterLoad)(void*) = nullptr;    // T::OnDeserializedMethod, once all has been read
+  std::string_view savedName;          // T::SavedName, under which saved files know it
+  void (*afterLoad)(void*) = nullptr;  // T::OnDeserializedMethod, once all has been read
   // Of a Map: calls back for each entry, and makes an empty one; nothing when the key is there already.
   const Kind* key = nullptr;
   void (*each)(void*, const std::function<void(const void* key, void* value)>&) = nullptr;
@@ -136,7 +153,8 @@ concept Record = std::is_class_v<T> && requires(T& record, Fields& fields) { rec
 
 template <class T>
 struct KindMaker {
-  static_assert(Record<T>, "a field is a number, text, enumeration with NamesOf, list, reference, or has AddFields itself");
+  static_assert(Record<T>,
+                "a field is a number, text, enumeration with NamesOf, list, reference, or has AddFields itself");
   static Kind Make() {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
@@ -160,18 +178,30 @@ struct WholeKind {
             .setNumber = [](void* value, int64_t number) { *static_cast<T*>(value) = static_cast<T>(number); }};
   }
 };
-template <> struct KindMaker<bool> : PlainKind<bool, Kind::Type::Bool> {};
-template <> struct KindMaker<int> : WholeKind<int, Kind::Type::Int> {};
-template <> struct KindMaker<uint32_t> : WholeKind<uint32_t, Kind::Type::Long> {};
-template <> struct KindMaker<int64_t> : WholeKind<int64_t, Kind::Type::Long> {};
-template <> struct KindMaker<float> : PlainKind<float, Kind::Type::Float> {};
-template <> struct KindMaker<double> : PlainKind<double, Kind::Type::Double> {};
-template <> struct KindMaker<std::string> : PlainKind<std::string, Kind::Type::Text> {};
-template <> struct KindMaker<Vector2> : PlainKind<Vector2, Kind::Type::Vector> {};
-template <> struct KindMaker<Colour> : PlainKind<Colour, Kind::Type::Colour> {};
-template <> struct KindMaker<const Picture*> : PlainKind<const Picture*, Kind::Type::Picture> {};
-template <> struct KindMaker<const AudioClip*> : PlainKind<const AudioClip*, Kind::Type::Clip> {};
-template <> struct KindMaker<SceneObject*> : PlainKind<SceneObject*, Kind::Type::Object> {};
+template <>
+struct KindMaker<bool> : PlainKind<bool, Kind::Type::Bool> {};
+template <>
+struct KindMaker<int> : WholeKind<int, Kind::Type::Int> {};
+template <>
+struct KindMaker<uint32_t> : WholeKind<uint32_t, Kind::Type::Long> {};
+template <>
+struct KindMaker<int64_t> : WholeKind<int64_t, Kind::Type::Long> {};
+template <>
+struct KindMaker<float> : PlainKind<float, Kind::Type::Float> {};
+template <>
+struct KindMaker<double> : PlainKind<double, Kind::Type::Double> {};
+template <>
+struct KindMaker<std::string> : PlainKind<std::string, Kind::Type::Text> {};
+template <>
+struct KindMaker<Vector2> : PlainKind<Vector2, Kind::Type::Vector> {};
+template <>
+struct KindMaker<Colour> : PlainKind<Colour, Kind::Type::Colour> {};
+template <>
+struct KindMaker<const Picture*> : PlainKind<const Picture*, Kind::Type::Picture> {};
+template <>
+struct KindMaker<const AudioClip*> : PlainKind<const AudioClip*, Kind::Type::Clip> {};
+template <>
+struct KindMaker<SceneObject*> : PlainKind<SceneObject*, Kind::Type::Object> {};
 
 template <Enumeration T>
 struct KindMaker<T> {
@@ -200,9 +230,10 @@ struct KindMaker<std::map<K, T>> {
             .element = &KindOf<T>(),
             .size = [](const void* map) { return static_cast<const Map*>(map)->size(); },
             .key = &KindOf<K>(),
-            .each = [](void* map, const std::function<void(const void*, void*)>& call) {
-              for (auto& [key, value] : *static_cast<Map*>(map)) call(&key, &value);
-            },
+            .each =
+                [](void* map, const std::function<void(const void*, void*)>& call) {
+                  for (auto& [key, value] : *static_cast<Map*>(map)) call(&key, &value);
+                },
             .insert = [](void* map, const void* key) -> void* {
               const auto [entry, isNew] = static_cast<Map*>(map)->try_emplace(*static_cast<const K*>(key));
               return isNew ? &entry->second : nullptr;
@@ -242,15 +273,17 @@ template <class T>
 struct KindMaker<T*> {
   static Kind Make() {
     return {.type = Kind::Type::Component,
-            .component = [](const void* value) {
-              T* const referred = *static_cast<T* const*>(value);
-              return referred ? dynamic_cast<Component*>(referred) : nullptr;
-            },
-            .refer = [](void* value, Component* component) {
-              T* const fitting = dynamic_cast<T*>(component);
-              *static_cast<T**>(value) = fitting;
-              return fitting != nullptr;
-            },
+            .component =
+                [](const void* value) {
+                  T* const referred = *static_cast<T* const*>(value);
+                  return referred ? dynamic_cast<Component*>(referred) : nullptr;
+                },
+            .refer =
+                [](void* value, Component* component) {
+                  T* const fitting = dynamic_cast<T*>(component);
+                  *static_cast<T**>(value) = fitting;
+                  return fitting != nullptr;
+                },
             .className = ClassName<T>()};
   }
 };

@@ -13,7 +13,8 @@ namespace warfleet::files {
 
 namespace fs = std::filesystem;
 
-// The first folder that has the file looked for: said by the environment, above the program, or above the working folder.
+// The first folder that has the file looked for: said by the environment, above the program, or above the working
+// folder.
 static std::string FindRoot(const char* variable, const std::string& below) {
   if (const char* const set = std::getenv(variable)) return set;
   std::error_code ignored;

@@ -40,7 +40,8 @@ void Input::Change(const PointerChange& change) {
     pointerPosition = change.position;
     return;
   }
-  const auto touch = std::find_if(touches.begin(), touches.end(), [&](const Touch& other) { return other.id == change.pointer; });
+  const auto touch =
+      std::find_if(touches.begin(), touches.end(), [&](const Touch& other) { return other.id == change.pointer; });
   if (touch == touches.end()) {
     if (!ends) touches.push_back({change.pointer, change.position});
   } else if (ends) {
@@ -50,7 +51,8 @@ void Input::Change(const PointerChange& change) {
   }
   // The first finger takes the place of the mouse.
   isPointerDown = !touches.empty();
-  pointerPosition = touches.empty() ? Vector2{-1, -1} : touches.front().position;  // no finger rests at the window's edge
+  pointerPosition =
+      touches.empty() ? Vector2{-1, -1} : touches.front().position;  // no finger rests at the window's edge
 }
 
 void Input::EndFrame() {

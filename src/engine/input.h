@@ -16,24 +16,125 @@ class SceneObject;
 using KeyCode = int;
 namespace keys {
 enum : KeyCode {
-  None = 0, Backspace = 8, Tab = 9, Clear = 12, Return = 13, Pause = 19, Escape = 27, Space = 32, Exclaim, DoubleQuote, Hash,
-  Dollar, Percent, Ampersand, Quote, LeftParen, RightParen, Asterisk, Plus, Comma, Minus, Period, Slash,
-  Alpha0 = 48, Alpha1, Alpha2, Alpha3, Alpha4, Alpha5, Alpha6, Alpha7, Alpha8, Alpha9,
-  Semicolon = 59, Less = 60, Equals, Greater, Question, At, LeftBracket = 91, Backslash, RightBracket, Caret, Underscore, BackQuote,
-  A = 97, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Delete = 127,
-  Keypad0 = 256, Keypad1, Keypad2, Keypad3, Keypad4, Keypad5, Keypad6, Keypad7, Keypad8, Keypad9,
-  KeypadEnter = 271, UpArrow = 273, DownArrow, RightArrow, LeftArrow, Insert, Home, End, PageUp, PageDown,
-  F1 = 282, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, F13, F14, F15, RightShift = 303, LeftShift,
+  None = 0,
+  Backspace = 8,
+  Tab = 9,
+  Clear = 12,
+  Return = 13,
+  Pause = 19,
+  Escape = 27,
+  Space = 32,
+  Exclaim,
+  DoubleQuote,
+  Hash,
+  Dollar,
+  Percent,
+  Ampersand,
+  Quote,
+  LeftParen,
+  RightParen,
+  Asterisk,
+  Plus,
+  Comma,
+  Minus,
+  Period,
+  Slash,
+  Alpha0 = 48,
+  Alpha1,
+  Alpha2,
+  Alpha3,
+  Alpha4,
+  Alpha5,
+  Alpha6,
+  Alpha7,
+  Alpha8,
+  Alpha9,
+  Semicolon = 59,
+  Less = 60,
+  Equals,
+  Greater,
+  Question,
+  At,
+  LeftBracket = 91,
+  Backslash,
+  RightBracket,
+  Caret,
+  Underscore,
+  BackQuote,
+  A = 97,
+  B,
+  C,
+  D,
+  E,
+  F,
+  G,
+  H,
+  I,
+  J,
+  K,
+  L,
+  M,
+  N,
+  O,
+  P,
+  Q,
+  R,
+  S,
+  T,
+  U,
+  V,
+  W,
+  X,
+  Y,
+  Z,
+  Delete = 127,
+  Keypad0 = 256,
+  Keypad1,
+  Keypad2,
+  Keypad3,
+  Keypad4,
+  Keypad5,
+  Keypad6,
+  Keypad7,
+  Keypad8,
+  Keypad9,
+  KeypadEnter = 271,
+  UpArrow = 273,
+  DownArrow,
+  RightArrow,
+  LeftArrow,
+  Insert,
+  Home,
+  End,
+  PageUp,
+  PageDown,
+  F1 = 282,
+  F2,
+  F3,
+  F4,
+  F5,
+  F6,
+  F7,
+  F8,
+  F9,
+  F10,
+  F11,
+  F12,
+  F13,
+  F14,
+  F15,
+  RightShift = 303,
+  LeftShift,
 };
 }  // namespace keys
 
 struct PointerEvent {
   enum class Kind { Enter, Exit, Down, Up, Click, BeginDrag, Drag, EndDrag, Drop, Wheel };
   Kind kind;
-  Vector2 position;             // pixels from the lower left
-  Vector2 delta;                // since the last event of this pointer; of the wheel: its turn
-  int pointer = 0;              // 0 the mouse, 1 and up the touches
-  int button = 0;               // 0 left, 1 right, 2 middle
+  Vector2 position;                // pixels from the lower left
+  Vector2 delta;                   // since the last event of this pointer; of the wheel: its turn
+  int pointer = 0;                 // 0 the mouse, 1 and up the touches
+  int button = 0;                  // 0 left, 1 right, 2 middle
   SceneObject* dragged = nullptr;  // what is being dragged, also for those it passes over
 };
 
@@ -64,13 +165,13 @@ class Input {
 
   Vector2 pointerPosition{-1, -1};  // outside, until it comes into the window
   bool isPointerDown = false;
-  Vector2 wheel;                    // of this frame; 0 without movement
+  Vector2 wheel;  // of this frame; 0 without movement
   std::vector<Touch> touches;
-  std::string typedText;            // of this frame, UTF-8; \b takes a character away
+  std::string typedText;               // of this frame, UTF-8; \b takes a character away
   std::vector<PointerChange> changes;  // of this frame, in order
   IPointerRouter* router = nullptr;
   bool hasFocus = true;
-  bool isTextFieldActive = false;   // typed keys belong to it, all but Escape
+  bool isTextFieldActive = false;  // typed keys belong to it, all but Escape
 
   // Each true in one frame, also when both happened between two frames.
   bool WentDown(KeyCode key) const;
@@ -80,7 +181,7 @@ class Input {
   // From the window, or from a script.
   void Press(KeyCode key);
   void Release(KeyCode key);
-  void UseUp(KeyCode key);  // nobody else hears of it in this frame
+  void UseUp(KeyCode key);                  // nobody else hears of it in this frame
   void ForgetHeldKeys() { _held.clear(); }  // a new scene does not hear them released
   void Change(const PointerChange& change);
   void EndFrame();

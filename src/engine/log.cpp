@@ -11,7 +11,8 @@ Recorder::Recorder() : _before(s_recorder) { s_recorder = this; }
 Recorder::~Recorder() { s_recorder = _before; }
 
 bool Recorder::Has(std::string_view part) const {
-  return std::any_of(_lines.begin(), _lines.end(), [&](const Line& line) { return line.text.find(part) != std::string::npos; });
+  return std::any_of(_lines.begin(), _lines.end(),
+                     [&](const Line& line) { return line.text.find(part) != std::string::npos; });
 }
 
 void Write(Level level, std::string_view text) {

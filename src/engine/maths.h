@@ -96,9 +96,8 @@ struct Affine {
   constexpr float Determinant() const { return a * d - b * c; }
   // First the inner frame, then this one.
   constexpr Affine operator*(const Affine& inner) const {
-    return {a * inner.a + c * inner.b,       b * inner.a + d * inner.b,
-            a * inner.c + c * inner.d,       b * inner.c + d * inner.d,
-            a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
+    return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
+            b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
   }
   // A frame squeezed to nothing has no inverse; it answers as if it were not squeezed.
   constexpr Affine Inverse() const {
@@ -112,7 +111,9 @@ struct Affine {
 struct Colour {
   float r = 1, g = 1, b = 1, a = 1;
 
-  static constexpr Colour Bytes(int r, int g, int b, int a = 255) { return {r / 255.f, g / 255.f, b / 255.f, a / 255.f}; }
+  static constexpr Colour Bytes(int r, int g, int b, int a = 255) {
+    return {r / 255.f, g / 255.f, b / 255.f, a / 255.f};
+  }
   constexpr Colour WithAlpha(float alpha) const { return {r, g, b, alpha}; }
   constexpr Colour operator*(const Colour& c) const { return {r * c.r, g * c.g, b * c.b, a * c.a}; }
   constexpr bool operator==(const Colour&) const = default;

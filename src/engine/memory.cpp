@@ -9,7 +9,8 @@
 
 #if defined(__SANITIZE_ADDRESS__) || (defined(__has_feature) && __has_feature(address_sanitizer))
 
-void warfleet::FillMemoryReserve() {}  // the sanitizer looks after memory itself: it sees who uses what has been given back
+void warfleet::FillMemoryReserve() {
+}  // the sanitizer looks after memory itself: it sees who uses what has been given back
 
 #else
 
@@ -21,7 +22,8 @@ struct alignas(std::max_align_t) Piece {
   Piece* next;  // while it is free
 };
 
-// Small ones are multiples of the grain, larger ones come in four sizes for each power of two. The others are the system's.
+// Small ones are multiples of the grain, larger ones come in four sizes for each power of two. The others are the
+// system's.
 constexpr size_t Grain = 16, Small = 256, Largest = 1 << 20;
 constexpr size_t SmallKinds = Small / Grain + 1, SmallBits = std::bit_width(Small) - 1;
 constexpr size_t KindOf(size_t size) {
@@ -107,7 +109,9 @@ void operator delete(void* memory) noexcept {
     piece->next = std::exchange(s_free[piece->kind], piece);
   } else {
     piece->next = s_fromOthers.load(std::memory_order_relaxed);
-    while (!s_fromOthers.compare_exchange_weak(piece->next, piece, std::memory_order_release, std::memory_order_relaxed)) {}
+    while (
+        !s_fromOthers.compare_exchange_weak(piece->next, piece, std::memory_order_release, std::memory_order_relaxed)) {
+    }
   }
 }
 void operator delete(void* memory, size_t) noexcept { operator delete(memory); }

@@ -15,16 +15,34 @@ Error::Error(size_t position, std::string_view what)
 namespace {
 
 enum class RecordType : uint8_t {
-  Header = 0, ClassWithId = 1, ClassWithMembersAndTypes = 5, String = 6, Reference = 9, Null = 10, End = 11, Library = 12,
-  PrimitiveArray = 15, ObjectArray = 16, StringArray = 17,
+  Header = 0,
+  ClassWithId = 1,
+  ClassWithMembersAndTypes = 5,
+  String = 6,
+  Reference = 9,
+  Null = 10,
+  End = 11,
+  Library = 12,
+  PrimitiveArray = 15,
+  ObjectArray = 16,
+  StringArray = 17,
 };
-enum class MemberType : uint8_t { Primitive, String, Object, SystemClass, Class, ObjectArray, StringArray, PrimitiveArray };
+enum class MemberType : uint8_t {
+  Primitive,
+  String,
+  Object,
+  SystemClass,
+  Class,
+  ObjectArray,
+  StringArray,
+  PrimitiveArray
+};
 enum class Primitive : uint8_t { Boolean = 1, Double = 6, Int32 = 8, Int64 = 9, Single = 11 };
 
 constexpr int rootId = 1, libraryId = 2;
 constexpr std::string_view libraryName = "Warfleet";
 constexpr std::string_view pairName = "Warfleet.Pair";  // an entry of a map
-constexpr int deepest = 32;  // records within records
+constexpr int deepest = 32;                             // records within records
 
 bool IsPrimitive(const Kind& kind) {
   switch (kind.type) {
@@ -48,8 +66,8 @@ Primitive PrimitiveOf(const Kind& kind) {
   }
 }
 
-// The root comes first. Lists, maps and shared objects are only referred to where they are met, and follow later, in the
-// order in which they were met.
+// The root comes first. Lists, maps and shared objects are only referred to where they are met, and follow later, in
+// the order in which they were met.
 class Writer {
  public:
   std::string Write(const void* root, const Kind& kind) {
@@ -155,12 +173,12 @@ class Writer {
       return WriteMemberType(*kind.element);
     }
     const bool isList = kind.type == Kind::Type::List;
-    Put(IsPrimitive(kind)                                            ? MemberType::Primitive
-        : kind.type == Kind::Type::Text                              ? MemberType::String
-        : kind.type == Kind::Type::Record                            ? MemberType::Class
-        : isList && IsPrimitive(*kind.element)                       ? MemberType::PrimitiveArray
-        : isList && kind.element->type == Kind::Type::Text           ? MemberType::StringArray
-                                                                     : MemberType::ObjectArray);
+    Put(IsPrimitive(kind)                                  ? MemberType::Primitive
+        : kind.type == Kind::Type::Text                    ? MemberType::String
+        : kind.type == Kind::Type::Record                  ? MemberType::Class
+        : isList && IsPrimitive(*kind.element)             ? MemberType::PrimitiveArray
+        : isList && kind.element->type == Kind::Type::Text ? MemberType::StringArray
+                                                           : MemberType::ObjectArray);
   }
   void WriteMemberDetail(const Kind& kind) {
     if (kind.type == Kind::Type::Optional || kind.type == Kind::Type::Shared) return WriteMemberDetail(*kind.element);
@@ -217,9 +235,9 @@ class Writer {
     const Kind& element = *kind.element;
     const bool isPrimitive = IsPrimitive(element);
     const size_t size = kind.size(value);
-    Put(isPrimitive                          ? RecordType::PrimitiveArray
+    Put(isPrimitive                        ? RecordType::PrimitiveArray
         : element.type == Kind::Type::Text ? RecordType::StringArray
-                                             : RecordType::ObjectArray);
+                                           : RecordType::ObjectArray);
     Put<int32_t>(id);
     Put<int32_t>(static_cast<int32_t>(size));
     if (isPrimitive) Put(PrimitiveOf(element));
@@ -244,9 +262,9 @@ class Writer {
   std::unordered_map<const Kind*, int32_t> _classes;  // the first object of each
 };
 
-// Goes through the stream twice: first to learn what there is and where, then from the root to all that it leads to. Nothing
-// that the stream says is believed: each place is filled at most once, and each length is held against the bytes that are
-// left.
+// Goes through the stream twice: first to learn what there is and where, then from the root to all that it leads to.
+// Nothing that the stream says is believed: each place is filled at most once, and each length is held against the
+// bytes that are left.
 class Reader {
  public:
   explicit Reader(std::string_view stream) : _stream(stream) {}
@@ -601,8 +619,8 @@ class Reader {
   bool _isLearning = true;
   std::unordered_set<int32_t> _ids;
   std::unordered_map<int32_t, std::string_view> _texts;
-  std::unordered_map<int32_t, Class> _classes;   // by their first object
-  std::unordered_map<int32_t, size_t> _starts;   // of all objects that can be referred to
+  std::unordered_map<int32_t, Class> _classes;  // by their first object
+  std::unordered_map<int32_t, size_t> _starts;  // of all objects that can be referred to
   std::unordered_map<int32_t, Place> _places;
   std::vector<int32_t> _toFill;
   std::vector<std::pair<Place, int32_t>> _shares;
@@ -633,8 +651,9 @@ class Describer {
       case Kind::Type::Record: {
         Fields fields;
         kind.addFields(const_cast<void*>(value), fields);
-        const bool isShort = std::all_of(fields.All().begin(), fields.All().end(), [](const Field& f) { return IsPlain(*f.kind); }) &&
-                             fields.All().size() < 10;
+        const bool isShort =
+            std::all_of(fields.All().begin(), fields.All().end(), [](const Field& f) { return IsPlain(*f.kind); }) &&
+            fields.All().size() < 10;
         for (const Field& field : fields.All()) {
           if (isShort) {
             if (&field != fields.All().data()) text += ", ";

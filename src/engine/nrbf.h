@@ -1,9 +1,9 @@
 // Saves a record, and all that it leads to, as one MS-NRBF stream, and reads it back.
 //
-// The fields are those that each record lists in AddFields, found again by name: one that a stream lacks keeps its value,
-// one that only the stream has is skipped. Something that several `std::shared_ptr` lead to is written once, and is one
-// thing again afterwards. Only records with a SavedName can be written or made. When all has been read, each record with an
-// OnDeserializedMethod is called once.
+// The fields are those that each record lists in AddFields, found again by name: one that a stream lacks keeps its
+// value, one that only the stream has is skipped. Something that several `std::shared_ptr` lead to is written once, and
+// is one thing again afterwards. Only records with a SavedName can be written or made. When all has been read, each
+// record with an OnDeserializedMethod is called once.
 #pragma once
 
 #include <stdexcept>

@@ -20,7 +20,8 @@ float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Det
 
 void Painter::Branch(const SceneObject& object) {
   if (!object.IsActive() || object.IsRemoved()) return;
-  if (elsewhere && &object != shown && std::find(elsewhere->begin(), elsewhere->end(), &object) != elsewhere->end()) return;
+  if (elsewhere && &object != shown && std::find(elsewhere->begin(), elsewhere->end(), &object) != elsewhere->end())
+    return;
   const State before = state;
   state.frame = before.frame * object.ToParent();
   Contents(object);
@@ -69,7 +70,8 @@ void Painter::Contents(const SceneObject& object) {
   if (!inOrder) Children(object, true);
   if (callbacks & CallsDraw) {
     for (const Component* component : object.Components()) {
-      if (component->Type().callbacks & CallsDraw && component->Enabled() && !component->IsRemoved()) component->Draw(*this);
+      if (component->Type().callbacks & CallsDraw && component->Enabled() && !component->IsRemoved())
+        component->Draw(*this);
     }
   }
   if (inOrder) {
@@ -127,9 +129,12 @@ struct Painter::Cover {
       left = std::min(left, vertices[i].x), right = std::max(right, vertices[i].x);
       top = std::min(top, vertices[i].y), bottom = std::max(bottom, vertices[i].y);
     }
-    const auto cell = [](float at, int length) { return std::clamp(static_cast<int>(at * Cells / static_cast<float>(std::max(1, length))), 0, Cells - 1); };
+    const auto cell = [](float at, int length) {
+      return std::clamp(static_cast<int>(at * Cells / static_cast<float>(std::max(1, length))), 0, Cells - 1);
+    };
     const int first = cell(left, window.right), last = cell(right, window.right);
-    return {(~uint64_t{0} >> (Cells - 1 - last + first)) << first, cell(top, window.bottom), cell(bottom, window.bottom)};
+    return {(~uint64_t{0} >> (Cells - 1 - last + first)) << first, cell(top, window.bottom),
+            cell(bottom, window.bottom)};
   }
   bool Touches(const Patch& patch) const {
     for (int row = patch.first; row <= patch.last; ++row) {
@@ -151,8 +156,8 @@ bool Painter::IsAsBefore() {
   return isSame;
 }
 
-// Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one with
-// the same texture, unless it would slip beneath something that it covers.
+// Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one
+// with the same texture, unless it would slip beneath something that it covers.
 void Painter::Flush() {
   struct Batch {
     const Section* section;
@@ -190,7 +195,8 @@ void Painter::Flush() {
     }
     joined->cover.Add(patch);
     joined->last = static_cast<int>(endVertex);
-    for (size_t index = section.firstIndex; index < endIndex; ++index) joined->indices.push_back(_indices[index] + first - joined->first);
+    for (size_t index = section.firstIndex; index < endIndex; ++index)
+      joined->indices.push_back(_indices[index] + first - joined->first);
   }
   for (size_t i = 0; i < count; ++i) {
     const Batch& batch = batches[i];
@@ -200,14 +206,16 @@ void Painter::Flush() {
     if (clip == _window) {
       SDL_RenderSetClipRect(_renderer, nullptr);
     } else {
-      const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left), std::max(0, clip.bottom - clip.top)};
+      const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left),
+                          std::max(0, clip.bottom - clip.top)};
       if (area.w == 0 || area.h == 0) continue;
       SDL_RenderSetClipRect(_renderer, &area);
     }
     const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
     SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
                           reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
-                          batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()), sizeof(int));
+                          batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()),
+                          sizeof(int));
   }
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
   Drop();
@@ -219,7 +227,9 @@ void Painter::Drop() {
   _sections.clear();
 }
 
-static uint32_t Byte(float share) { return share <= 0 ? 0 : share >= 1 ? 255 : static_cast<uint32_t>(share * 255 + 0.5f); }
+static uint32_t Byte(float share) {
+  return share <= 0 ? 0 : share >= 1 ? 255 : static_cast<uint32_t>(share * 255 + 0.5f);
+}
 
 uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
   Colour colour = own * state.colour;
@@ -230,7 +240,9 @@ uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
 }
 
 bool Painter::Outside(const Vector2 (&corners)[4]) const {
-  const auto all = [&](auto test) { return test(corners[0]) && test(corners[1]) && test(corners[2]) && test(corners[3]); };
+  const auto all = [&](auto test) {
+    return test(corners[0]) && test(corners[1]) && test(corners[2]) && test(corners[3]);
+  };
   const ClipArea& clip = state.clip;
   return all([&](Vector2 p) { return p.x < clip.left; }) || all([&](Vector2 p) { return p.x > clip.right; }) ||
          all([&](Vector2 p) { return p.y < clip.top; }) || all([&](Vector2 p) { return p.y > clip.bottom; });
@@ -238,7 +250,8 @@ bool Painter::Outside(const Vector2 (&corners)[4]) const {
 
 bool Painter::Sees(const Bounds& box) const {
   const Affine& frame = state.frame;
-  return !Outside({frame.Point(box.min), frame.Point({box.max.x, box.min.y}), frame.Point(box.max), frame.Point({box.min.x, box.max.y})});
+  return !Outside({frame.Point(box.min), frame.Point({box.max.x, box.min.y}), frame.Point(box.max),
+                   frame.Point({box.min.x, box.max.y})});
 }
 
 // `part` is the share of the region that fills the box, y up.
@@ -264,7 +277,9 @@ void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, 
 
 // ---------------------------------------------------------------- pictures
 
-void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) { Picture(picture, picture.box, style); }
+void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) {
+  Picture(picture, picture.box, style);
+}
 
 static Bounds Cut(const Bounds& box, const Bounds& part) {
   const Vector2 size = box.Size();
@@ -309,7 +324,8 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
       Quad(*region, shown, part, light, light);
     }
   }
-  const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b, style.colour.a};
+  const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
+                     style.colour.a};
   if (added.r > 0 || added.g > 0 || added.b > 0) {
     const Region* const region = _textures.Find(picture, number, sharpness, true);
     const uint32_t light = Premultiplied(added, Light::Added);
@@ -352,7 +368,9 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   }
   Region region = UseWhite();
   if (picture) {
-    const Region* const found = picture->isView ? nullptr : _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
+    const Region* const found =
+        picture->isView ? nullptr
+                        : _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
     if (!found) return;
     region = *found;
   }
@@ -372,9 +390,11 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   for (const Vector2 point : points) {
     const Vector2 at{(point.x + 1) / 2, (point.y + 1) / 2};
     const Vector2 pixel = state.frame.Point(Cut(box, {{0, 0}, at}).max);
-    _vertices.push_back({pixel.x, pixel.y, colour, Lerp(region.left, region.right, at.x), Lerp(region.bottom, region.top, at.y)});
+    _vertices.push_back(
+        {pixel.x, pixel.y, colour, Lerp(region.left, region.right, at.x), Lerp(region.bottom, region.top, at.y)});
   }
-  for (int i = 2; i < static_cast<int>(points.size()); ++i) _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+  for (int i = 2; i < static_cast<int>(points.size()); ++i)
+    _indices.insert(_indices.end(), {first, first + i - 1, first + i});
 }
 
 void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light) {
@@ -444,7 +464,8 @@ void Painter::Polygon(std::span<const Vector2> convex, const Colour& colour) {
     const Vector2 pixel = state.frame.Point(point);
     _vertices.push_back({pixel.x, pixel.y, paint, white.left, white.top});
   }
-  for (int i = 2; i < static_cast<int>(convex.size()); ++i) _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+  for (int i = 2; i < static_cast<int>(convex.size()); ++i)
+    _indices.insert(_indices.end(), {first, first + i - 1, first + i});
 }
 
 void Painter::AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour) {
@@ -508,7 +529,8 @@ void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
     if (!region->texture) continue;
     int pageWidth = 0, pageHeight = 0;
     SDL_QueryTexture(region->texture, nullptr, nullptr, &pageWidth, &pageHeight);
-    const Vector2 size{(region->right - region->left) * pageWidth * unit, (region->bottom - region->top) * pageHeight * unit};
+    const Vector2 size{(region->right - region->left) * pageWidth * unit,
+                       (region->bottom - region->top) * pageHeight * unit};
     Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
     if (state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0) {
       // An upright text stands on whole pixels, or it would be blurred.

@@ -33,16 +33,16 @@ namespace warfleet {
 
 // How a picture is drawn; most need only some of it.
 struct PictureStyle {
-  Colour colour;                 // multiplied
+  Colour colour;  // multiplied
   Colour added{0, 0, 0, 0};
   Light light = Light::Own;
   bool flipX = false;
   bool flipY = false;
-  std::string_view look;         // empty: the look of the branch
-  bool asSilhouette = false;     // only its shape, in white
+  std::string_view look;      // empty: the look of the branch
+  bool asSilhouette = false;  // only its shape, in white
   // The part that is shown, in shares of the picture from its lower left.
   Bounds part{{0, 0}, {1, 1}};
-  float lamps = 1;               // the share of its lamps that shine
+  float lamps = 1;  // the share of its lamps that shine
 };
 
 class Painter {
@@ -52,16 +52,16 @@ class Painter {
     bool operator==(const ClipArea&) const = default;
   };
   struct State {
-    Affine frame;                // of the object that is drawn, to pixels
-    Affine world;                // of the scene, for what is placed in the world
-    Colour colour;               // multiplied with everything
+    Affine frame;   // of the object that is drawn, to pixels
+    Affine world;   // of the scene, for what is placed in the world
+    Colour colour;  // multiplied with everything
     Colour added{0, 0, 0, 0};
     std::string_view look;
-    Colour sky;                  // tint of whatever the sky lights
+    Colour sky;  // tint of whatever the sky lights
     float lamps = 0;
     ClipArea clip;
-    bool isPicture = false;      // it is shown as a picture of itself, in a menu: without bars
-    bool hidden = false;         // neither the object nor what is below it is drawn
+    bool isPicture = false;  // it is shown as a picture of itself, in a menu: without bars
+    bool hidden = false;     // neither the object nor what is below it is drawn
   };
   State state;
 
@@ -124,7 +124,7 @@ class Painter {
   bool IsAsBefore();
   void Drop();  // instead of flushing
   bool isOverlay = false;
-  const Component* overlay = nullptr;  // the canvas that is being drawn
+  const Component* overlay = nullptr;                          // the canvas that is being drawn
   const std::vector<const SceneObject*>* elsewhere = nullptr;  // branches that cameras of their own show
   const SceneObject* shown = nullptr;                          // the one that is being shown
   const SceneObject* watched = nullptr;

@@ -102,8 +102,13 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
     const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));
     const Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
-    Particle particle{Lerp(from, to, share) + offset, heading * (chance(startSpeed) * scale), 0, std::max(0.01f, chance(startLifetime)),
-                      chance(startSize) * startSizeMultiplier * scale, inWorld(chance(startTurn)), chance(spin)};
+    Particle particle{Lerp(from, to, share) + offset,
+                      heading * (chance(startSpeed) * scale),
+                      0,
+                      std::max(0.01f, chance(startLifetime)),
+                      chance(startSize) * startSizeMultiplier * scale,
+                      inWorld(chance(startTurn)),
+                      chance(spin)};
     Move(particle, duringSeconds * (1 - share));
     _particles.push_back(particle);
   }
@@ -151,7 +156,8 @@ void ParticleSystem::Draw(Painter& painter) const {
   spots.clear();
   for (const Particle& particle : _particles) {
     const float share = particle.age / particle.lifetime;
-    spots.push_back({particle.at, particle.size * Lerp(1, endSize, share), particle.turn, Lerp(startColour, endColour, share)});
+    spots.push_back(
+        {particle.at, particle.size * Lerp(1, endSize, share), particle.turn, Lerp(startColour, endColour, share)});
   }
   painter.Spots(texture, spots, light);
 }

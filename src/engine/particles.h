@@ -24,7 +24,7 @@ class ParticleSystem final : public Component {
 
   void Play();
   void Pause();
-  void Stop();          // emits no more; those alive finish
+  void Stop();  // emits no more; those alive finish
   void StopAndClear();
   bool IsPlaying() const { return _state == State::Playing; }
   bool IsAlive() const { return _state != State::Stopped; }
@@ -38,28 +38,28 @@ class ParticleSystem final : public Component {
   Light light = Light::Sky;
   bool playOnAwake = true;
   bool looping = false;
-  bool prewarm = false;              // starts as if it had been playing for long
-  float duration = 1;                // of the emission, when it does not loop
+  bool prewarm = false;  // starts as if it had been playing for long
+  float duration = 1;    // of the emission, when it does not loop
   FloatRange startLifetime{1, 1};
   FloatRange startSpeed{1, 1};
-  FloatRange startSize{1, 1};        // metres
-  float startSizeMultiplier = 1;     // sizes and speeds grow with the object's scale
-  FloatRange startTurn{0, 0};        // degrees, in the object's frame: 0 lies along it
-  FloatRange spin{0, 0};             // degrees a second
+  FloatRange startSize{1, 1};     // metres
+  float startSizeMultiplier = 1;  // sizes and speeds grow with the object's scale
+  FloatRange startTurn{0, 0};     // degrees, in the object's frame: 0 lies along it
+  FloatRange spin{0, 0};          // degrees a second
   float rateOverTime = 0;
-  float rateOverDistance = 0;        // a metre moved
-  int burstCount = 0;                // at once when it starts
-  float direction = 90;              // degrees; 90 is up in the object's frame
-  float spread = 0;                  // degrees to both sides
+  float rateOverDistance = 0;  // a metre moved
+  int burstCount = 0;          // at once when it starts
+  float direction = 90;        // degrees; 90 is up in the object's frame
+  float spread = 0;            // degrees to both sides
   float shapeRadius = 0;
   float gravityScale = 0;
   float drag = 0;
   float noiseStrength = 0;
   float velocityYFactor = 1;
-  float endSize = 1;                 // share of the starting size at the end of a life
+  float endSize = 1;  // share of the starting size at the end of a life
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  bool upright = false;              // directions and turns are those of the world, whatever its parents do
+  bool upright = false;  // directions and turns are those of the world, whatever its parents do
 
   struct Particle {
     Vector2 at, velocity;

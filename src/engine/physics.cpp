@@ -34,7 +34,9 @@ void Rigidbody::RememberWay() {
   _lastAt = at;
 }
 
-Vector2 Rigidbody::PlaceInDrawing() const { return GameObject().WorldPosition() - _way * (1 - GetScene().ShareOfNextStep()); }
+Vector2 Rigidbody::PlaceInDrawing() const {
+  return GameObject().WorldPosition() - _way * (1 - GetScene().ShareOfNextStep());
+}
 
 void Rigidbody::BeforeDraw(Painter& painter) const {
   if (_way == Vector2{}) return;
@@ -197,7 +199,9 @@ class Pairs {
  public:
   int Words() const { return _words; }
   uint64_t* Row(int slot) { return _bits.data() + static_cast<size_t>(slot) * _words; }
-  bool Has(int slot, int other) const { return _bits[static_cast<size_t>(slot) * _words + other / 64] >> (other % 64) & 1; }
+  bool Has(int slot, int other) const {
+    return _bits[static_cast<size_t>(slot) * _words + other / 64] >> (other % 64) & 1;
+  }
   void Set(int slot, int other) { Row(slot)[other / 64] |= uint64_t{1} << (other % 64); }
   void Clear(int slot, int other) { Row(slot)[other / 64] &= ~(uint64_t{1} << (other % 64)); }
   void ClearAll() { std::fill(_bits.begin(), _bits.end(), 0); }
@@ -205,7 +209,8 @@ class Pairs {
     if (slots <= _words * 64) return;
     const int words = std::max(2 * _words, 4);
     std::vector<uint64_t> bits(static_cast<size_t>(words) * words * 64);
-    for (int slot = 0; slot < _words * 64; ++slot) std::copy_n(Row(slot), _words, bits.data() + static_cast<size_t>(slot) * words);
+    for (int slot = 0; slot < _words * 64; ++slot)
+      std::copy_n(Row(slot), _words, bits.data() + static_cast<size_t>(slot) * words);
     _bits = std::move(bits);
     _words = words;
   }
@@ -231,8 +236,8 @@ struct PhysicsState {
     Vector2 centre;  // lies within the shape, all of it within `reach`
     float reach = 0;
     Vector2 start;
-    Vector2 moved;   // by its body, in this step
-    Bounds bounds;   // within a step: with the way that it came
+    Vector2 moved;  // by its body, in this step
+    Bounds bounds;  // within a step: with the way that it came
 
     bool Listens() const { return hasListener && collider->isTrigger; }
   };
@@ -291,9 +296,9 @@ struct PhysicsState {
     if (slot.knownComponents == object.Components().size()) return;
     slot.knownComponents = object.Components().size();
     slot.body = object.FindAbove<Rigidbody>();
-    slot.hasListener = std::any_of(object.Components().begin(), object.Components().end(), [](const Component* component) {
-      return component->Type().callbacks & CallsOnTrigger;
-    });
+    slot.hasListener =
+        std::any_of(object.Components().begin(), object.Components().end(),
+                    [](const Component* component) { return component->Type().callbacks & CallsOnTrigger; });
   }
 
   // Takes the shape as the object stands now. One that stands nowhere (not a number) keeps its last shape.
@@ -320,9 +325,11 @@ struct PhysicsState {
   static void PlaceMoved(Slot& slot) {
     Place(slot);
     const ColliderShape& shape = slot.shape;
-    slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) / std::max(shape.count, 1);
+    slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) /
+                  std::max(shape.count, 1);
     float farthest = 0;
-    for (int i = 0; i < shape.count; ++i) farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
+    for (int i = 0; i < shape.count; ++i)
+      farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
     slot.reach = std::sqrt(farthest) + shape.radius;
     slot.moved = slot.collider->GameObject().WorldPosition() - slot.start;
     if (!slot.moved.IsFinite()) slot.moved = {};
@@ -360,7 +367,8 @@ struct PhysicsState {
         object.at += way;
       }
     }
-    if (body.spin != 0) object.turn = WrapAngle(object.turn + body.spin * deltaTime * (object.IsMirrored() ? -1.0f : 1.0f));
+    if (body.spin != 0)
+      object.turn = WrapAngle(object.turn + body.spin * deltaTime * (object.IsMirrored() ? -1.0f : 1.0f));
   }
 
   void FindMeetings() {
@@ -501,7 +509,8 @@ void Physics::Step(float deltaTime, Contacts contacts) {
   PhysicsState& state = *_state;
   if (contacts == Contacts::Untold) {
     state.Move(deltaTime);
-    std::erase_if(state.spans, [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
+    std::erase_if(state.spans,
+                  [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
     state.FreeSlots();
     return;
   }
@@ -529,9 +538,12 @@ void Physics::FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*
   _state->Find(box, mask, found, [&](const ColliderShape& shape) { return Touch(corners, shape); });
 }
 
-void Physics::FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found) { FindInCircle(point, 0, mask, found); }
+void Physics::FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found) {
+  FindInCircle(point, 0, mask, found);
+}
 
-void Physics::CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits, int most) {
+void Physics::CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
+                      int most) {
   hits.clear();
   direction = direction.Normalised();
   if (direction == Vector2{} || !direction.IsFinite() || !from.IsFinite()) return;

@@ -28,8 +28,8 @@ class Rigidbody final : public Component {
   void BeforeDraw(Painter& painter) const override;
 
   Kind kind = Kind::Dynamic;
-  Vector2 velocity;       // metres a second
-  float spin = 0;         // degrees a second
+  Vector2 velocity;  // metres a second
+  float spin = 0;    // degrees a second
   float gravityScale = 1;
   float mass = 1;
   // Take effect with the next step.

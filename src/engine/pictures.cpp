@@ -29,8 +29,8 @@ struct Catalogue {
       if (const Node* const points = entry.Find("points")) {
         for (const auto& [point, place] : points->members) {
           if (place.items.size() < 2) continue;
-          picture->points.emplace_back(point, Vector2{static_cast<float>(place.items[0].number),
-                                                      static_cast<float>(place.items[1].number)});
+          picture->points.emplace_back(
+              point, Vector2{static_cast<float>(place.items[0].number), static_cast<float>(place.items[1].number)});
         }
       }
       if (const Node* const looks = entry.Find("looks")) {

@@ -35,7 +35,9 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
 int Preferences::Int(std::string_view name, int standard) const {
   const auto found = _values.find(name);
   const double* const value = found == _values.end() ? nullptr : std::get_if<double>(&found->second);
-  return value && *value >= std::numeric_limits<int>::min() && *value <= std::numeric_limits<int>::max() ? static_cast<int>(*value) : standard;
+  return value && *value >= std::numeric_limits<int>::min() && *value <= std::numeric_limits<int>::max()
+             ? static_cast<int>(*value)
+             : standard;
 }
 
 float Preferences::Float(std::string_view name, float standard) const {

@@ -39,7 +39,8 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
 
 void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
-  const bool isSame = _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
+  const bool isSame =
+      _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
   if (isSame && _isShown) return _painter->Drop();
   Submit();
   Present();
@@ -83,7 +84,8 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
   }
 }
 
-void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes, const std::vector<const SceneObject*>& elsewhere) {
+void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
+                        const std::vector<const SceneObject*>& elsewhere) {
   const Screen& screen = Screen::Current();
   const Painter::State before = _painter->state;
   const int width = camera.PixelWidth(), height = camera.PixelHeight();
@@ -107,7 +109,8 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
   const SceneObject& object = camera.GameObject();
   const Vector2 at = object.WorldPosition();
   const float turn = ToRadians(-object.WorldTurn());
-  const Affine view{scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
+  const Affine view{
+      scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
   const Vector2 start = middle - view.Vector(at);
   state.frame = {1, 0, 0, -1, middle.x, middle.y};
   if (camera.background.a > 0) {
@@ -178,7 +181,8 @@ void Renderer::Save(const std::string& file) {
   int width = 0, height = 0;
   SDL_GetRendererOutputSize(_renderer, &width, &height);
   SDL_Surface* const pixels = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
-  const bool isRead = pixels && SDL_RenderReadPixels(_renderer, nullptr, SDL_PIXELFORMAT_RGB24, pixels->pixels, pixels->pitch) == 0;
+  const bool isRead =
+      pixels && SDL_RenderReadPixels(_renderer, nullptr, SDL_PIXELFORMAT_RGB24, pixels->pixels, pixels->pitch) == 0;
   const bool isSaved = isRead && IMG_SavePNG(pixels, file.c_str()) == 0;
   SDL_FreeSurface(pixels);
   if (!isSaved) throw std::runtime_error("cannot save " + file + ": " + SDL_GetError());

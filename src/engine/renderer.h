@@ -48,7 +48,8 @@ class Renderer {
  private:
   void Compose(const std::vector<Scene*>& scenes);
   void Submit();
-  void DrawView(const Camera& camera, const std::vector<Scene*>& scenes, const std::vector<const SceneObject*>& elsewhere);
+  void DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
+                const std::vector<const SceneObject*>& elsewhere);
 
   SDL_Renderer* _renderer;
   std::unique_ptr<Textures> _textures;

@@ -198,7 +198,8 @@ void Scene::ClearRemoved() {
 
 void Scene::Pause(bool paused) {
   for (SceneObject* root : std::vector(_roots)) {
-    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut)) component->OnPause(paused);
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut))
+      component->OnPause(paused);
   }
 }
 

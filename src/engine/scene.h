@@ -128,7 +128,9 @@ class Scene final : public TaskOwner {
     std::shared_ptr<bool> live;
     bool await_ready() const { return false; }
     template <class Promise>
-    void await_suspend(std::coroutine_handle<Promise> handle) { agenda.Add(due, live, handle.promise()); }
+    void await_suspend(std::coroutine_handle<Promise> handle) {
+      agenda.Add(due, live, handle.promise());
+    }
     void await_resume() {}
   };
   Wait Seconds(const Component& owner, float seconds);

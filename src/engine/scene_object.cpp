@@ -1,9 +1,9 @@
 #include "engine/scene_object.h"
 
+#include <cxxabi.h>
+
 #include "engine/component_type.h"
 #include "engine/scene.h"
-
-#include <cxxabi.h>
 
 namespace warfleet {
 
@@ -63,7 +63,8 @@ Affine SceneObject::ToWorld() const {
 
 Vector2 SceneObject::WorldPosition() const {
   Vector2 position = at;
-  for (const SceneObject* parent = _parent; parent; parent = parent->_parent) position = parent->ToParent().Point(position);
+  for (const SceneObject* parent = _parent; parent; parent = parent->_parent)
+    position = parent->ToParent().Point(position);
   return position;
 }
 

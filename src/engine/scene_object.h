@@ -52,10 +52,10 @@ class Component : public Listener, public TaskOwner {
 
   virtual void AddFields(Fields&) {}
 
-  virtual void OnLoaded() {}       // its template has been read; it stands in the template, not in a scene
-  virtual void OnCreated() {}      // once, when the object is first active, inside the call that made it so
-  virtual void OnSwitchedOn() {}   // each time it becomes active and enabled
-  virtual void OnStart() {}        // once, before its first frame
+  virtual void OnLoaded() {}      // its template has been read; it stands in the template, not in a scene
+  virtual void OnCreated() {}     // once, when the object is first active, inside the call that made it so
+  virtual void OnSwitchedOn() {}  // each time it becomes active and enabled
+  virtual void OnStart() {}       // once, before its first frame
   virtual void SimulateStep(float deltaTime) {}
   virtual void ShowStep(float deltaTime) {}
   virtual void SimulateFrame(float deltaTime) {}
@@ -69,8 +69,8 @@ class Component : public Listener, public TaskOwner {
   virtual void OnTriggerEnter(Collider& other) {}
   virtual void OnTriggerExit(Collider& other) {}
   virtual bool OnPointer(const PointerEvent& event) { return false; }  // true when it took the event
-  virtual void OnPause(bool paused) {}  // the window was hidden or shown again
-  virtual void OnQuit() {}              // the program ends; everything still lives
+  virtual void OnPause(bool paused) {}                                 // the window was hidden or shown again
+  virtual void OnQuit() {}                                             // the program ends; everything still lives
 
   const ComponentType& Type() const { return *_type; }
 
@@ -107,16 +107,16 @@ class SceneObject final {
   float turn = 0;  // degrees, counter-clockwise
   bool mirrored = false;
   Vector2 scale{1, 1};
-  float depth = 0;  // kept for whoever asks; the order of drawing is that of the hierarchy
-  int order = 0;    // among siblings, or among the roots of a scene: below 0 behind the parent
+  float depth = 0;      // kept for whoever asks; the order of drawing is that of the hierarchy
+  int order = 0;        // among siblings, or among the roots of a scene: below 0 behind the parent
   std::string atPoint;  // in a template: the named point of the nearest drawing on which it stands
 
   Affine ToParent() const;
   Affine ToWorld() const;
   Vector2 WorldPosition() const;
   void SetWorldPosition(Vector2 position);
-  bool IsMirrored() const;   // in the world
-  float WorldTurn() const;   // 0 to 360, in its own mirrored frame
+  bool IsMirrored() const;  // in the world
+  float WorldTurn() const;  // 0 to 360, in its own mirrored frame
   void SetWorldRotation(bool mirrored, float turn);
   Vector2 Right() const { return ToWorld().Vector({1, 0}).Normalised(); }
   Vector2 Up() const { return ToWorld().Vector({0, 1}).Normalised(); }
@@ -129,7 +129,7 @@ class SceneObject final {
   Scene& GetScene() const { return *_scene; }
   bool IsInScene() const;
   bool IsRemoved() const { return _removed; }
-  void Remove();  // switched off at once, gone from the hierarchy at the end of the frame
+  void Remove();   // switched off at once, gone from the hierarchy at the end of the frame
   void EndLife();  // ends tasks and deferred actions of all components here and below
 
   SceneObject* Parent() const { return _parent; }
@@ -164,7 +164,7 @@ class SceneObject final {
   template <class T>
   T* FindAbove() const;  // on itself, else on the nearest parent that has one
 
-  const std::shared_ptr<bool>& Exists() const;      // false from its removal on
+  const std::shared_ptr<bool>& Exists() const;       // false from its removal on
   const std::shared_ptr<bool>& StaysActive() const;  // false once it is switched off
 
  private:

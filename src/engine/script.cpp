@@ -12,10 +12,12 @@ using Kind = PointerChange::Kind;
 KeyCode KeyNamed(std::string_view name) {
   if (name.size() == 1) return static_cast<unsigned char>(std::tolower(static_cast<unsigned char>(name[0])));
   static const std::map<std::string_view, KeyCode> names{
-      {"Escape", keys::Escape}, {"Return", keys::Return}, {"Enter", keys::Return}, {"Space", keys::Space}, {"Tab", keys::Tab},
-      {"Backspace", keys::Backspace}, {"Delete", keys::Delete}, {"Up", keys::UpArrow}, {"Down", keys::DownArrow},
-      {"Right", keys::RightArrow}, {"Left", keys::LeftArrow}, {"Insert", keys::Insert}, {"Home", keys::Home}, {"End", keys::End},
-      {"PageUp", keys::PageUp}, {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Pause", keys::Pause}};
+      {"Escape", keys::Escape},     {"Return", keys::Return},   {"Enter", keys::Return},
+      {"Space", keys::Space},       {"Tab", keys::Tab},         {"Backspace", keys::Backspace},
+      {"Delete", keys::Delete},     {"Up", keys::UpArrow},      {"Down", keys::DownArrow},
+      {"Right", keys::RightArrow},  {"Left", keys::LeftArrow},  {"Insert", keys::Insert},
+      {"Home", keys::Home},         {"End", keys::End},         {"PageUp", keys::PageUp},
+      {"PageDown", keys::PageDown}, {"Shift", keys::LeftShift}, {"Pause", keys::Pause}};
   if (const auto found = names.find(name); found != names.end()) return found->second;
   if (name.size() <= 3 && name[0] == 'F') return keys::F1 - 1 + std::atoi(std::string(name.substr(1)).c_str());
   return 0;
@@ -26,7 +28,9 @@ InputScript::InputScript(std::string_view text) {
   int number = 0;
   for (std::string line; std::getline(lines, line);) {
     ++number;
-    const auto fail = [&](const std::string& what) { throw std::runtime_error("line " + std::to_string(number) + ": " + what); };
+    const auto fail = [&](const std::string& what) {
+      throw std::runtime_error("line " + std::to_string(number) + ": " + what);
+    };
     std::istringstream words(line);
     std::string first, what;
     if (!(words >> first) || first[0] == '#') continue;
@@ -111,11 +115,13 @@ InputScript::InputScript(std::string_view text) {
 }
 
 void InputScript::Add(double at, std::function<void(Input&)> act) {
-  const auto later = std::upper_bound(_steps.begin(), _steps.end(), at, [](double time, const Step& step) { return time < step.at; });
+  const auto later =
+      std::upper_bound(_steps.begin(), _steps.end(), at, [](double time, const Step& step) { return time < step.at; });
   _steps.insert(later, {at, std::move(act)});
 }
 
-void InputScript::Stroke(double at, double seconds, int pointer, std::function<Vector2()> from, std::function<Vector2()> to) {
+void InputScript::Stroke(double at, double seconds, int pointer, std::function<Vector2()> from,
+                         std::function<Vector2()> to) {
   struct Ends {
     Vector2 from, to;
   };
@@ -128,7 +134,8 @@ void InputScript::Stroke(double at, double seconds, int pointer, std::function<V
   const int moves = std::max(4, static_cast<int>(seconds * 60));
   for (int i = 1; i <= moves; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(moves);
-    Add(at + seconds * i / (moves + 1), [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer, 0, {}}); });
+    Add(at + seconds * i / (moves + 1),
+        [=](Input& input) { input.Change({Kind::Move, Lerp(ends->from, ends->to, share), pointer, 0, {}}); });
   }
   Add(at + seconds, [=](Input& input) { input.Change({Kind::Up, ends->to, pointer, 0, {}}); });
 }

@@ -121,7 +121,9 @@ std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::stri
 }
 
 void HeldConfiguration::Answer(const Completion<ConfigOrigin>& answer, bool isRemote) {
-  const ConfigOrigin origin = _values.empty() ? ConfigOrigin::Default : isRemote ? ConfigOrigin::Remote : ConfigOrigin::Cached;
+  const ConfigOrigin origin = _values.empty() ? ConfigOrigin::Default
+                              : isRemote      ? ConfigOrigin::Remote
+                                              : ConfigOrigin::Cached;
   _fetchCompleted.Raise(origin);
   answer.Set(origin);
 }

@@ -7,7 +7,8 @@
 
 namespace warfleet {
 
-static const RegisterComponents<SpriteRenderer, FillImage, LineRenderer, BoltRenderer, TrailRenderer, WorldText, PaintBelow>
+static const RegisterComponents<SpriteRenderer, FillImage, LineRenderer, BoltRenderer, TrailRenderer, WorldText,
+                                PaintBelow>
     registered;
 
 void Paint::AddFields(Fields& fields) {
@@ -68,8 +69,16 @@ Bounds SpriteRenderer::WorldBounds() const {
 static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
   constexpr float widthInPixels = 4;
   const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit()), slant = width * 0.7f;
-  const PictureStyle style{.colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
-  for (const Vector2 by : {Vector2{width, 0}, {-width, 0}, {0, width}, {0, -width}, {slant, slant}, {-slant, slant}, {slant, -slant}, {-slant, -slant}}) {
+  const PictureStyle style{
+      .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
+  for (const Vector2 by : {Vector2{width, 0},
+                           {-width, 0},
+                           {0, width},
+                           {0, -width},
+                           {slant, slant},
+                           {-slant, slant},
+                           {slant, -slant},
+                           {-slant, -slant}}) {
     painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
   }
 }
@@ -77,8 +86,13 @@ static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const 
 void SpriteRenderer::Draw(Painter& painter) const {
   if (!sprite) return;
   if (paint.outline.a > 0 && !painter.state.isPicture) DrawOutline(painter, *this, BoxOf(sprite, size));
-  PictureStyle style{.colour = paint.colour, .added = paint.added, .light = light, .flipX = flipX, .flipY = flipY,
-                     .look = paint.look, .lamps = paint.lamps};
+  PictureStyle style{.colour = paint.colour,
+                     .added = paint.added,
+                     .light = light,
+                     .flipX = flipX,
+                     .flipY = flipY,
+                     .look = paint.look,
+                     .lamps = paint.lamps};
   Bounds box = BoxOf(sprite, size);
   if (built >= 1) {
     painter.Picture(*sprite, box, style);
@@ -92,14 +106,19 @@ void SpriteRenderer::Draw(Painter& painter) const {
   // Finished below, a blueprint above, and along the seam the light of the welding.
   style.part.max.y = built;
   if (built > 0) painter.Picture(*sprite, box, style);
-  const PictureStyle blueprint{.colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
+  const PictureStyle blueprint{
+      .colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
   painter.Picture(*sprite, box, blueprint);
   if (built <= 0) return;
   const float height = std::max(0.01f, box.Size().y);
   for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {
     const float half = thickness / 2 / height;
-    painter.Picture(*sprite, box, {.colour = {1, 1, 1, alpha * paint.colour.a}, .flipX = flipX, .flipY = flipY,
-                                   .asSilhouette = true, .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
+    painter.Picture(*sprite, box,
+                    {.colour = {1, 1, 1, alpha * paint.colour.a},
+                     .flipX = flipX,
+                     .flipY = flipY,
+                     .asSilhouette = true,
+                     .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
   }
 }
 
@@ -152,12 +171,14 @@ void LineRenderer::Draw(Painter& painter) const {
     for (size_t i = 1; i < points.size(); ++i) {
       const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
       painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, points[i - 1].x, points[i - 1].y};
-      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}}, {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
+      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}},
+                      {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
     }
   } else {
     static std::vector<Painter::LinePoint> line;
     line.clear();
-    for (size_t i = 0; i < points.size(); ++i) line.push_back({points[i], width, Lerp(colour, endColour, static_cast<float>(i) / last)});
+    for (size_t i = 0; i < points.size(); ++i)
+      line.push_back({points[i], width, Lerp(colour, endColour, static_cast<float>(i) / last)});
     painter.Line(line, light);
   }
   painter.state.frame = before;
@@ -215,7 +236,8 @@ void TrailRenderer::AddFields(Fields& fields) {
 void TrailRenderer::ShowLate(float deltaTime) {
   for (Point& point : points) point.age += deltaTime;
   // The oldest come first.
-  points.erase(points.begin(), std::find_if(points.begin(), points.end(), [this](const Point& point) { return point.age < duration; }));
+  points.erase(points.begin(),
+               std::find_if(points.begin(), points.end(), [this](const Point& point) { return point.age < duration; }));
   if (!emitting) return;
   constexpr size_t usualNumber = 64;
   if (points.capacity() < usualNumber) points.reserve(usualNumber);
@@ -251,7 +273,9 @@ void WorldText::Draw(Painter& painter) const {
   const Affine before = painter.state.frame;
   // A text is never mirrored, whatever it stands on.
   if (before.Determinant() > 0) painter.state.frame = before * Affine{-1, 0, 0, 1, 0, 0};
-  painter.Text(TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {}, colour);
+  painter.Text(
+      TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {},
+      colour);
   painter.state.frame = before;
 }
 

@@ -21,11 +21,11 @@ enum class Light {
 inline const char* NamesOf(Light) { return "Sky Own Added"; }
 
 struct Paint {
-  std::string look;               // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
-  Colour colour;                  // multiplied with the picture
-  Colour added{0, 0, 0, 0};       // added to the picture where it is not transparent: black leaves it as it is
-  Colour outline{0, 0, 0, 0};     // around its shape, as wide on every screen
-  float lamps = 1;                // the share of its lamps that shine at night: 0 when it is disabled
+  std::string look;            // "opponent", "blueprint", a bodykit; empty: that of the nearest parent that has one
+  Colour colour;               // multiplied with the picture
+  Colour added{0, 0, 0, 0};    // added to the picture where it is not transparent: black leaves it as it is
+  Colour outline{0, 0, 0, 0};  // around its shape, as wide on every screen
+  float lamps = 1;             // the share of its lamps that shine at night: 0 when it is disabled
   void AddFields(Fields& fields);
 };
 
@@ -58,7 +58,7 @@ class SpriteRenderer final : public Component, public virtual IPictured, public 
   bool flipX = false;
   bool flipY = false;
   Light light = Light::Sky;
-  Vector2 size;  // when set: stretched to these metres
+  Vector2 size;    // when set: stretched to these metres
   int repeat = 1;  // so many, side by side towards the right: sea
 
   Bounds WorldBounds() const;  // of the picture as it stands, also before it was ever drawn

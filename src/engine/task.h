@@ -52,7 +52,8 @@ namespace detail {
 
 // By value, or a reference to one of the game's own objects: anything else may be gone when the task goes on.
 template <class Parameter>
-constexpr bool OutlivesTask = !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;
+constexpr bool OutlivesTask =
+    !std::is_reference_v<Parameter> || std::is_polymorphic_v<std::remove_reference_t<Parameter>>;
 
 struct PromiseBase : Running {
   std::suspend_never initial_suspend() noexcept { return {}; }
@@ -81,7 +82,9 @@ template <class T>
 struct PromiseValue : PromiseBase {
   std::optional<T> value;
   template <class U>
-  void return_value(U&& result) { value.emplace(std::forward<U>(result)); }
+  void return_value(U&& result) {
+    value.emplace(std::forward<U>(result));
+  }
   T Take() { return std::move(*value); }
 };
 template <>
@@ -172,7 +175,9 @@ class Completion {
 
   bool await_ready() const { return IsDone(); }
   template <class Promise>
-  void await_suspend(std::coroutine_handle<Promise> handle) const { _state->waiting.push_back(&handle.promise()); }
+  void await_suspend(std::coroutine_handle<Promise> handle) const {
+    _state->waiting.push_back(&handle.promise());
+  }
   T await_resume() const {
     if (_state->error) std::rethrow_exception(_state->error);
     return *_state->value;

@@ -34,8 +34,8 @@ std::string_view LastName(std::string_view path) { return path.substr(path.rfind
 bool IsIncomplete(std::string_view path) { return LastName(path).starts_with('_'); }
 
 struct Entry {
-  std::string path;  // "BattleScene/Hulls/Longbow"
-  std::string file;  // below the folder: "Prefabs/BattleScene/Hulls/Longbow.prefab"
+  std::string path;    // "BattleScene/Hulls/Longbow"
+  std::string file;    // below the folder: "Prefabs/BattleScene/Hulls/Longbow.prefab"
   std::string member;  // within a file that holds many small ones
   SceneObject* root = nullptr;
   bool isLoading = false;
@@ -156,9 +156,10 @@ class Builder {
     Scene& scene = _store.TemplateScene();
     if (const Node* const base = node.Find("extends")) {
       std::string complaint = "\"extends\" wants the name of a template";
-      Entry* const entry = !base->Is(Node::Kind::Text)       ? nullptr
-                           : _entry.path.ends_with(".scene") && !parent && !base->text.ends_with(".scene") ? _store.Find(base->text + ".scene", &complaint)
-                                                                        : _store.Find(base->text, &complaint);
+      Entry* const entry = !base->Is(Node::Kind::Text) ? nullptr
+                           : _entry.path.ends_with(".scene") && !parent && !base->text.ends_with(".scene")
+                               ? _store.Find(base->text + ".scene", &complaint)
+                               : _store.Find(base->text, &complaint);
       if (entry && entry->isLoading) complaint = entry->path + " extends itself";
       if (!entry || entry->isLoading) {
         Fault(base->line, "", complaint);
@@ -258,8 +259,8 @@ class Builder {
     } else if (name == "tag" && value.Is(Node::Kind::Text)) {
       object.tag = value.text;
     } else {
-      static const std::vector<std::string> known = {"at",    "scale",  "turn",     "depth", "order",  "layer",
-                                                     "active", "mirrored", "tag", "extends", "copies"};
+      static const std::vector<std::string> known = {"at",     "scale",    "turn", "depth",   "order", "layer",
+                                                     "active", "mirrored", "tag",  "extends", "copies"};
       Fault(value.line, where, "an object has no \"" + name + "\"" + DidYouMean(name, known));
     }
   }
@@ -313,7 +314,8 @@ class Builder {
     ReadField(object, name, *main, value, where);
   }
 
-  void ReadFields(SceneObject& object, const std::string& owner, Fields& fields, const Node& node, const std::string& where) {
+  void ReadFields(SceneObject& object, const std::string& owner, Fields& fields, const Node& node,
+                  const std::string& where) {
     for (const auto& [name, value] : node.members) {
       if (Field* const field = fields.Find(name)) {
         ReadField(object, owner, *field, value, where);
@@ -340,7 +342,7 @@ class Builder {
         if (text.ends_with('.')) text.pop_back();
         return text;
       };
-      const std::string limits = std::isinf(field.high)   ? "at least " + shown(field.low)
+      const std::string limits = std::isinf(field.high)  ? "at least " + shown(field.low)
                                  : std::isinf(field.low) ? "at most " + shown(field.high)
                                                          : shown(field.low) + " to " + shown(field.high);
       Fault(value.line, where, name + " wants " + limits + ", not " + shown(value.number));
@@ -409,7 +411,8 @@ class Builder {
           if (dot == std::string::npos) return wrong("an operation, as in \"/.Hide\"");
           action.operation = value.text.substr(dot + 1);
           const std::string path = dot == 0 ? "." : value.text.substr(0, dot);
-          _references.push_back({&action.target, &KindOf<SceneObject*>(), &object, path, where + ": " + name, value.line, &action});
+          _references.push_back(
+              {&action.target, &KindOf<SceneObject*>(), &object, path, where + ": " + name, value.line, &action});
           return;
         }
         if (!value.Is(Node::Kind::Object)) return wrong("an object");
@@ -477,7 +480,8 @@ class Builder {
       SceneObject* const object = Follow(*reference.from, reference.text);
       if (Refer(*reference.kind, reference.value, object)) {
         if (reference.action && !IsIncomplete(_entry.path) && !reference.action->Exists()) {
-          Fault(reference.line, reference.where, object->name + " has no operation \"" + reference.action->operation + "\"");
+          Fault(reference.line, reference.where,
+                object->name + " has no operation \"" + reference.action->operation + "\"");
         }
         continue;
       }
@@ -528,14 +532,18 @@ class Builder {
     if (!field.child.empty() && Refer(*field.kind, field.value, Follow(object, field.child))) return;
     if (field.isOptional) return;
     const std::string wanted = type == Kind::Type::Object ? "an object" : std::string(field.kind->className);
-    Fault(1, where, component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" +
-                        (field.child.empty() ? "" : ", at \"" + std::string(field.child) + "\""));
+    Fault(1, where,
+          component.Type().name + " needs " + wanted + " in \"" + std::string(field.name) + "\"" +
+              (field.child.empty() ? "" : ", at \"" + std::string(field.child) + "\""));
   }
 
   template <class Referred>
-  static bool IsThere(const Referred* referred) { return referred && !referred->IsRemoved(); }
+  static bool IsThere(const Referred* referred) {
+    return referred && !referred->IsRemoved();
+  }
 
-  // Looks at the parent's own drawing, then at those below it, then further up; the point is turned into the parent's frame.
+  // Looks at the parent's own drawing, then at those below it, then further up; the point is turned into the parent's
+  // frame.
   static const Vector2* FindPoint(const SceneObject& object) {
     static Vector2 found;
     Affine toAncestor;  // from the parent's frame to that of the ancestor looked at
@@ -549,7 +557,8 @@ class Builder {
     return nullptr;
   }
 
-  static bool FindPointBelow(const SceneObject& from, const SceneObject& searcher, const Affine& frame, Vector2& found) {
+  static bool FindPointBelow(const SceneObject& from, const SceneObject& searcher, const Affine& frame,
+                             Vector2& found) {
     if (const IPictured* const pictured = from.Find<IPictured>(); pictured && pictured->ShownPicture()) {
       if (const Vector2* const point = pictured->ShownPicture()->FindPoint(searcher.atPoint)) {
         found = frame.Point(*point);

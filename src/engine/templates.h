@@ -12,7 +12,8 @@ namespace warfleet {
 class Templates {
  public:
   // By address ("Assets/Resources_moved/Prefabs/BattleScene/Hulls/Longbow.prefab") or by as much of the end of its path
-  // as makes it unique ("Longbow", "ShipDeaths/Frigate"). The same object each time; throws when it is missing or faulty.
+  // as makes it unique ("Longbow", "ShipDeaths/Frigate"). The same object each time; throws when it is missing or
+  // faulty.
   static SceneObject& Load(std::string_view name);
   static bool Exists(std::string_view name);
 

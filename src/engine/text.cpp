@@ -20,9 +20,11 @@ const std::string* FindFile(const std::string& name) {
   static const std::map<std::string, std::string> files = [] {
     std::map<std::string, std::string> found;
     const char* const home = std::getenv("HOME");
-    for (const std::string& folder : {std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"), std::string(home ? home : "") + "/.fonts"}) {
+    for (const std::string& folder : {std::string("/usr/share/fonts"), std::string("/usr/local/share/fonts"),
+                                      std::string(home ? home : "") + "/.fonts"}) {
       std::error_code ignored;
-      for (fs::recursive_directory_iterator i(folder, fs::directory_options::skip_permission_denied, ignored), end; i != end; i.increment(ignored)) {
+      for (fs::recursive_directory_iterator i(folder, fs::directory_options::skip_permission_denied, ignored), end;
+           i != end; i.increment(ignored)) {
         const fs::path& file = i->path();
         if (file.extension() == ".ttf" || file.extension() == ".otf" || file.extension() == ".ttc") {
           found.emplace(file.stem().string(), file.string());
@@ -38,13 +40,13 @@ const std::string* FindFile(const std::string& name) {
 // The first that has a character draws it.
 const std::vector<std::string>& Candidates(std::string_view name) {
   static const std::vector<std::string> strong = {
-      "NotoSans-Bold", "NotoSansArabic-Bold", "NotoSansHebrew-Bold", "NotoSansThai-Bold", "NotoSansDevanagari-Bold",
-      "NotoSansBengali-Bold", "NotoSansTamil-Bold", "NotoSansGeorgian-Bold", "NotoSansArmenian-Bold", "NotoSansCJK-Bold",
-      "NotoSansSymbols2-Regular", "DejaVuSans-Bold"};
+      "NotoSans-Bold",           "NotoSansArabic-Bold",  "NotoSansHebrew-Bold",      "NotoSansThai-Bold",
+      "NotoSansDevanagari-Bold", "NotoSansBengali-Bold", "NotoSansTamil-Bold",       "NotoSansGeorgian-Bold",
+      "NotoSansArmenian-Bold",   "NotoSansCJK-Bold",     "NotoSansSymbols2-Regular", "DejaVuSans-Bold"};
   static const std::vector<std::string> plain = {
-      "NotoSans-Regular", "NotoSansArabic-Regular", "NotoSansHebrew-Regular", "NotoSansThai-Regular", "NotoSansDevanagari-Regular",
-      "NotoSansBengali-Regular", "NotoSansTamil-Regular", "NotoSansGeorgian-Regular", "NotoSansArmenian-Regular", "NotoSansCJK-Regular",
-      "NotoSansSymbols2-Regular", "DejaVuSans"};
+      "NotoSans-Regular",           "NotoSansArabic-Regular",  "NotoSansHebrew-Regular",   "NotoSansThai-Regular",
+      "NotoSansDevanagari-Regular", "NotoSansBengali-Regular", "NotoSansTamil-Regular",    "NotoSansGeorgian-Regular",
+      "NotoSansArmenian-Regular",   "NotoSansCJK-Regular",     "NotoSansSymbols2-Regular", "DejaVuSans"};
   static std::map<std::string, std::vector<std::string>, std::less<>> known;
   if (const auto found = known.find(name); found != known.end()) return found->second;
   std::string first(name);
@@ -138,7 +140,8 @@ std::string ToUtf8(const std::u32string& text, size_t from, size_t to) {
     } else if (c < 0x800) {
       result += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
     } else if (c < 0x10000) {
-      result += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
+      result += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
+                 static_cast<char>(0x80 | (c & 63))};
     } else {
       result += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
                  static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
@@ -166,7 +169,10 @@ std::u32string ToUtf32(std::string_view text) {
   return result;
 }
 
-bool IsIdeograph(char32_t c) { return (c >= 0x2e80 && c < 0xa000) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) || (c >= 0xff00 && c < 0xffe0); }
+bool IsIdeograph(char32_t c) {
+  return (c >= 0x2e80 && c < 0xa000) || (c >= 0xac00 && c < 0xd7b0) || (c >= 0xf900 && c < 0xfb00) ||
+         (c >= 0xff00 && c < 0xffe0);
+}
 
 // What is drawn in one piece: characters of one font and one direction.
 struct Piece {
@@ -178,7 +184,11 @@ struct Piece {
 class Setter {
  public:
   Setter(std::string_view text, const TextStyle& style, int pixels)
-      : _text(ToUtf32(text)), _candidates(Candidates(style.font)), _pixels(pixels), _levels(_text.size()), _fonts(_text.size()) {
+      : _text(ToUtf32(text)),
+        _candidates(Candidates(style.font)),
+        _pixels(pixels),
+        _levels(_text.size()),
+        _fonts(_text.size()) {
     // Each paragraph has its own direction.
     for (size_t start = 0; start < _text.size();) {
       const size_t end = std::min(_text.find(U'\n', start), _text.size() - 1) + 1;
@@ -189,7 +199,8 @@ class Setter {
       fribidi_get_bidi_types(characters, length, types.data());
       FriBidiParType direction = FRIBIDI_PAR_ON;
       if (fribidi_get_par_embedding_levels_ex(types.data(), nullptr, length, &direction, &_levels[start]) == 0) {
-        std::fill(_levels.begin() + static_cast<ptrdiff_t>(start), _levels.begin() + static_cast<ptrdiff_t>(end), FriBidiLevel(0));
+        std::fill(_levels.begin() + static_cast<ptrdiff_t>(start), _levels.begin() + static_cast<ptrdiff_t>(end),
+                  FriBidiLevel(0));
       }
       start = end;
     }
@@ -198,14 +209,15 @@ class Setter {
       // Blanks and marks stay with the letters before them.
       const bool isNeutral = _text[i] <= U' ' || (_text[i] >= 0x300 && _text[i] < 0x370);
       if (last < 0 || !isNeutral) {
-        if (last < 0 || !Has(last, _text[i]) || last != FontFor(_candidates, _text[i])) last = FontFor(_candidates, _text[i]);
+        if (last < 0 || !Has(last, _text[i]) || last != FontFor(_candidates, _text[i]))
+          last = FontFor(_candidates, _text[i]);
       }
       _fonts[i] = last;
     }
   }
 
   struct Word {
-    size_t from, to;       // with the blanks before it; a new paragraph begins behind an empty one
+    size_t from, to;  // with the blanks before it; a new paragraph begins behind an empty one
     float width, blanks;
   };
   // First and last character of each line, and how wide it is.

@@ -10,7 +10,8 @@ namespace warfleet::texts {
 
 namespace {
 
-// Takes one character off the front of the text; what is no UTF-8 comes byte by byte, as a number that no character has.
+// Takes one character off the front of the text; what is no UTF-8 comes byte by byte, as a number that no character
+// has.
 char32_t Next(std::string_view& text, size_t& length) {
   const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
   const unsigned first = byte(0);

@@ -13,7 +13,8 @@ namespace warfleet {
 constexpr int Border = 1;
 constexpr int WhiteSpot = 4;  // in the upper left corner of every page
 constexpr int LargestOnPage = 1200;
-// Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many calls.
+// Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many
+// calls.
 constexpr int PageSize = 2048;
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
@@ -50,7 +51,8 @@ std::vector<Textures::Size> Textures::SizesOf(const std::vector<float>& scales) 
       sizes.push_back({scale, static_cast<int>(i), halvings});
     }
   }
-  std::sort(sizes.begin(), sizes.end(), [](const Size& a, const Size& b) { return a.pixelsPerMetre > b.pixelsPerMetre; });
+  std::sort(sizes.begin(), sizes.end(),
+            [](const Size& a, const Size& b) { return a.pixelsPerMetre > b.pixelsPerMetre; });
   return sizes;
 }
 
@@ -83,9 +85,9 @@ Textures::~Textures() {
 }
 
 static SDL_BlendMode Premultiplied() {
-  static const SDL_BlendMode mode = SDL_ComposeCustomBlendMode(
-      SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD, SDL_BLENDFACTOR_ONE,
-      SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD);
+  static const SDL_BlendMode mode =
+      SDL_ComposeCustomBlendMode(SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD,
+                                 SDL_BLENDFACTOR_ONE, SDL_BLENDFACTOR_ONE_MINUS_SRC_ALPHA, SDL_BLENDOPERATION_ADD);
   return mode;
 }
 
@@ -109,7 +111,9 @@ Textures::Page Textures::AddPage() {
 }
 
 Region Textures::White(SDL_Texture* beside) const {
-  SDL_Texture* const texture = _shared.contains(beside) ? beside : _pages.empty() || _pages[0].empty() ? nullptr : _pages[0][0].texture;
+  SDL_Texture* const texture = _shared.contains(beside)              ? beside
+                               : _pages.empty() || _pages[0].empty() ? nullptr
+                                                                     : _pages[0][0].texture;
   const float middle = 0.5f * WhiteSpot / PageSize;
   return {texture, middle, middle, middle, middle};
 }
@@ -120,7 +124,8 @@ static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
   std::vector<uint32_t> all(static_cast<size_t>(width) * height);
   for (int y = 0; y < height; ++y) {
     const int from = std::clamp(y - Border, 0, pixels.h - 1);
-    const uint32_t* const row = reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
+    const uint32_t* const row =
+        reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
     uint32_t* const to = &all[static_cast<size_t>(y) * width];
     std::memcpy(to + Border, row, static_cast<size_t>(pixels.w) * 4);
     to[0] = row[0];
@@ -214,7 +219,8 @@ void Textures::Request(Entry& entry, const Picture& picture, int look, const Siz
 
 // Half as wide and high; each pixel is the mean of four.
 static SDL_Surface* Halved(SDL_Surface* from) {
-  SDL_Surface* const to = SDL_CreateRGBSurfaceWithFormat(0, std::max(1, from->w / 2), std::max(1, from->h / 2), 32, SDL_PIXELFORMAT_ARGB8888);
+  SDL_Surface* const to = SDL_CreateRGBSurfaceWithFormat(0, std::max(1, from->w / 2), std::max(1, from->h / 2), 32,
+                                                         SDL_PIXELFORMAT_ARGB8888);
   for (int y = 0; y < to->h; ++y) {
     const int second = std::min(2 * y + 1, from->h - 1);
     const uint8_t* const upper = static_cast<const uint8_t*>(from->pixels) + 2 * y * from->pitch;

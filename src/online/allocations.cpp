@@ -9,26 +9,30 @@ using soci::use;
 
 static constexpr int64_t lifeMs = 70'000, presenceMs = 30'000;
 
-// The guests' right to take part follows from the code that they were given, and so does the match's name. Neither code nor keys are
-// written down: the record has their hashes in the places of the keys.
+// The guests' right to take part follows from the code that they were given, and so does the match's name. Neither code
+// nor keys are written down: the record has their hashes in the places of the keys.
 static std::string KeyOf(const std::string& joinCode) { return HashOf("guest of " + joinCode); }
 static std::string NameOf(const std::string& joinCode) { return IdOf(BytesOf("match of " + joinCode)); }
 
 static std::string TextOf(const Allocation& allocation) {
   std::string text;
-  if (!google::protobuf::util::MessageToJsonString(allocation, &text).ok()) throw std::runtime_error("an allocation can't be written");
+  if (!google::protobuf::util::MessageToJsonString(allocation, &text).ok())
+    throw std::runtime_error("an allocation can't be written");
   return text;
 }
 
 // None that has expired.
-static std::optional<Allocation> ReadAllocation(const Records::Session& session, const std::string& id, std::string& record) {
+static std::optional<Allocation> ReadAllocation(const Records::Session& session, const std::string& id,
+                                                std::string& record) {
   const int64_t now = Now();
-  *session << "SELECT record FROM allocations WHERE join_code = :id AND expires > :now", use(id), use(now), into(record);
+  *session << "SELECT record FROM allocations WHERE join_code = :id AND expires > :now", use(id), use(now),
+      into(record);
   if (!session->got_data()) return std::nullopt;
   google::protobuf::util::JsonParseOptions options;
   options.ignore_unknown_fields = true;  // of a newer process beside this one
   Allocation allocation;
-  if (!google::protobuf::util::JsonStringToMessage(record, &allocation, options).ok()) throw std::runtime_error("an allocation can't be read");
+  if (!google::protobuf::util::JsonStringToMessage(record, &allocation, options).ok())
+    throw std::runtime_error("an allocation can't be read");
   return allocation;
 }
 
@@ -37,8 +41,10 @@ static void AddOthers(const Records::Session& session, Allocation& allocation) {
   const int64_t now = Now();
   const std::string carrier = allocation.address();
   std::string address;
-  soci::statement others = (session->prepare << "SELECT address FROM processes WHERE expires > :now AND address <> :carrier ORDER BY address", use(now),
-                            use(carrier), into(address));
+  soci::statement others =
+      (session->prepare
+           << "SELECT address FROM processes WHERE expires > :now AND address <> :carrier ORDER BY address",
+       use(now), use(carrier), into(address));
   others.execute();
   while (others.fetch() && allocation.others_size() < most) allocation.add_others(address);
 }
@@ -55,7 +61,8 @@ grpc::Status AllocationsService::ListRegions(grpc::ServerContext* context, const
   });
 }
 
-grpc::Status AllocationsService::Create(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) {
+grpc::Status AllocationsService::Create(grpc::ServerContext* context, const AllocationRequest* request,
+                                        Allocation* allocation) {
   return _desk.Answer(*context, [&](const std::string&) {
     constexpr int mostGuests = 8;
     constexpr size_t codeLength = 12, keyLength = 16;
@@ -75,7 +82,8 @@ grpc::Status AllocationsService::Create(grpc::ServerContext* context, const Allo
     const std::string record = TextOf(kept);
     const int64_t expires = Now() + lifeMs;
     const Records::Session session(_desk.records);
-    *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)", use(id), use(expires), use(record);
+    *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)", use(id),
+        use(expires), use(record);
     allocation->set_join_code(code);
     allocation->set_key(hostKey);
     allocation->set_connection_data(allocation->host_connection_data());
@@ -83,7 +91,8 @@ grpc::Status AllocationsService::Create(grpc::ServerContext* context, const Allo
   });
 }
 
-grpc::Status AllocationsService::Join(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) {
+grpc::Status AllocationsService::Join(grpc::ServerContext* context, const AllocationRequest* request,
+                                      Allocation* allocation) {
   return _desk.Answer(*context, [&](const std::string&) {
     constexpr size_t keyLength = 16;
     std::string record;
@@ -98,7 +107,8 @@ grpc::Status AllocationsService::Join(grpc::ServerContext* context, const Alloca
   });
 }
 
-// A match is where its host is. He moves it when its process has gone; whoever comes here too early or too late is told where it is.
+// A match is where its host is. He moves it when its process has gone; whoever comes here too early or too late is told
+// where it is.
 IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
   try {
     _desk.CheckAddress(from);
@@ -111,7 +121,9 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     if (kept->address() != _address && isHost && who.gone() == kept->address() && !_isClosing) {
       kept->set_address(_address);
       const std::string moved = TextOf(*kept);
-      soci::statement move = (session->prepare << "UPDATE allocations SET record = :moved WHERE join_code = :id AND record = :record", use(moved), use(id), use(record));
+      soci::statement move =
+          (session->prepare << "UPDATE allocations SET record = :moved WHERE join_code = :id AND record = :record",
+           use(moved), use(id), use(record));
       move.execute(true);
       if (move.get_affected_rows() == 0) throw std::runtime_error("a match is being moved");
       Log("A match goes on here whose process has gone.");
@@ -128,15 +140,18 @@ void AllocationsService::Remove(const std::string& allocationId) {
   std::string record;
   const Records::Session session(_desk.records);
   const std::optional<Allocation> kept = ReadAllocation(session, allocationId, record);
-  if (kept && kept->address() == _address) *session << "DELETE FROM allocations WHERE join_code = :id AND record = :record", use(allocationId), use(record);
+  if (kept && kept->address() == _address)
+    *session << "DELETE FROM allocations WHERE join_code = :id AND record = :record", use(allocationId), use(record);
 }
 
 void AllocationsService::Keep(const std::vector<std::string>& matches) {
   const int64_t expires = Now() + lifeMs, presence = Now() + presenceMs;
   const Records::Session session(_desk.records);
-  for (const std::string& id : matches) *session << "UPDATE allocations SET expires = :expires WHERE join_code = :id", use(expires), use(id);
+  for (const std::string& id : matches)
+    *session << "UPDATE allocations SET expires = :expires WHERE join_code = :id", use(expires), use(id);
   if (_address.empty() || _isClosing) return;
-  *session << "INSERT INTO processes (address, expires) VALUES (:address, :expires) ON CONFLICT (address) DO UPDATE SET expires = excluded.expires",
+  *session << "INSERT INTO processes (address, expires) VALUES (:address, :expires) ON CONFLICT (address) DO UPDATE "
+              "SET expires = excluded.expires",
       use(_address), use(presence);
 }
 

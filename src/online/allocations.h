@@ -1,5 +1,6 @@
-// Places at this process's relay, and where else there are some. Who may take part in a match stands in the records from the
-// beginning, so that whoever carries it may end at any moment: the match goes on where its players come together again.
+// Places at this process's relay, and where else there are some. Who may take part in a match stands in the records
+// from the beginning, so that whoever carries it may end at any moment: the match goes on where its players come
+// together again.
 #pragma once
 
 #include "online/desk.h"

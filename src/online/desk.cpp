@@ -13,7 +13,8 @@ bool Throttle::Allows(const std::string& who) {
     std::erase_if(_accounts, [&](const auto& entry) { return now - entry.second.at > std::chrono::seconds(2); });
   }
   Account& account = _accounts.try_emplace(who, Account{most, now}).first->second;
-  account.credit = std::min(most, account.credit + _perSecond * std::chrono::duration<double>(now - account.at).count());
+  account.credit =
+      std::min(most, account.credit + _perSecond * std::chrono::duration<double>(now - account.at).count());
   account.at = now;
   if (account.credit < 1) return false;
   account.credit -= 1;
@@ -21,19 +22,25 @@ bool Throttle::Allows(const std::string& who) {
 }
 
 Desk::Desk(const Settings& settings)
-    : settings(settings), records(settings), values(settings.values), signIns(settings.signInsPerSecond), _calls(settings.callsPerSecond),
+    : settings(settings),
+      records(settings),
+      values(settings.values),
+      signIns(settings.signInsPerSecond),
+      _calls(settings.callsPerSecond),
       _strangers(5 * settings.callsPerSecond) {}
 
 // "ipv4:10.0.0.7:41234"
 std::string Desk::AddressOf(const std::string& peer) { return peer.substr(0, peer.rfind(':')); }
 
 void Desk::CheckAddress(const std::string& peer) {
-  if (!_strangers.Allows(AddressOf(peer))) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
+  if (!_strangers.Allows(AddressOf(peer)))
+    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
 }
 
 static std::string HashOfKey(const grpc::ServerContext& context) {
   const auto key = context.client_metadata().find("key-bin");
-  if (key == context.client_metadata().end()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
+  if (key == context.client_metadata().end())
+    throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
@@ -78,7 +85,8 @@ grpc::Status Desk::Failed() {
 
 std::string RandomBytes(size_t count) {
   std::string bytes(count, '\0');
-  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1) throw std::runtime_error("no random numbers");
+  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1)
+    throw std::runtime_error("no random numbers");
   return bytes;
 }
 

@@ -60,9 +60,9 @@ class Desk {
   OperatorValues values;
   Throttle signIns;
 
-  void Forget(const grpc::ServerContext& context);  // who has just deleted his account
+  void Forget(const grpc::ServerContext& context);        // who has just deleted his account
   static std::string AddressOf(const std::string& peer);  // without the port
-  void CheckAddress(const std::string& peer);              // that not too much is asked from there
+  void CheckAddress(const std::string& peer);             // that not too much is asked from there
 
  private:
   template <class Work>
@@ -94,6 +94,6 @@ class Desk {
 std::string RandomBytes(size_t count);
 std::string RandomId();
 std::string IdOf(std::string_view bytes);  // the first 16 as 8-4-4-4-12 hexadecimal digits
-std::string RandomCode(size_t length);  // letters and digits that can't be mistaken for each other
+std::string RandomCode(size_t length);     // letters and digits that can't be mistaken for each other
 
 }  // namespace warfleet::online

@@ -1,8 +1,9 @@
 #include "online/lobbies.h"
 
+#include <google/protobuf/util/json_util.h>
+
 #include <algorithm>
 #include <charconv>
-#include <google/protobuf/util/json_util.h>
 
 namespace warfleet::online {
 
@@ -13,11 +14,14 @@ static constexpr int64_t lifeMs = 30'000;
 
 static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such lobby.", LOBBY_NOT_FOUND}; }
-static Refusal NotPermitted() { return {grpc::StatusCode::PERMISSION_DENIED, "Only the lobby's host may do that.", NOT_PERMITTED}; }
+static Refusal NotPermitted() {
+  return {grpc::StatusCode::PERMISSION_DENIED, "Only the lobby's host may do that.", NOT_PERMITTED};
+}
 
 static std::string ToJson(const Lobby& lobby) {
   std::string json;
-  if (!google::protobuf::util::MessageToJsonString(lobby, &json).ok()) throw std::runtime_error("a lobby can't be written");
+  if (!google::protobuf::util::MessageToJsonString(lobby, &json).ok())
+    throw std::runtime_error("a lobby can't be written");
   return json;
 }
 
@@ -25,7 +29,8 @@ static Lobby FromJson(const std::string& json) {
   google::protobuf::util::JsonParseOptions options;
   options.ignore_unknown_fields = true;  // of a newer process beside this one
   Lobby lobby;
-  if (!google::protobuf::util::JsonStringToMessage(json, &lobby, options).ok()) throw std::runtime_error("a lobby can't be read");
+  if (!google::protobuf::util::JsonStringToMessage(json, &lobby, options).ok())
+    throw std::runtime_error("a lobby can't be read");
   return lobby;
 }
 
@@ -54,10 +59,12 @@ static std::optional<double> NumberOf(const LobbyValue& value) {
   double number = 0;
   const std::string& text = value.value();
   const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return fault == std::errc() && end == text.data() + text.size() && std::isfinite(number) ? std::optional(number) : std::nullopt;
+  return fault == std::errc() && end == text.data() + text.size() && std::isfinite(number) ? std::optional(number)
+                                                                                           : std::nullopt;
 }
 
-static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes, google::protobuf::Map<std::string, LobbyValue>& data) {
+static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes,
+                  google::protobuf::Map<std::string, LobbyValue>& data) {
   constexpr size_t mostEntries = 20, longestKey = 64, longestValue = 2048;
   for (const auto& [key, value] : changes) {
     if (key.size() > longestKey || value.value().size() > longestValue) throw Invalid("A lobby's data is too long.");
@@ -74,13 +81,15 @@ static void Apply(const LobbyChange& change, Lobby& lobby) {
   if (change.has_is_private()) lobby.set_is_private(change.is_private());
   if (change.has_is_locked()) lobby.set_is_locked(change.is_locked());
   if (lobby.name().empty() || lobby.name().size() > longestName) throw Invalid("A lobby's name has 1 to 128 bytes.");
-  if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > mostPlayers) throw Invalid("A lobby has room for 1 to 16 players.");
+  if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > mostPlayers)
+    throw Invalid("A lobby has room for 1 to 16 players.");
   Merge(change.data(), *lobby.mutable_data());
 }
 
 static void Apply(const LobbyPlayer& change, LobbyPlayer& player) {
   constexpr size_t longest = 256;
-  if (change.allocation_id().size() > longest || change.connection_info().size() > longest) throw Invalid("That is too long.");
+  if (change.allocation_id().size() > longest || change.connection_info().size() > longest)
+    throw Invalid("That is too long.");
   if (!change.allocation_id().empty()) player.set_allocation_id(change.allocation_id());
   if (!change.connection_info().empty()) player.set_connection_info(change.connection_info());
   Merge(change.data(), *player.mutable_data());
@@ -89,7 +98,12 @@ static void Apply(const LobbyPlayer& change, LobbyPlayer& player) {
 // A lobby as a row: what queries look at stands beside the record.
 struct Row {
   explicit Row(const Lobby& lobby)
-      : id(lobby.lobby_id()), code(lobby.lobby_code()), host(lobby.host_id()), record(ToJson(lobby)), created(lobby.created()), expires(Now() + lifeMs),
+      : id(lobby.lobby_id()),
+        code(lobby.lobby_code()),
+        host(lobby.host_id()),
+        record(ToJson(lobby)),
+        created(lobby.created()),
+        expires(Now() + lifeMs),
         slots(lobby.is_private() || lobby.is_locked() ? -1 : lobby.max_players() - lobby.players_size()) {
     for (const auto& [key, value] : lobby.data()) {
       if (value.index() < N1) continue;
@@ -117,27 +131,32 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
     const Records::Session session(_desk.records);
     const bool isByCode = !request.lobby_code().empty();
     const std::string& name = isByCode ? request.lobby_code() : request.lobby_id();
-    *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id") << " = :name AND expires > :now", use(name),
-        use(now), into(record), into(version), into(expires);
+    *session << "SELECT record, version, expires FROM lobbies WHERE " << (isByCode ? "lobby_code" : "lobby_id")
+             << " = :name AND expires > :now",
+        use(name), use(now), into(record), into(version), into(expires);
     if (!session->got_data()) throw NotFound();
     Lobby lobby = FromJson(record);
     const std::string hostBefore = lobby.host_id();
     change(lobby);
     if (lobby.players().empty()) {
-      soci::statement removal =
-          (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version", use(lobby.lobby_id()), use(version));
+      soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND version = :version",
+                                 use(lobby.lobby_id()), use(version));
       removal.execute(true);
       if (removal.get_affected_rows() == 1) return lobby;
       continue;  // somebody has just come in
     }
-    Row row(lobby);  // the database wants to write to its indicators
+    Row row(lobby);                                   // the database wants to write to its indicators
     if (player != hostBefore) row.expires = expires;  // guests who come in vain keep no lobby alive
-    if (row.host != hostBefore) *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
+    if (row.host != hostBefore)
+      *session << "DELETE FROM lobbies WHERE host_id = :host AND lobby_id <> :id", use(row.host), use(row.id);
     soci::statement update =
-        (session->prepare << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = :slots, n1 = :n1,"
-                             " n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
-         use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]), use(row.numbers[1], row.has[1]),
-         use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version));
+        (session->prepare
+             << "UPDATE lobbies SET host_id = :host, version = version + 1, expires = :expires, available_slots = "
+                ":slots, n1 = :n1,"
+                " n2 = :n2, n3 = :n3, n4 = :n4, n5 = :n5, record = :record WHERE lobby_id = :id AND version = :version",
+         use(row.host), use(row.expires), use(row.slots), use(row.numbers[0], row.has[0]),
+         use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]),
+         use(row.numbers[4], row.has[4]), use(row.record), use(row.id), use(version));
     update.execute(true);
     if (update.get_affected_rows() == 1) return lobby;
   }
@@ -158,13 +177,17 @@ grpc::Status LobbiesService::Create(grpc::ServerContext* context, const LobbyCha
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
     const Records::Session session(_desk.records);
-    *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, n2, n3, n4, n5, record)"
+    *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
+                "n2, n3, n4, n5, record)"
                 " VALUES (:id, :code, :host, 1, :expires, :created, :slots, :n1, :n2, :n3, :n4, :n5, :record)"
-                " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code, version = 1,"
-                " expires = excluded.expires, created = excluded.created, available_slots = excluded.available_slots, n1 = excluded.n1,"
+                " ON CONFLICT (host_id) DO UPDATE SET lobby_id = excluded.lobby_id, lobby_code = excluded.lobby_code, "
+                "version = 1,"
+                " expires = excluded.expires, created = excluded.created, available_slots = excluded.available_slots, "
+                "n1 = excluded.n1,"
                 " n2 = excluded.n2, n3 = excluded.n3, n4 = excluded.n4, n5 = excluded.n5, record = excluded.record",
-        use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots), use(row.numbers[0], row.has[0]),
-        use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]), use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record);
+        use(row.id), use(row.code), use(row.host), use(row.expires), use(row.created), use(row.slots),
+        use(row.numbers[0], row.has[0]), use(row.numbers[1], row.has[1]), use(row.numbers[2], row.has[2]),
+        use(row.numbers[3], row.has[3]), use(row.numbers[4], row.has[4]), use(row.record);
     *answer = std::move(lobby);
   });
 }
@@ -173,7 +196,8 @@ grpc::Status LobbiesService::Join(grpc::ServerContext* context, const LobbyChang
   return _desk.Answer(*context, [&](const std::string& player) {
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
-      if (FindPlayer(lobby, player)) throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
+      if (FindPlayer(lobby, player))
+        throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
       if (lobby.is_locked() || lobby.players_size() >= lobby.max_players()) {
         throw Refusal{grpc::StatusCode::FAILED_PRECONDITION, "The lobby is full.", LOBBY_FULL};
       }
@@ -194,15 +218,18 @@ grpc::Status LobbiesService::Query(grpc::ServerContext* context, const LobbyQuer
     if (request->orders_size() > mostOrders) throw Invalid("That is too much order.");
     std::string order;
     for (const LobbyOrder& by : request->orders()) {
-      if (by.index() != NO_INDEX && (by.index() < N1 || by.index() > N5)) throw Invalid("Lobbies are ordered by numbers only.");
+      if (by.index() != NO_INDEX && (by.index() < N1 || by.index() > N5))
+        throw Invalid("Lobbies are ordered by numbers only.");
       const std::string column = by.index() == NO_INDEX ? "created" : "n" + std::to_string(by.index() - N1 + 1);
-      order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC") + " NULLS LAST";  // in every database
+      order += (order.empty() ? " ORDER BY " : ", ") + column + (by.ascending() ? " ASC" : " DESC") +
+               " NULLS LAST";  // in every database
     }
     std::string record;
     const Records::Session session(_desk.records);
-    soci::statement statement = (session->prepare << "SELECT record FROM lobbies WHERE available_slots " << (slots > 0 ? "= :slots" : "> :slots")
-                                                  << " AND expires > :now" << order << " LIMIT :count",
-                                 use(slots), use(now), use(count), into(record));
+    soci::statement statement =
+        (session->prepare << "SELECT record FROM lobbies WHERE available_slots "
+                          << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
+         use(slots), use(now), use(count), into(record));
     statement.execute();
     while (statement.fetch()) *list->add_lobbies() = SeenBy(player, FromJson(record));
   });
@@ -213,7 +240,8 @@ grpc::Status LobbiesService::Get(grpc::ServerContext* context, const LobbyChange
     std::string record;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
-    *session << "SELECT record FROM lobbies WHERE lobby_id = :id AND expires > :now", use(request->lobby_id()), use(now), into(record);
+    *session << "SELECT record FROM lobbies WHERE lobby_id = :id AND expires > :now", use(request->lobby_id()),
+        use(now), into(record);
     if (!session->got_data()) throw NotFound();
     *answer = SeenBy(player, FromJson(record));
   });
@@ -246,8 +274,10 @@ grpc::Status LobbiesService::Ping(grpc::ServerContext* context, const LobbyChang
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
-    soci::statement update = (session->prepare << "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
-                              use(expires), use(request->lobby_id()), use(player), use(now));
+    soci::statement update =
+        (session->prepare
+             << "UPDATE lobbies SET expires = :expires WHERE lobby_id = :id AND host_id = :host AND expires > :now",
+         use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
   });
@@ -258,10 +288,13 @@ grpc::Status LobbiesService::RemovePlayer(grpc::ServerContext* context, const Lo
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
-      const auto found = std::find_if(lobby.players().begin(), lobby.players().end(), [&](const LobbyPlayer& other) { return other.player_id() == leaving; });
-      if (found == lobby.players().end()) throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
+      const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
+                                      [&](const LobbyPlayer& other) { return other.player_id() == leaving; });
+      if (found == lobby.players().end())
+        throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
       lobby.mutable_players()->erase(found);
-      if (lobby.host_id() == leaving && !lobby.players().empty()) lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
+      if (lobby.host_id() == leaving && !lobby.players().empty())
+        lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
     });
   });
 }
@@ -269,8 +302,8 @@ grpc::Status LobbiesService::RemovePlayer(grpc::ServerContext* context, const Lo
 grpc::Status LobbiesService::Delete(grpc::ServerContext* context, const LobbyChange* request, Nothing*) {
   return _desk.Answer(*context, [&](const std::string& player) {
     const Records::Session session(_desk.records);
-    soci::statement removal =
-        (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host", use(request->lobby_id()), use(player));
+    soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
+                               use(request->lobby_id()), use(player));
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
   });

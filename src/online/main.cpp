@@ -1,16 +1,17 @@
 // Starts the online service: warfleet-online SETTINGS.
-#include <csignal>
-
+#include <absl/synchronization/mutex.h>
 #include <sys/stat.h>
 
-#include <absl/synchronization/mutex.h>
+#include <csignal>
 
 #include "online/server.h"
 
 int main(int count, char** arguments) {
   using namespace warfleet::online;
   if (count != 2) {
-    std::fprintf(stderr, "warfleet-online SETTINGS: the file says where to listen and where to keep records; ./serve makes one.\n");
+    std::fprintf(
+        stderr,
+        "warfleet-online SETTINGS: the file says where to listen and where to keep records; ./serve makes one.\n");
     return 2;
   }
   // Signals are taken by this thread alone, one after the other.
@@ -19,8 +20,8 @@ int main(int count, char** arguments) {
   for (const int signal : {SIGTERM, SIGINT}) sigaddset(&ends, signal);
   pthread_sigmask(SIG_BLOCK, &ends, nullptr);
   std::signal(SIGPIPE, SIG_IGN);
-  umask(077);  // its records are nobody else's business
-  std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is a full disk
+  umask(077);                                                           // its records are nobody else's business
+  std::signal(SIGXFSZ, SIG_IGN);                                        // a file that may not grow is a full disk
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // it costs a tenth of the time
   try {
     Server server(Settings::Read(arguments[1]));
@@ -39,7 +40,8 @@ int main(int count, char** arguments) {
   } catch (const soci::soci_error& error) {
     const std::string reason = error.get_error_message();
     // Whoever can't read its place quotes it, with the password in it.
-    const bool isQuoted = reason.find("connection option") != std::string::npos || reason.find("connection info") != std::string::npos ||
+    const bool isQuoted = reason.find("connection option") != std::string::npos ||
+                          reason.find("connection info") != std::string::npos ||
                           reason.find("URI") != std::string::npos;
     Log("The database can't be used: " + (isQuoted ? "the setting \"database\" is wrong." : reason));
     return 1;

@@ -12,15 +12,18 @@ static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no su
 grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
   return _desk.Answer(*context, [&](const std::string& player) {
     constexpr size_t longestQueue = 64;
-    if (request->queue().size() > longestQueue) throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
+    if (request->queue().size() > longestQueue)
+      throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
     const std::string id = RandomId(), kept = HashOf(id);
     const int64_t now = Now(), expires = now + lifeMs;
     const int map = request->map();
     const Records::Session session(_desk.records);
-    *session << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
-                " VALUES (:id, :player, :queue, :map, :now, :expires, 0, '', 0, '')"
-                " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = excluded.map,"
-                " created = excluded.created, expires = excluded.expires, status = 0, ip = '', port = 0, backfill_id = ''",
+    *session
+        << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
+           " VALUES (:id, :player, :queue, :map, :now, :expires, 0, '', 0, '')"
+           " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = "
+           "excluded.map,"
+           " created = excluded.created, expires = excluded.expires, status = 0, ip = '', port = 0, backfill_id = ''",
         use(kept), use(player), use(request->queue()), use(map), use(now), use(expires);
     *ticket = *request;
     ticket->set_ticket_id(id);
@@ -34,10 +37,11 @@ grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ti
     int status = 0, port = 0;
     std::string ip;
     const Records::Session session(_desk.records);
-    *session << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(expires),
-        use(kept), use(player), use(now);
-    *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now", use(kept),
-        use(player), use(now), into(status), into(ip), into(port);
+    *session
+        << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now",
+        use(expires), use(kept), use(player), use(now);
+    *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
+        use(kept), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
     ticket->set_ticket_id(request->ticket_id());
     ticket->set_status(static_cast<Ticket::Status>(status));
@@ -59,8 +63,9 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
   backfill.clear_players();
   std::string ticket, playerId;
   int map = 0;
-  soci::statement statement = (session.prepare << "SELECT ticket_id, player_id, map FROM tickets WHERE backfill_id = :id AND expires > :now", use(id), use(now),
-                               into(ticket), into(playerId), into(map));
+  soci::statement statement =
+      (session.prepare << "SELECT ticket_id, player_id, map FROM tickets WHERE backfill_id = :id AND expires > :now",
+       use(id), use(now), into(ticket), into(playerId), into(map));
   statement.execute();
   while (statement.fetch()) {
     Ticket& player = *backfill.add_players();
@@ -73,13 +78,15 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
 // The arena in which so many wait: that of whoever waits longest.
 static std::optional<int> FindArena(soci::session& session, const std::string& queue, int64_t now, int players) {
   int map = 0;
-  session << "SELECT map FROM tickets WHERE status = 0 AND queue = :queue AND expires > :now GROUP BY map HAVING COUNT(*) >= :players"
+  session << "SELECT map FROM tickets WHERE status = 0 AND queue = :queue AND expires > :now GROUP BY map HAVING "
+             "COUNT(*) >= :players"
              " ORDER BY MIN(created) LIMIT 1",
       use(queue), use(now), use(players), into(map);
   return session.got_data() ? std::optional(map) : std::nullopt;
 }
 
-grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, const Backfill* request, Backfill* backfill) {
+grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, const Backfill* request,
+                                                Backfill* backfill) {
   return _desk.Answer(*context, [&](const std::string&) {
     const std::string& key = _desk.settings.serversKey;
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
@@ -89,27 +96,33 @@ grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, co
     const int port = request->port();
     const Records::Session session(_desk.records);
     for (const std::string& ticket : request->arrived()) {
-      *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket), use(request->backfill_id());
+      *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
+          use(request->backfill_id());
     }
     ListPlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;
     std::optional<int> map;
-    if (request->has_map()) map = request->map();
-    else if (backfill->players_size() > 0) map = backfill->players(0).map();
-    else map = FindArena(*session, request->queue(), now, missing);
+    if (request->has_map())
+      map = request->map();
+    else if (backfill->players_size() > 0)
+      map = backfill->players(0).map();
+    else
+      map = FindArena(*session, request->queue(), now, missing);
     if (!map) return;
     std::vector<std::string> waiting;
     std::string id;
     soci::statement statement =
-        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = 0 AND queue = :queue AND map = :map AND expires > :now ORDER BY created LIMIT :missing",
+        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = 0 AND queue = :queue AND map = :map AND "
+                             "expires > :now ORDER BY created LIMIT :missing",
          use(request->queue()), use(*map), use(now), use(missing), into(id));
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);
     // Another server may have been quicker with one of them.
     for (const std::string& ticket : waiting) {
-      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill WHERE ticket_id = :id AND status = 0", use(request->ip()),
-          use(port), use(request->backfill_id()), use(ticket);
+      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill WHERE ticket_id = "
+                  ":id AND status = 0",
+          use(request->ip()), use(port), use(request->backfill_id()), use(ticket);
     }
     ListPlayers(*session, request->backfill_id(), now, *backfill);
   });

@@ -12,7 +12,8 @@ static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::I
 static void CheckName(const std::string& name) {
   constexpr size_t longest = 64;
   const bool hasControls = std::any_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
-  if (name.size() > longest || hasControls) throw Invalid("A player's name has at most 64 bytes, and no control characters.");
+  if (name.size() > longest || hasControls)
+    throw Invalid("A player's name has at most 64 bytes, and no control characters.");
 }
 
 grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRequest* request, Player* player) {
@@ -20,7 +21,8 @@ grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRe
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
     if (!_desk.signIns.Allows(Desk::AddressOf(context->peer()))) {
-      throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.", RATE_LIMIT};
+      throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.",
+                    RATE_LIMIT};
     }
     const std::string hash = HashOf(request->key());
     const std::string newId = RandomId();
@@ -32,7 +34,8 @@ grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRe
       return session->got_data();
     };
     if (!find()) {
-      *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :now) ON CONFLICT (key_hash) DO NOTHING",
+      *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :now) ON "
+                  "CONFLICT (key_hash) DO NOTHING",
           use(newId), use(hash), use(now);
       if (!find()) throw std::runtime_error("a new player was not kept");
     }
@@ -67,7 +70,8 @@ grpc::Status PlayersService::DeleteAccount(grpc::ServerContext* context, const N
   });
 }
 
-grpc::Status BoardsService::FetchConfiguration(grpc::ServerContext* context, const Nothing*, Configuration* configuration) {
+grpc::Status BoardsService::FetchConfiguration(grpc::ServerContext* context, const Nothing*,
+                                               Configuration* configuration) {
   return _desk.AnswerAll(*context, [&] {
     for (const auto& [key, value] : _desk.values.Get()) (*configuration->mutable_values())[key] = value;
   });
@@ -97,9 +101,10 @@ grpc::Status BoardsService::GetScores(grpc::ServerContext* context, const ScoreR
     std::string name;
     double value = 0;
     const Records::Session session(_desk.records);
-    soci::statement statement = (session->prepare << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
-                                                     " WHERE s.leaderboard = :board ORDER BY s.value DESC, s.player_id LIMIT 20",
-                                 use(request->leaderboard()), into(name), into(value));
+    soci::statement statement =
+        (session->prepare << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
+                             " WHERE s.leaderboard = :board ORDER BY s.value DESC, s.player_id LIMIT 20",
+         use(request->leaderboard()), into(name), into(value));
     statement.execute();
     while (statement.fetch()) {
       Score& score = *scores->add_scores();

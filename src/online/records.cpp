@@ -5,7 +5,8 @@
 namespace warfleet::online {
 
 int64_t Now() {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count();
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch())
+      .count();
 }
 
 static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
@@ -16,32 +17,43 @@ static std::string WithLimits(const std::string& database) {
   const std::string place = database.substr(database.find("//") + 2);
   const size_t word = place.find_first_not_of("abcdefghijklmnopqrstuvwxyz_ ");
   if (word != std::string::npos && place[word] == '=') {
-    return database + " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c client_min_messages=warning'";
+    return database +
+           " connect_timeout=5 tcp_user_timeout=5000 options='-c statement_timeout=5000 -c lock_timeout=4000 -c "
+           "client_min_messages=warning'";
   }
   return "postgresql://" + database + (place.find('?') == std::string::npos ? "?" : "&") +
-         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-c%20client_min_messages%3Dwarning";
+         "connect_timeout=5&tcp_user_timeout=5000&options=-c%20statement_timeout%3D5000%20-c%20lock_timeout%3D4000%20-"
+         "c%20client_min_messages%3Dwarning";
 }
 
-Records::Records(const Settings& settings) : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
+Records::Records(const Settings& settings)
+    : _database(WithLimits(settings.database)), _connections(static_cast<size_t>(settings.databaseConnections)) {
   for (int i = 0; i < settings.databaseConnections; ++i) Open(_connections.at(static_cast<size_t>(i)));
   const Session session(*this);
   // Two processes may begin at once: the second waits.
   soci::transaction transaction(*session);
   if (IsPostgres(_database)) *session << "SELECT pg_advisory_xact_lock(7700)";
-  for (const char* const statement : {
-           "CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name TEXT NOT NULL, seen BIGINT NOT NULL)",
-           "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION NOT NULL,"
-           " PRIMARY KEY (leaderboard, player_id))",
-           "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
-           "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT NULL)",
-           "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
-           "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT NOT NULL UNIQUE,"
-           " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
-           " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, record TEXT NOT NULL)",
-           "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
-           "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT NOT NULL, map INTEGER NOT NULL,"
-           " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER NOT NULL, backfill_id TEXT NOT NULL)",
-           "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"}) {
+  for (const char* const statement :
+       {"CREATE TABLE IF NOT EXISTS players (player_id TEXT PRIMARY KEY, key_hash TEXT NOT NULL UNIQUE, player_name "
+        "TEXT NOT NULL, seen BIGINT NOT NULL)",
+        "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
+        "NOT NULL,"
+        " PRIMARY KEY (leaderboard, player_id))",
+        "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
+        "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
+        "NULL)",
+        "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",
+        "CREATE TABLE IF NOT EXISTS lobbies (lobby_id TEXT PRIMARY KEY, lobby_code TEXT NOT NULL UNIQUE, host_id TEXT "
+        "NOT NULL UNIQUE,"
+        " version BIGINT NOT NULL, expires BIGINT NOT NULL, created BIGINT NOT NULL, available_slots INTEGER NOT NULL,"
+        " n1 DOUBLE PRECISION, n2 DOUBLE PRECISION, n3 DOUBLE PRECISION, n4 DOUBLE PRECISION, n5 DOUBLE PRECISION, "
+        "record TEXT NOT NULL)",
+        "CREATE INDEX IF NOT EXISTS open_lobbies ON lobbies (available_slots, created)",
+        "CREATE TABLE IF NOT EXISTS tickets (ticket_id TEXT PRIMARY KEY, player_id TEXT NOT NULL UNIQUE, queue TEXT "
+        "NOT NULL, map INTEGER NOT NULL,"
+        " created BIGINT NOT NULL, expires BIGINT NOT NULL, status INTEGER NOT NULL, ip TEXT NOT NULL, port INTEGER "
+        "NOT NULL, backfill_id TEXT NOT NULL)",
+        "CREATE INDEX IF NOT EXISTS waiting_tickets ON tickets (status, queue, created)"}) {
     *session << statement;
   }
   transaction.commit();
@@ -50,7 +62,9 @@ Records::Records(const Settings& settings) : _database(WithLimits(settings.datab
 void Records::Open(soci::session& session) const {
   session.open(_database);
   if (IsPostgres(_database)) return;
-  for (const char* const setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL", "PRAGMA busy_timeout = 5000"}) session << setting;
+  for (const char* const setting :
+       {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL", "PRAGMA busy_timeout = 5000"})
+    session << setting;
 }
 
 // Of a database that was started anew, a connection only hears when it asks.

@@ -1,9 +1,9 @@
 // The service's memory: a SQLite file, or a PostgreSQL database that several processes share.
 #pragma once
 
-#include <string>
-
 #include <soci/soci.h>
+
+#include <string>
 
 #include "online/settings.h"
 

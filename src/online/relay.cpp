@@ -7,8 +7,9 @@
 namespace warfleet::online {
 
 static constexpr double bytesPerSecond = 256 * 1024, mostAtOnce = 512 * 1024;
-static constexpr size_t mostWaiting = 2 * 1024 * 1024;  // for a device that does not keep up; more than one guest can send at once
-static constexpr size_t leastCounted = 256;             // a frame's own cost, however small it is
+static constexpr size_t mostWaiting =
+    2 * 1024 * 1024;                         // for a device that does not keep up; more than one guest can send at once
+static constexpr size_t leastCounted = 256;  // a frame's own cost, however small it is
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
 
@@ -25,7 +26,9 @@ struct RelayService::Match {
 // One device's stream. A read is always open, so the end is always heard of.
 class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
  public:
-  Link(RelayService& relay, grpc::CallbackServerContext& context) : _relay(relay), _context(context) { StartRead(&_incoming); }
+  Link(RelayService& relay, grpc::CallbackServerContext& context) : _relay(relay), _context(context) {
+    StartRead(&_incoming);
+  }
 
   void OnReadDone(bool isRead) override {
     if (isRead && !std::exchange(_hasKnocked, true)) return Knock();
@@ -156,19 +159,22 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Match& match = *_match;
     _returns = who.returns();
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
-    if (entry.role == Role::Elsewhere) return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
+    if (entry.role == Role::Elsewhere)
+      return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
     if (entry.role == Role::Host) {
       if (match.host) match.host->GiveWay();
       match.host = this;
     } else {
       if (!who.place().empty()) _place = HashOf(who.place());
-      const auto before = std::find_if(match.guests.begin(), match.guests.end(), [this](const auto& guest) { return guest.second->_place == _place; });
+      const auto before = std::find_if(match.guests.begin(), match.guests.end(),
+                                       [this](const auto& guest) { return guest.second->_place == _place; });
       if (_returns && !_place.empty() && before != match.guests.end()) {
         before->second->GiveWay();
         match.guests.erase(before);
       }
       if (static_cast<int>(match.guests.size()) >= entry.guests) {
-        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."}) : Refuse("The match is full.");
+        return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."})
+                        : Refuse("The match is full.");
       }
       _number = ++match.lastGuest;
       match.guests[_number] = this;
@@ -265,9 +271,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   RelayService& _relay;
   grpc::CallbackServerContext& _context;
   std::shared_ptr<Match> _match = std::make_shared<Match>();  // one of his own until he is in
-  uint64_t _number = 0;  // the host's; guests have 1 and up
-  std::string _place;    // of a guest: the hash of what he knows
-  bool _returns = false;  // and the host knows him
+  uint64_t _number = 0;                                       // the host's; guests have 1 and up
+  std::string _place;                                         // of a guest: the hash of what he knows
+  bool _returns = false;                                      // and the host knows him
   Clock::time_point _mayReturnUntil;  // unless he speaks: his device may have given up this way before it was let in
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
@@ -281,7 +287,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   grpc::Status _status;
 };
 
-RelayService::RelayService(IGuestList& guestList) : _guestList(guestList), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
+RelayService::RelayService(IGuestList& guestList)
+    : _guestList(guestList), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
 
 RelayService::~RelayService() {
   {
@@ -316,11 +323,12 @@ grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerC
   return link;
 }
 
-// A process that was stopped for a while finds many ways broken, and none of it is the players' doing. That is over for whoever was
-// heard of when all that had piled up was read.
+// A process that was stopped for a while finds many ways broken, and none of it is the players' doing. That is over for
+// whoever was heard of when all that had piled up was read.
 bool RelayService::WasAway(Clock::time_point heardOf) const {
   const Clock::time_point now = Clock::now(), awake = _awake;
-  return _isInterrupted || now - _lastLook.load() > longestNap || (now - awake < longestReturn && heardOf < awake + longestNap);
+  return _isInterrupted || now - _lastLook.load() > longestNap ||
+         (now - awake < longestReturn && heardOf < awake + longestNap);
 }
 
 void RelayService::Watch() {

@@ -1,5 +1,5 @@
-// Carries frames between a host and his guests, who often can't reach each other. The online service runs one for all matches;
-// a host's game can run one for itself.
+// Carries frames between a host and his guests, who often can't reach each other. The online service runs one for all
+// matches; a host's game can run one for itself.
 #pragma once
 
 #include <atomic>
@@ -18,8 +18,8 @@
 
 namespace warfleet::online {
 
-// Knows who may take part in which match. It is asked on a thread of the relay's own, and may take its time; what it throws means
-// that nobody can tell for the moment.
+// Knows who may take part in which match. It is asked on a thread of the relay's own, and may take its time; what it
+// throws means that nobody can tell for the moment.
 class IGuestList {
  public:
   enum class Role { None, Host, Guest, Elsewhere };
@@ -64,7 +64,8 @@ class RelayService final : public Relay::CallbackService {
   int _links = 0;
   bool _ends = false;
   std::atomic<bool> _isInterrupted = false;
-  std::atomic<Clock::time_point> _lastLook = Clock::now(), _awake = Clock::time_point();  // when this process last slept
+  std::atomic<Clock::time_point> _lastLook = Clock::now(),
+                                 _awake = Clock::time_point();  // when this process last slept
   std::condition_variable _ending, _news;
   std::thread _watch, _door;
 };

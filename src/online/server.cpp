@@ -18,7 +18,8 @@ namespace warfleet::online {
 
 static std::string NameOf(const sockaddr_storage& address, bool withPort) {
   char host[NI_MAXHOST], port[NI_MAXSERV];
-  getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port), NI_NUMERICHOST | NI_NUMERICSERV);
+  getnameinfo(reinterpret_cast<const sockaddr*>(&address), sizeof(address), host, sizeof(host), port, sizeof(port),
+              NI_NUMERICHOST | NI_NUMERICSERV);
   if (!withPort) return host;
   return address.ss_family == AF_INET6 ? "[" + std::string(host) + "]:" + port : std::string(host) + ":" + port;
 }
@@ -39,12 +40,14 @@ Door::Door(const std::string& listen, int connectionsPerAddress) : _connectionsP
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = AI_PASSIVE;
   addrinfo* found = nullptr;
-  if (const int fault = getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
+  if (const int fault =
+          getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
     throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
   }
   _listener = ::socket(found->ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
   const int on = 1;
-  ::setsockopt(_listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));  // not the port: a second service must hear that it is taken
+  ::setsockopt(_listener, SOL_SOCKET, SO_REUSEADDR, &on,
+               sizeof(on));  // not the port: a second service must hear that it is taken
   const bool listens = ::bind(_listener, found->ai_addr, found->ai_addrlen) == 0 && ::listen(_listener, 512) == 0;
   const std::string reason = std::strerror(errno);
   freeaddrinfo(found);
@@ -69,7 +72,7 @@ void Door::Close() {
 
 // The kernel's own number of a connection.
 static uint64_t IdentityOf(int connection) {
-  struct stat status {};
+  struct stat status{};
   return ::fstat(connection, &status) == 0 && S_ISSOCK(status.st_mode) ? status.st_ino : 0;
 }
 
@@ -89,9 +92,11 @@ void Door::Listen() {
     if (::poll(&listening, 1, wait) <= 0) continue;
     sockaddr_storage from{};
     socklen_t length = sizeof(from);
-    const int connection = ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
+    const int connection =
+        ::accept4(_listener, reinterpret_cast<sockaddr*>(&from), &length, SOCK_CLOEXEC | SOCK_NONBLOCK);
     if (connection < 0) {
-      if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) ::poll(nullptr, 0, wait);  // others leave meanwhile
+      if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM)
+        ::poll(nullptr, 0, wait);  // others leave meanwhile
       continue;
     }
     const std::string address = NameOf(from, false);
@@ -107,7 +112,8 @@ void Door::Listen() {
     _guests[address].push_back({connection, IdentityOf(connection)});
     if (_guests.size() > manyAddresses) {
       std::erase_if(_guests, [](const auto& entry) {
-        return std::all_of(entry.second.begin(), entry.second.end(), [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
+        return std::all_of(entry.second.begin(), entry.second.end(),
+                           [](const Guest& guest) { return IdentityOf(guest.connection) != guest.identity; });
       });
     }
     const int on = 1;
@@ -126,7 +132,9 @@ static std::string ReadFile(const std::string& path) {
 
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
   if (settings.certificate.empty()) {
-    if (!door.IsOnThisMachine()) throw std::runtime_error("Without a certificate the service listens on this machine only: set \"certificate\" and \"privateKey\".");
+    if (!door.IsOnThisMachine())
+      throw std::runtime_error(
+          "Without a certificate the service listens on this machine only: set \"certificate\" and \"privateKey\".");
     return grpc::InsecureServerCredentials();
   }
   grpc::SslServerCredentialsOptions options;
@@ -147,7 +155,8 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   gpr_set_log_function([](gpr_log_func_args*) {});  // it only tells of strangers who speak another language
   // Who listens everywhere does not know his own name: players then use the one they know.
   const bool listensEverywhere = _door.Address().starts_with("0.0.0.0:") || _door.Address().starts_with("[::]:");
-  _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address() : settings.publicAddress);
+  _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address()
+                                                                               : settings.publicAddress);
   grpc::ServerBuilder builder;
   constexpr int second = 1000, longestCall = 300 * 1024;
   builder.SetMaxReceiveMessageSize(longestCall);
@@ -162,11 +171,12 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   grpc::ResourceQuota quota;
   quota.SetMaxThreads(mostCallsAtOnce);
   builder.SetResourceQuota(quota);
-  for (grpc::Service* const service : std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
+  for (grpc::Service* const service :
+       std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);
   }
-  _acceptor = builder.experimental().AddExternalConnectionAcceptor(grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD,
-                                                                   CredentialsOf(settings, _door));
+  _acceptor = builder.experimental().AddExternalConnectionAcceptor(
+      grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(settings, _door));
   _server = builder.BuildAndStart();
   if (!_server) throw std::runtime_error("The certificate and its key can't be used.");
   _door.Open([this](int listener, int connection) {

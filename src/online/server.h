@@ -1,13 +1,13 @@
 // One process of the online service: all its calls, and the relay.
 #pragma once
 
+#include <grpcpp/grpcpp.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
 #include <thread>
-
-#include <grpcpp/grpcpp.h>
 
 #include "online/allocations.h"
 #include "online/lobbies.h"

@@ -15,8 +15,10 @@ static nlohmann::json ReadJson(const std::filesystem::path& file) {
   try {
     return nlohmann::json::parse(text, nullptr, true, true);
   } catch (const nlohmann::json::parse_error& error) {
-    const auto slip = text.begin() + static_cast<std::ptrdiff_t>(std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1);
-    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), slip, '\n')) + ": this is no JSON");
+    const auto slip =
+        text.begin() + static_cast<std::ptrdiff_t>(std::clamp<size_t>(error.byte, 1, text.size() + 1) - 1);
+    throw std::runtime_error(file.string() + ":" + std::to_string(1 + std::count(text.begin(), slip, '\n')) +
+                             ": this is no JSON");
   }
 }
 
@@ -24,20 +26,34 @@ Settings Settings::Read(const std::filesystem::path& file) {
   Settings settings;
   const nlohmann::json json = ReadJson(file);
   for (const auto& [name, value] : json.items()) {
-    if (name == "listen") value.get_to(settings.listen);
-    else if (name == "publicAddress") value.get_to(settings.publicAddress);
-    else if (name == "region") value.get_to(settings.region);
-    else if (name == "otherRegions") value.get_to(settings.otherRegions);
-    else if (name == "certificate") value.get_to(settings.certificate);
-    else if (name == "privateKey") value.get_to(settings.privateKey);
-    else if (name == "database") value.get_to(settings.database);
-    else if (name == "values") value.get_to(settings.values);
-    else if (name == "serversKey") value.get_to(settings.serversKey);
-    else if (name == "connectionsPerAddress") value.get_to(settings.connectionsPerAddress);
-    else if (name == "callsPerSecond") value.get_to(settings.callsPerSecond);
-    else if (name == "signInsPerSecond") value.get_to(settings.signInsPerSecond);
-    else if (name == "databaseConnections") value.get_to(settings.databaseConnections);
-    else throw std::runtime_error(file.string() + ": there is no setting \"" + name + "\"");
+    if (name == "listen")
+      value.get_to(settings.listen);
+    else if (name == "publicAddress")
+      value.get_to(settings.publicAddress);
+    else if (name == "region")
+      value.get_to(settings.region);
+    else if (name == "otherRegions")
+      value.get_to(settings.otherRegions);
+    else if (name == "certificate")
+      value.get_to(settings.certificate);
+    else if (name == "privateKey")
+      value.get_to(settings.privateKey);
+    else if (name == "database")
+      value.get_to(settings.database);
+    else if (name == "values")
+      value.get_to(settings.values);
+    else if (name == "serversKey")
+      value.get_to(settings.serversKey);
+    else if (name == "connectionsPerAddress")
+      value.get_to(settings.connectionsPerAddress);
+    else if (name == "callsPerSecond")
+      value.get_to(settings.callsPerSecond);
+    else if (name == "signInsPerSecond")
+      value.get_to(settings.signInsPerSecond);
+    else if (name == "databaseConnections")
+      value.get_to(settings.databaseConnections);
+    else
+      throw std::runtime_error(file.string() + ": there is no setting \"" + name + "\"");
   }
   const std::filesystem::path folder = file.parent_path();
   for (std::string* const path : {&settings.certificate, &settings.privateKey, &settings.values}) {
@@ -47,10 +63,12 @@ Settings Settings::Read(const std::filesystem::path& file) {
   for (const std::filesystem::path& secret : {hasSecrets ? file : "", std::filesystem::path(settings.privateKey)}) {
     std::error_code missing;
     const std::filesystem::perms allowed = std::filesystem::status(secret, missing).permissions();
-    if (!missing && (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none) Log("Everybody on this machine can read the secrets in " + secret.string() + ".");
+    if (!missing && (allowed & std::filesystem::perms::others_read) != std::filesystem::perms::none)
+      Log("Everybody on this machine can read the secrets in " + secret.string() + ".");
   }
   const std::string sqlite = "sqlite3://";
-  if (settings.database.starts_with(sqlite)) settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
+  if (settings.database.starts_with(sqlite))
+    settings.database = sqlite + (folder / settings.database.substr(sqlite.size())).string();
   return settings;
 }
 

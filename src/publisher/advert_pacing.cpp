@@ -12,16 +12,19 @@
 namespace warfleet::publisher {
 
 #define FROM_JSON NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT
-FROM_JSON(AdvertParams::AdSwitch, splashSwitch, nativeSplashSwitch, bannerSwitch, nativeBannerSwitch, intersSwitch, intersVideoSwitch, nativeIntersSwitch,
-          nativeBigSwitch, videoSwitch, floatSwitch, nativeLucencyAdvertSwitch, customSwitch)
-FROM_JSON(AdvertParams::AdvertIdMini, bannerAdvertId, intersAdvertId, incentiveVideoAdvertId, nativeBannerAdvertId, nativeIntersAdvertId,
-          nativeBigPictureAdvertId, floatIconAdvertId)
+FROM_JSON(AdvertParams::AdSwitch, splashSwitch, nativeSplashSwitch, bannerSwitch, nativeBannerSwitch, intersSwitch,
+          intersVideoSwitch, nativeIntersSwitch, nativeBigSwitch, videoSwitch, floatSwitch, nativeLucencyAdvertSwitch,
+          customSwitch)
+FROM_JSON(AdvertParams::AdvertIdMini, bannerAdvertId, intersAdvertId, incentiveVideoAdvertId, nativeBannerAdvertId,
+          nativeIntersAdvertId, nativeBigPictureAdvertId, floatIconAdvertId)
 FROM_JSON(AdvertParams::AdIntersControl, startNum, intervalNum, intervalTime)
-FROM_JSON(AdvertParams::AdCombineControl, enableSwitch, intersRatio, nativeIntersRatio, intersVideoRatio, incentiveVideoRatio, splashAdvertRatio)
+FROM_JSON(AdvertParams::AdCombineControl, enableSwitch, intersRatio, nativeIntersRatio, intersVideoRatio,
+          incentiveVideoRatio, splashAdvertRatio)
 FROM_JSON(AdvertParams::AdCombineDelayed, delayedSwitch, ejectionTime, ejectionEndTime, ejectionInterval)
 FROM_JSON(AdvertParams::AdBannerControl, priority, maxCloseNum)
 FROM_JSON(AdvertParams::AdIncentiveVideoControl, enableSwitch, startNum, intervalTime, limitNum)
-FROM_JSON(AdvertParams, advertSwitch, adSwitch, advertIdMini, adIntersControl, adCombineControl, adCombineDelayed, adBannerControl, adIncentiveVideoControl)
+FROM_JSON(AdvertParams, advertSwitch, adSwitch, advertIdMini, adIntersControl, adCombineControl, adCombineDelayed,
+          adBannerControl, adIncentiveVideoControl)
 #undef FROM_JSON
 
 namespace {
@@ -63,7 +66,8 @@ std::vector<std::string> Shuffled(const std::string& ids) {
   for (std::string id; std::getline(rest, id, ';');) {
     if (!id.empty()) shuffled.push_back(id);
   }
-  for (size_t i = shuffled.size(); i > 1; --i) std::swap(shuffled[i - 1], shuffled[Random::Shared().Below(static_cast<int>(i))]);
+  for (size_t i = shuffled.size(); i > 1; --i)
+    std::swap(shuffled[i - 1], shuffled[Random::Shared().Below(static_cast<int>(i))]);
   return shuffled;
 }
 
@@ -124,8 +128,12 @@ void PaxAdInterface::RewardCallBack(const std::string& code) { _control->_reward
 void PaxAdInterface::AdCallback(int adStatus) {
   const int adType = ReportedAs(_type);
   if (adType == AdParams::AD_TYPE_BANNER && adStatus == AdParams::AD_CLOSE) ++_control->_bannerCloseNum;
-  const AdParams result{.platform = Platform(), .adCode = _adid, .adSource = std::to_string(static_cast<int>(_type)),
-                        .adType = adType, .adStatus = adStatus, .gamedata = _gamedata};
+  const AdParams result{.platform = Platform(),
+                        .adCode = _adid,
+                        .adSource = std::to_string(static_cast<int>(_type)),
+                        .adType = adType,
+                        .adStatus = adStatus,
+                        .gamedata = _gamedata};
   _control->_result(result);
   AnalyticsManager::Instance().TrackAdEvent(result);
 }
@@ -147,7 +155,8 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
   const bool isFirst = _units.empty();
   for (int i = 0; i <= static_cast<int>(PaxAdType::InterstVideo); ++i) {
     const auto type = static_cast<PaxAdType>(i);
-    if (const auto ids = TraitsOf(type).ids) _ids[type] = type == PaxAdType::HiddenVideo ? _ids[PaxAdType::Reward] : Shuffled(_params.advertIdMini.*ids);
+    if (const auto ids = TraitsOf(type).ids)
+      _ids[type] = type == PaxAdType::HiddenVideo ? _ids[PaxAdType::Reward] : Shuffled(_params.advertIdMini.*ids);
     if (!IsOn(type)) continue;
     std::unique_ptr<PaxAdInterface>& unit = _units[type];
     if (!unit) unit = _makeUnit(type);
@@ -157,7 +166,7 @@ void PaxControl::analysisPaxControlData(const std::string& json) {
 }
 
 Task<> PaxControl::KeepLoading() {
-  for (double next = Now() + SecondsBetweenLoads;; ) {
+  for (double next = Now() + SecondsBetweenLoads;;) {
     co_await Scenes::Current().NextFrame();
     if (Now() < next) continue;
     next = Now() + SecondsBetweenLoads;
@@ -172,7 +181,8 @@ std::string PaxControl::NextId(PaxAdType type, int turn) const {
 }
 
 bool PaxControl::IsOn(PaxAdType type) const {
-  return type == PaxAdType::HiddenVideo ? _params.adIncentiveVideoControl.enableSwitch : _params.adSwitch.*TraitsOf(type).isOn;
+  return type == PaxAdType::HiddenVideo ? _params.adIncentiveVideoControl.enableSwitch
+                                        : _params.adSwitch.*TraitsOf(type).isOn;
 }
 
 PaxAdInterface* PaxControl::PaxAd(PaxAdType type) const {
@@ -225,8 +235,11 @@ void PaxControl::showInterst(const std::string& data) {
   if (_lastInterst && Now() - *_lastInterst <= control.intervalTime) return;
   _lastInterst = Now();
   const AdvertParams::AdCombineDelayed& delayed = _params.adCombineDelayed;
-  if (delayed.delayedSwitch && delayed.ejectionEndTime > 0 && (delayed.ejectionInterval <= 0 || request % delayed.ejectionInterval == 0)) {
-    _delay = static_cast<float>(Random::Shared().Int(delayed.ejectionTime, std::max(delayed.ejectionTime, delayed.ejectionEndTime - 1))) / 1000;
+  if (delayed.delayedSwitch && delayed.ejectionEndTime > 0 &&
+      (delayed.ejectionInterval <= 0 || request % delayed.ejectionInterval == 0)) {
+    _delay = static_cast<float>(Random::Shared().Int(delayed.ejectionTime,
+                                                     std::max(delayed.ejectionTime, delayed.ejectionEndTime - 1))) /
+             1000;
   }
   ShowLater(_interst, data, _delay);
 }
@@ -241,7 +254,8 @@ void PaxControl::showHiddenVideo(const std::string& data) {
   const int request = _videoRequests++;
   PaxAdInterface* const unit = PaxAd(PaxAdType::HiddenVideo);
   const bool mayShow = unit && _params.adSwitch.videoSwitch && control.enableSwitch && request >= control.startNum &&
-                       (control.limitNum <= 0 || _videos < control.limitNum) && (!_lastVideo || Now() - *_lastVideo > control.intervalTime);
+                       (control.limitNum <= 0 || _videos < control.limitNum) &&
+                       (!_lastVideo || Now() - *_lastVideo > control.intervalTime);
   if (!mayShow) return _reward("0");
   ++_videos;
   _lastVideo = Now();
@@ -260,7 +274,8 @@ void PaxControl::hideBnner() {
 }
 
 PaxAdType PaxControl::BannerType() const {
-  return _params.adBannerControl.priority == "nativeBanner" && IsOn(PaxAdType::NativeBanner) ? PaxAdType::NativeBanner : PaxAdType::Banner;
+  return _params.adBannerControl.priority == "nativeBanner" && IsOn(PaxAdType::NativeBanner) ? PaxAdType::NativeBanner
+                                                                                             : PaxAdType::Banner;
 }
 
 }  // namespace warfleet::publisher

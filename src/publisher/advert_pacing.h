@@ -20,9 +20,9 @@ class PaxControl;
 // What the server says. Its names are those of the JSON; 0 mostly means that there is no such limit.
 struct AdvertParams {
   struct AdSwitch {
-    bool splashSwitch = false, nativeSplashSwitch = false, bannerSwitch = false, nativeBannerSwitch = false, intersSwitch = false,
-         intersVideoSwitch = false, nativeIntersSwitch = false, nativeBigSwitch = false, videoSwitch = false, floatSwitch = false,
-         nativeLucencyAdvertSwitch = false, customSwitch = false;
+    bool splashSwitch = false, nativeSplashSwitch = false, bannerSwitch = false, nativeBannerSwitch = false,
+         intersSwitch = false, intersVideoSwitch = false, nativeIntersSwitch = false, nativeBigSwitch = false,
+         videoSwitch = false, floatSwitch = false, nativeLucencyAdvertSwitch = false, customSwitch = false;
   };
   struct AdvertIdMini {  // several of a kind are separated by ";"
     std::string bannerAdvertId, intersAdvertId, incentiveVideoAdvertId, nativeBannerAdvertId, nativeIntersAdvertId,
@@ -59,13 +59,24 @@ struct AdvertParams {
 };
 
 enum class PaxAdType {
-  Splash, Banner, Interst, Reward, HiddenVideo, NativeBig, FloatIcon, NativeLucency, NativeBanner, NativeInterst, NativeSplash, InterstVideo,
+  Splash,
+  Banner,
+  Interst,
+  Reward,
+  HiddenVideo,
+  NativeBig,
+  FloatIcon,
+  NativeLucency,
+  NativeBanner,
+  NativeInterst,
+  NativeSplash,
+  InterstVideo,
 };
 // The AdType that the rest of the game knows it by.
 int ReportedAs(PaxAdType type);
 
-// One advert, loaded ahead and shown when the time has come. What a host app offers for that is up to the derived class,
-// which tells how it went.
+// One advert, loaded ahead and shown when the time has come. What a host app offers for that is up to the derived
+// class, which tells how it went.
 class PaxAdInterface : public TaskOwner {
  public:
   void Init(PaxControl& control, PaxAdType type);

@@ -62,7 +62,8 @@ class FirstIn final : public Component {
         .partyName = "宇宙无敌超级厉害帮",
     });
     constexpr const char* activityWasShown = "LumoShowActivityPanel";  // until the next login
-    if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown)) preferences.Remove(activityWasShown);
+    if (Preferences& preferences = Preferences::Current(); preferences.Has(activityWasShown))
+      preferences.Remove(activityWasShown);
     if (self.Get()) self.Get()->LeaveForLandingScene();  // later logins leave the game as it is
   }
 

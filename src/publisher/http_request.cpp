@@ -15,7 +15,9 @@ constexpr size_t LongestReply = 1 << 20;
 // Loaded at the first request, which few editions make: with all that it needs it would make every start slower.
 struct Curl {
   void* const library = dlopen("libcurl.so.4", RTLD_NOW | RTLD_LOCAL);
-#define FROM_LIBRARY(name) decltype(&curl_##name) const name = library ? reinterpret_cast<decltype(&curl_##name)>(dlsym(library, "curl_" #name)) : nullptr
+#define FROM_LIBRARY(name)            \
+  decltype(&curl_##name) const name = \
+      library ? reinterpret_cast<decltype(&curl_##name)>(dlsym(library, "curl_" #name)) : nullptr
   FROM_LIBRARY(easy_init);
   FROM_LIBRARY(easy_setopt);
   FROM_LIBRARY(easy_strerror);
@@ -113,7 +115,8 @@ Task<> HttpRequest::Attend() {
     int count = 0;
     curl.multi_perform(_multi, &count);
     while (const CURLMsg* const message = curl.multi_info_read(_multi, &count)) {
-      const auto ended = std::find_if(_exchanges.begin(), _exchanges.end(), [&](const auto& exchange) { return exchange->handle == message->easy_handle; });
+      const auto ended = std::find_if(_exchanges.begin(), _exchanges.end(),
+                                      [&](const auto& exchange) { return exchange->handle == message->easy_handle; });
       const std::unique_ptr<Exchange> exchange = std::move(*ended);
       _exchanges.erase(ended);
       if (message->data.result != CURLE_OK) exchange->reply.error = curl.easy_strerror(message->data.result);

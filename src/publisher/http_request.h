@@ -1,4 +1,5 @@
-// Requests to servers on the web. They never hold up a frame, go over TLS, and are answered once: with a text, or an error.
+// Requests to servers on the web. They never hold up a frame, go over TLS, and are answered once: with a text, or an
+// error.
 #pragma once
 
 #include <memory>

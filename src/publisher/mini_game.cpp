@@ -1,7 +1,8 @@
 #include "publisher/mini_game.h"
 
-#include <nlohmann/json.hpp>
 #include <openssl/evp.h>
+
+#include <nlohmann/json.hpp>
 
 #include "engine/log.h"
 #include "engine/preferences.h"
@@ -78,7 +79,8 @@ Task<bool> OrbSDKMiniManager::login(std::string extension) {
                                {"extension", extension},
                                {"gameVersion", config.gameVersion},
                                {"sdkVersionCode", config.sdkVersionCode}};
-  const std::string address = GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-server/mobile/login/getMiniToken";
+  const std::string address =
+      GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-server/mobile/login/getMiniToken";
   const HttpRequest::Reply reply = co_await _http.HttpRequestPost(address, form);
   const std::optional<Json> data = DataOf(reply, "login");
   if (!data) co_return false;
@@ -91,7 +93,8 @@ Task<bool> OrbSDKMiniManager::login(std::string extension) {
 }
 
 Task<std::string> OrbSDKMiniManager::getAdConfigToApp() {
-  const std::string address = GameSetting::Instance().serverAddress + "/api/velmora-orbsdk-advert/mobile/advert/downAdConfigure" +
+  const std::string address = GameSetting::Instance().serverAddress +
+                              "/api/velmora-orbsdk-advert/mobile/advert/downAdConfigure" +
                               "?channelId=" + std::to_string(config.channelId) + "&gameVersion=" + config.gameVersion;
   const HttpRequest::Reply reply = co_await _http.HttpRequestGet(address);
   const std::optional<Json> data = DataOf(reply, "getAdConfigToApp");
@@ -104,7 +107,8 @@ Task<> OrbSDKMiniManager::ascribeTrack() {
   const GameSetting& setting = GameSetting::Instance();
   if (!tracking.trackParams.empty() && !tracking.trackOpenId.empty()) {
     const HttpRequest::Form link{{"trackParams", tracking.trackParams}, {"openId", tracking.trackOpenId}};
-    const HttpRequest::Reply reply = co_await _http.HttpRequestPost(setting.trackingAddress + "/track/link/" + tracking.trackChannelId, link);
+    const HttpRequest::Reply reply =
+        co_await _http.HttpRequestPost(setting.trackingAddress + "/track/link/" + tracking.trackChannelId, link);
     DataOf(reply, "ascribeTrackLink");
   }
   if (tracking.trackChannelId.empty() || tracking.trackAppKey.empty()) {
@@ -115,7 +119,8 @@ Task<> OrbSDKMiniManager::ascribeTrack() {
                                   {"gameAppId", tracking.trackChannelId.substr(0, 4)},
                                   {"osType", osType},
                                   {"sign", EncryptMD5_32(tracking.trackChannelId + osType + tracking.trackAppKey)}};
-  const HttpRequest::Reply installed = co_await _http.HttpRequestPost(setting.trackingAddress + "/track/mobile/activateMulti", install);
+  const HttpRequest::Reply installed =
+      co_await _http.HttpRequestPost(setting.trackingAddress + "/track/mobile/activateMulti", install);
   const std::optional<Json> data = DataOf(installed, "ascribeTrackActive");
   if (!data) co_return;
   tracking.deviceSource = Text(*data, "deviceSource");
@@ -132,8 +137,12 @@ Task<> OrbSDKMiniManager::ascribeTrack() {
 }
 
 MiniGameManager::MiniGameManager()
-    : _adverts([](PaxAdType type) { return std::make_unique<PlaceholderUnit>(static_cast<AdParams::AdType>(ReportedAs(type))); },
-               [this](const AdParams& result) { OnAdStatusResult(result); }, [this](const std::string& code) { OnRewardVideo(code); }) {
+    : _adverts(
+          [](PaxAdType type) {
+            return std::make_unique<PlaceholderUnit>(static_cast<AdParams::AdType>(ReportedAs(type)));
+          },
+          [this](const AdParams& result) { OnAdStatusResult(result); },
+          [this](const std::string& code) { OnRewardVideo(code); }) {
   log::Message("MiniGameManager 1.0.4");
   AnalyticsManager::Instance().Init();
 }
@@ -145,7 +154,8 @@ Task<> MiniGameManager::LogIn() {
     co_return;
   }
   LoggedIn();
-  AnalyticsManager::Instance().Login(Json{{"userId", _server.config.userId}, {"nickName", _server.config.nickName}}.dump());
+  AnalyticsManager::Instance().Login(
+      Json{{"userId", _server.config.userId}, {"nickName", _server.config.nickName}}.dump());
   if (_server.config.gameType != 2) {
     const std::string configuration = co_await _server.getAdConfigToApp();
     if (!configuration.empty()) _adverts.analysisPaxControlData(configuration);
@@ -153,8 +163,12 @@ Task<> MiniGameManager::LogIn() {
   if (_server.tracking.trackSwitch) co_await _server.ascribeTrack();
 }
 
-void MiniGameManager::UmCustomEvent(const std::string& eventId, const std::string& eventData) { AnalyticsManager::Instance().setCustom(eventId, eventData); }
-void MiniGameManager::UmRegisterEvent(const std::string& eventName) { AnalyticsManager::Instance().setRegister(eventName); }
+void MiniGameManager::UmCustomEvent(const std::string& eventId, const std::string& eventData) {
+  AnalyticsManager::Instance().setCustom(eventId, eventData);
+}
+void MiniGameManager::UmRegisterEvent(const std::string& eventName) {
+  AnalyticsManager::Instance().setRegister(eventName);
+}
 void MiniGameManager::setUserProperty(const std::string& param) { AnalyticsManager::Instance().setUserProperty(param); }
 void MiniGameManager::setUserSetOnce(const std::string& param) { AnalyticsManager::Instance().setUserSetOnce(param); }
 void MiniGameManager::setTrackUserAdd(const std::string& param) { AnalyticsManager::Instance().setTrackUserAdd(param); }

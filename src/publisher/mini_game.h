@@ -55,10 +55,14 @@ class MiniGameManager final : public OrbSDKInterfaceDefault {
   void showBigNative(const std::string& data) override { _adverts.Show(PaxAdType::NativeBig, data); }
   void hideBigNative() override { _adverts.Hide(PaxAdType::NativeBig); }
   bool getFloatIconFlag() override { return _adverts.IsLoaded(PaxAdType::FloatIcon); }
-  void ShowFloatIcon(float posx, float posy, const std::string& data) override { _adverts.Show(PaxAdType::FloatIcon, data, {posx, posy}); }
+  void ShowFloatIcon(float posx, float posy, const std::string& data) override {
+    _adverts.Show(PaxAdType::FloatIcon, data, {posx, posy});
+  }
   void HideFloatIcon() override { _adverts.Hide(PaxAdType::FloatIcon); }
   bool getNativeLucencyFlag() override { return _adverts.IsLoaded(PaxAdType::NativeLucency); }
-  void ShowNativeLucency(float posx, float posy, const std::string& data) override { _adverts.Show(PaxAdType::NativeLucency, data, {posx, posy}); }
+  void ShowNativeLucency(float posx, float posy, const std::string& data) override {
+    _adverts.Show(PaxAdType::NativeLucency, data, {posx, posy});
+  }
   void HideNativeLucency() override { _adverts.Hide(PaxAdType::NativeLucency); }
 
   void UmCustomEvent(const std::string& eventId, const std::string& eventData) override;

@@ -82,7 +82,8 @@ OrbSDKManager& OrbSDKManager::Instance() {
   return *instance.Get();
 }
 
-OrbSDKManager::OrbSDKManager() : _interface(ChannelOf(GameSetting::Instance())), _hasBackKey(GameSetting::Instance().IsAndroid()) {}
+OrbSDKManager::OrbSDKManager()
+    : _interface(ChannelOf(GameSetting::Instance())), _hasBackKey(GameSetting::Instance().IsAndroid()) {}
 OrbSDKManager::~OrbSDKManager() = default;
 
 void OrbSDKManager::Use(std::unique_ptr<OrbSDKInterface> channel) {
@@ -143,14 +144,17 @@ void OrbSDKManager::ShowNativeLucency(float x, float y, AdCallbacks callbacks, c
 void OrbSDKManager::ShowReward(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
   EndVideo("0");
   Clock& clock = GetScene().GetClock();
-  if (!BeginVideo(_interface->getVideoFlag(), {std::move(success), std::move(fail), clock.TimeScale()}, std::move(callbacks))) return;
+  if (!BeginVideo(_interface->getVideoFlag(), {std::move(success), std::move(fail), clock.TimeScale()},
+                  std::move(callbacks)))
+    return;
   clock.SetTimeScale(0);
   _interface->ShowReward(data);
 }
 
 void OrbSDKManager::ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks, const std::string& data) {
   EndVideo("0");
-  if (!BeginVideo(_interface->getHiddenVideoFlag(), {std::move(success), std::move(fail)}, std::move(callbacks))) return;
+  if (!BeginVideo(_interface->getHiddenVideoFlag(), {std::move(success), std::move(fail)}, std::move(callbacks)))
+    return;
   _interface->ShowHiddenVideo(data);
 }
 
@@ -210,12 +214,16 @@ void OrbSDKManager::ClearGameArchive(const std::string& id, TextCallback callbac
 }
 
 void OrbSDKManager::getGameObbRes(const std::string& version, TextCallback callback) {
-  _interface->OnResourceResult = [callback = std::move(callback)](const std::string& message) { Call(callback, message); };
+  _interface->OnResourceResult = [callback = std::move(callback)](const std::string& message) {
+    Call(callback, message);
+  };
   _interface->getGameObbRes(version);
 }
 
 void OrbSDKManager::GetBlockedWords(const std::string& text, std::function<void(bool, bool)> callback) {
-  _interface->OnBlockedWordsResult = [callback = std::move(callback)](bool reqSuccess, bool isContain) { Call(callback, reqSuccess, isContain); };
+  _interface->OnBlockedWordsResult = [callback = std::move(callback)](bool reqSuccess, bool isContain) {
+    Call(callback, reqSuccess, isContain);
+  };
   _interface->getBlockedWords(text.empty() ? "default" : text);
 }
 

@@ -46,10 +46,12 @@ class OrbSDKManager final : public Component {
   void ShowFloatIcon(float x, float y, AdCallbacks callbacks = {}, const std::string& data = {});
   void ShowNativeLucency(float x, float y, AdCallbacks callbacks = {}, const std::string& data = {});
 
-  // A video that earns something when it is watched to the end; success or fail may be called at once, or long after, so
-  // hold your own objects by Ref. The game stands still meanwhile, and goes on whatever the answer is, also without any.
+  // A video that earns something when it is watched to the end; success or fail may be called at once, or long after,
+  // so hold your own objects by Ref. The game stands still meanwhile, and goes on whatever the answer is, also without
+  // any.
   void ShowReward(Callback success, Callback fail, AdCallbacks callbacks = {}, const std::string& data = {});
-  void ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks = {}, const std::string& data = {});  // the game goes on
+  void ShowHidenVideo(Callback success, Callback fail, AdCallbacks callbacks = {},
+                      const std::string& data = {});  // the game goes on
 
   // Each is answered with the saved game as it then is.
   void SetGameArchive(const std::string& id, const std::string& data, TextCallback callback);

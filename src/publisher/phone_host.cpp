@@ -23,10 +23,12 @@ class Host final : public IHost, public TaskOwner {
       return {};
     }
     static const std::map<std::string_view, Value> answers = {
-        {"getIntersFlag", true},   {"getVideoFlag", true},          {"getHiddenVideoFlag", true},
-        {"getBigNativeFlag", true}, {"getFloatIconFlag", true},     {"getNativeLucencyFlag", true},
-        {"isSupportExit", true},   {"isSingleGame", true},          {"getCustomSwitch", false},
-        {"requestChannelValue", int64_t{1}}, {"requestDeviceID", "desktop"},
+        {"getIntersFlag", true},        {"getVideoFlag", true},
+        {"getHiddenVideoFlag", true},   {"getBigNativeFlag", true},
+        {"getFloatIconFlag", true},     {"getNativeLucencyFlag", true},
+        {"isSupportExit", true},        {"isSingleGame", true},
+        {"getCustomSwitch", false},     {"requestChannelValue", int64_t{1}},
+        {"requestDeviceID", "desktop"},
     };
     if (method == "getNewTime") return static_cast<int64_t>(std::time(nullptr)) * 1000;
     const auto answer = answers.find(method);
@@ -63,7 +65,8 @@ class Host final : public IHost, public TaskOwner {
       }
       case getGameArchive: return ReplyArchive(_archives[message]);
       case ClearGameArchive: return ReplyArchive(_archives[message] = "");
-      case getBlockedWords: return Reply(FromAndroid::OnSelectResult, message.find("sb") == std::string::npos ? "true_false" : "true_true");
+      case getBlockedWords:
+        return Reply(FromAndroid::OnSelectResult, message.find("sb") == std::string::npos ? "true_false" : "true_true");
       case getGameObbRes: return Reply(FromAndroid::onResourceResult, "Everything of " + message + " is here.");
       case callSpecialFinc: return Reply(FromAndroid::ThirdResult, message);
       default: return;  // there is nothing to say
@@ -71,20 +74,29 @@ class Host final : public IHost, public TaskOwner {
   }
 
   // Never within the request.
-  void Reply(FromAndroid type, const std::string& message = {}) { ReplyLater(Json{{"type", static_cast<int>(type)}, {"msg", message}}.dump()); }
+  void Reply(FromAndroid type, const std::string& message = {}) {
+    ReplyLater(Json{{"type", static_cast<int>(type)}, {"msg", message}}.dump());
+  }
   Task<> ReplyLater(std::string text) {
     co_await Scenes::Current().NextFrame();
     if (reply) reply(RecieveMessageFromAndroid, text);
   }
-  void ReplyArchive(const std::string& archive) { Reply(FromAndroid::getGameArchive, Json{{"gameArchive", archive}}.dump()); }
+  void ReplyArchive(const std::string& archive) {
+    Reply(FromAndroid::getGameArchive, Json{{"gameArchive", archive}}.dump());
+  }
 
   void Show(AdParams::AdType adType, const std::string& message = {}) {
     const Json place = Json::parse(message, nullptr, false);
     const auto share = [&](const char* key) { return place.is_object() ? place.value(key, 1.0f) : 1.0f; };
-    ShowPlaceholder(*this, adType, {share("PosX"), share("PosY")}, [this, adType](AdParams::AdStatus status, bool isEarned) {
-      if (adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE) Reply(FromAndroid::onResult, isEarned ? "1" : "0");
-      Reply(FromAndroid::onAdResult, Json{{"adCode", "placeholder"}, {"adType", static_cast<int>(adType)}, {"adStatus", static_cast<int>(status)}}.dump());
-    });
+    ShowPlaceholder(*this, adType, {share("PosX"), share("PosY")},
+                    [this, adType](AdParams::AdStatus status, bool isEarned) {
+                      if (adType == AdParams::AD_TYPE_VIDEO && status == AdParams::AD_CLOSE)
+                        Reply(FromAndroid::onResult, isEarned ? "1" : "0");
+                      Reply(FromAndroid::onAdResult, Json{{"adCode", "placeholder"},
+                                                          {"adType", static_cast<int>(adType)},
+                                                          {"adStatus", static_cast<int>(status)}}
+                                                         .dump());
+                    });
   }
 
   std::map<std::string, std::string> _archives;

@@ -22,7 +22,9 @@ std::optional<int> Number(const Json& value) {
   return fault == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
-std::string Text(const Json& value) { return value.is_string() ? value.get<std::string>() : value.is_null() ? "" : value.dump(); }
+std::string Text(const Json& value) {
+  return value.is_string() ? value.get<std::string>() : value.is_null() ? "" : value.dump();
+}
 
 // What a host says of an advert; throws when it makes no sense.
 AdParams ReadAdvert(const std::string& message, const char* platform, const char* errorKey) {
@@ -48,7 +50,8 @@ class PhoneBridge : public OrbSDKInterface {
     _host->reply = [this](std::string_view entryPoint, const std::string& text) {
       try {
         Receive(entryPoint, text);
-      } catch (const nlohmann::json::exception& exception) {  // its words quote the text, which may hold a player's token
+      } catch (
+          const nlohmann::json::exception& exception) {  // its words quote the text, which may hold a player's token
         log::Error("an answer of the host is no message (fault " + std::to_string(exception.id) + "), and is dropped");
       } catch (const std::invalid_argument& exception) {
         log::Exception(exception, "an answer of the host, which is dropped");
@@ -106,17 +109,23 @@ class Android final : public PhoneBridge {
   void showBigNative(const std::string& data) override { Send(SendAndroid::showBigNative, data); }
   void hideBigNative() override { Send(SendAndroid::hideBigNative); }
   bool getFloatIconFlag() override { return Ask<bool>("getFloatIconFlag"); }
-  void ShowFloatIcon(float posx, float posy, const std::string& data) override { SendPlaced(SendAndroid::ShowFloatIcon, posx, posy, data); }
+  void ShowFloatIcon(float posx, float posy, const std::string& data) override {
+    SendPlaced(SendAndroid::ShowFloatIcon, posx, posy, data);
+  }
   void HideFloatIcon() override { Send(SendAndroid::HideFloatIcon); }
   bool getNativeLucencyFlag() override { return Ask<bool>("getNativeLucencyFlag"); }
-  void ShowNativeLucency(float posx, float posy, const std::string& data) override { SendPlaced(SendAndroid::ShowNativeLucency, posx, posy, data); }
+  void ShowNativeLucency(float posx, float posy, const std::string& data) override {
+    SendPlaced(SendAndroid::ShowNativeLucency, posx, posy, data);
+  }
   void HideNativeLucency() override { Send(SendAndroid::HideNativeLucency); }
 
   void CentermutualPush(MutualPush value) override { Send(SendAndroid::SelectmutualPush, std::to_string(value)); }
   void CrossPushAction(int type) override { Send(SendAndroid::SelectCrossPush, std::to_string(type)); }
   void OpenMoreGame() override { Send(SendAndroid::OpenMoreGame); }
   void Openforum() override { Send(SendAndroid::OpenMoment); }
-  void setGameArchive(const std::string& version, const std::string& data) override { Send(SendAndroid::setGameArchive, version + "_" + data); }
+  void setGameArchive(const std::string& version, const std::string& data) override {
+    Send(SendAndroid::setGameArchive, version + "_" + data);
+  }
   void getGameArchive(const std::string& version) override { Send(SendAndroid::getGameArchive, version); }
   void ClearGameArchive(const std::string& version) override { Send(SendAndroid::ClearGameArchive, version); }
   void UmCustomEvent(const std::string& eventId, const std::string& eventData) override {
@@ -144,7 +153,9 @@ class Android final : public PhoneBridge {
   }
 
  private:
-  void Send(SendAndroid code, const std::string& message = {}) { SDKCall(ReceiveMessage, {static_cast<int64_t>(code), message}); }
+  void Send(SendAndroid code, const std::string& message = {}) {
+    SDKCall(ReceiveMessage, {static_cast<int64_t>(code), message});
+  }
   void SendPlaced(SendAndroid code, float posx, float posy, const std::string& data) {
     Send(code, Json{{"PosX", static_cast<double>(posx)}, {"PosY", static_cast<double>(posy)}, {"data", data}}.dump());
   }
@@ -212,9 +223,13 @@ class Apple final : public PhoneBridge {
   void showBigNative(const std::string& data) override { SDKCall("ShowBigNative", {data}); }
   void hideBigNative() override { SDKCall("HiddenBigNative"); }
   bool getFloatIconFlag() override { return Ask<bool>("GetFloatIconFlag"); }
-  void ShowFloatIcon(float posx, float posy, const std::string& data) override { SDKCall("OrbShowFloatIcon", {posx, posy, data}); }
+  void ShowFloatIcon(float posx, float posy, const std::string& data) override {
+    SDKCall("OrbShowFloatIcon", {posx, posy, data});
+  }
   void HideFloatIcon() override { SDKCall("OrbSdkHideFloatIcon"); }
-  void ShowNativeLucency(float posx, float posy, const std::string& data) override { SDKCall("OrbShowNativeLucency", {posx, posy, data}); }
+  void ShowNativeLucency(float posx, float posy, const std::string& data) override {
+    SDKCall("OrbShowNativeLucency", {posx, posy, data});
+  }
   void HideNativeLucency() override { SDKCall("OrbSdkHideNativeLucency"); }
 
   void CentermutualPush(MutualPush value) override {
@@ -222,12 +237,16 @@ class Apple final : public PhoneBridge {
   }
   void CrossPushAction(int type) override { SDKCall("CrossPushAction", {int64_t{type}}); }
   void Openforum() override { SDKCall("openforum"); }
-  void setGameArchive(const std::string& version, const std::string& data) override { SDKCall("SetUpKeyValueICloudStoreWithKey", {version, data}); }
+  void setGameArchive(const std::string& version, const std::string& data) override {
+    SDKCall("SetUpKeyValueICloudStoreWithKey", {version, data});
+  }
   void getGameArchive(const std::string& version) override {
     OnGameArchiveResult(Json{{"gameArchive", Ask<std::string>("GetKeyValueICloudStoreWithKey", {version})}}.dump());
   }
   void ClearGameArchive(const std::string& version) override { setGameArchive(version, {}); }
-  void UmCustomEvent(const std::string& eventId, const std::string& eventData) override { SDKCall("reportCustomEvents", {eventId, eventData}); }
+  void UmCustomEvent(const std::string& eventId, const std::string& eventData) override {
+    SDKCall("reportCustomEvents", {eventId, eventData});
+  }
   void UmRegisterEvent(const std::string& eventName) override { SDKCall("UmRegisterEvent", {eventName}); }
   void setUserProperty(const std::string& param) override { SDKCall("SetUserProperty", {param}); }
   void getGameObbRes(const std::string& version) override { SDKCall("getOrbGameData", {version}); }
@@ -237,13 +256,19 @@ class Apple final : public PhoneBridge {
   bool isSingleGame() override { return Ask<bool>("isSingleGame"); }
   bool getCustomSwitch() override { return Ask<bool>("GetCustomSwitch"); }
   int64_t getNewTime() override { return Ask<int64_t>("getNewTime"); }
-  void callSpecialFinc(const std::string& funname, const std::string& json) override { SDKCall("CallSpecialFinc", {funname, json}); }
+  void callSpecialFinc(const std::string& funname, const std::string& json) override {
+    SDKCall("CallSpecialFinc", {funname, json});
+  }
 
   void ShowAchievementUI() override { SDKCall("ShowAchievementUI"); }
-  void SetAchievementProgress(const std::string& achievementId, float progress) override { SDKCall("SetAchievementProgress", {achievementId, progress}); }
+  void SetAchievementProgress(const std::string& achievementId, float progress) override {
+    SDKCall("SetAchievementProgress", {achievementId, progress});
+  }
   void HideAchievementUI() override { SDKCall("HideAchievementUI"); }
   void ShowLeaderboards() override { SDKCall("ShowLeaderboards"); }
-  void SetLeaderboardsProgress(const std::string& rankingId, float progress) override { SDKCall("SetLeaderboardsProgress", {rankingId, progress}); }
+  void SetLeaderboardsProgress(const std::string& rankingId, float progress) override {
+    SDKCall("SetLeaderboardsProgress", {rankingId, progress});
+  }
   void HideLeaderboards() override { SDKCall("HideLeaderboards"); }
   void Rate(const std::string& appId) override { SDKCall("ShowRating", {appId}); }
   void CopyCommentContent() override { SDKCall("CopyCommentContent"); }
@@ -276,7 +301,11 @@ class Apple final : public PhoneBridge {
 
 }  // namespace
 
-std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceAndroid(std::unique_ptr<IHost> host) { return std::make_unique<Android>(std::move(host)); }
-std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceIOS(std::unique_ptr<IHost> host) { return std::make_unique<Apple>(std::move(host)); }
+std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceAndroid(std::unique_ptr<IHost> host) {
+  return std::make_unique<Android>(std::move(host));
+}
+std::unique_ptr<OrbSDKInterface> OrbSDKInterfaceIOS(std::unique_ptr<IHost> host) {
+  return std::make_unique<Apple>(std::move(host));
+}
 
 }  // namespace warfleet::publisher

@@ -14,7 +14,8 @@ static const RegisterComponents<PlaceholderAdvert> registered;
 // All of them, in whatever scene there is.
 static SceneObject& Placeholders() {
   static Ref<SceneObject> placeholders;
-  if (!placeholders) placeholders = Templates::Clone(Templates::Load("PlaceholderAdverts"), OrbSDKManager::Instance().GameObject());
+  if (!placeholders)
+    placeholders = Templates::Clone(Templates::Load("PlaceholderAdverts"), OrbSDKManager::Instance().GameObject());
   return *placeholders.Get();
 }
 
@@ -26,9 +27,10 @@ static PlaceholderAdvert& PlaceholderOf(AdParams::AdType adType) {
 }
 
 void ShowPlaceholder(const TaskOwner& owner, AdParams::AdType adType, Vector2 place, TellOfAdvert tell) {
-  PlaceholderOf(adType).Show(place, [live = owner.TasksLive(), tell = std::move(tell)](AdParams::AdStatus status, bool isEarned) {
-    if (*live) tell(status, isEarned);
-  });
+  PlaceholderOf(adType).Show(
+      place, [live = owner.TasksLive(), tell = std::move(tell)](AdParams::AdStatus status, bool isEarned) {
+        if (*live) tell(status, isEarned);
+      });
 }
 void HidePlaceholder(AdParams::AdType adType) { PlaceholderOf(adType).Close(false); }
 

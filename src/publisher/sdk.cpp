@@ -32,7 +32,8 @@ std::string ORBUserExtraData::ToJson() const {
       {"power", orElse(power, "1")},
       {"partyID", orElse(partyID, "1")},
       {"partyName", orElse(partyName, "1")},
-  }.dump();
+  }
+      .dump();
 }
 
 void OrbSDKInterface::LoggedIn(const std::string& message) {
@@ -47,9 +48,11 @@ void OrbSDKInterface::LoggedOut() {
 
 void OrbSDKInterface::OnAdStatusResult(const AdParams& result) {
   static constexpr Answer<const AdParams&> OrbSDKInterface::* answers[] = {
-      &OrbSDKInterface::OnSplashResult, &OrbSDKInterface::OnBannerResult,    &OrbSDKInterface::OnIntersResult,       &OrbSDKInterface::OnVideoResult,
-      &OrbSDKInterface::OnNativeResult, &OrbSDKInterface::OnFloatIconResult, &OrbSDKInterface::OnNativeLucencyResult};
-  if (result.adType >= AdParams::AD_TYPE_SPLASH && result.adType <= AdParams::AD_TYPE_NATIVE_LUCENCY) (this->*answers[result.adType - 1])(result);
+      &OrbSDKInterface::OnSplashResult,       &OrbSDKInterface::OnBannerResult, &OrbSDKInterface::OnIntersResult,
+      &OrbSDKInterface::OnVideoResult,        &OrbSDKInterface::OnNativeResult, &OrbSDKInterface::OnFloatIconResult,
+      &OrbSDKInterface::OnNativeLucencyResult};
+  if (result.adType >= AdParams::AD_TYPE_SPLASH && result.adType <= AdParams::AD_TYPE_NATIVE_LUCENCY)
+    (this->*answers[result.adType - 1])(result);
 }
 
 }  // namespace warfleet::publisher

@@ -31,13 +31,26 @@ class Answer {
 // What has happened to an advert.
 struct AdParams {
   enum AdType {
-    AD_TYPE_UNKNOW, AD_TYPE_SPLASH, AD_TYPE_BANNER, AD_TYPE_INTERSTITIAL, AD_TYPE_VIDEO, AD_TYPE_NATIVEBIG,
-    AD_TYPE_FLOAT_ICON, AD_TYPE_NATIVE_LUCENCY,
+    AD_TYPE_UNKNOW,
+    AD_TYPE_SPLASH,
+    AD_TYPE_BANNER,
+    AD_TYPE_INTERSTITIAL,
+    AD_TYPE_VIDEO,
+    AD_TYPE_NATIVEBIG,
+    AD_TYPE_FLOAT_ICON,
+    AD_TYPE_NATIVE_LUCENCY,
   };
   enum AdStatus {
-    AD_LOAD_SUCCESS = 501, AD_LOAD_FAILED = 502, AD_SHOW_SUCCESS = 504, AD_SHOW_FAILED = 505, AD_CLICK = 506, AD_CLOSE = 507,
+    AD_LOAD_SUCCESS = 501,
+    AD_LOAD_FAILED = 502,
+    AD_SHOW_SUCCESS = 504,
+    AD_SHOW_FAILED = 505,
+    AD_CLICK = 506,
+    AD_CLOSE = 507,
   };
-  friend const char* NamesOf(AdType) { return "Unknown Splash Banner Interstitial Video NativeBig FloatIcon NativeLucency"; }
+  friend const char* NamesOf(AdType) {
+    return "Unknown Splash Banner Interstitial Video NativeBig FloatIcon NativeLucency";
+  }
 
   std::string platform;  // who reported it
   std::string adCode;    // its placement
@@ -84,8 +97,8 @@ class OrbSDKInterface : public TaskOwner {
   Answer<const std::string&> OnLoginSuccess, OnSwitchAccount, OnResourceResult, OnGameArchiveResult, OnThirdPartyResult;
   Answer<bool /*reqSuccess*/, bool /*isContain*/> OnBlockedWordsResult;
   Answer<const std::string&> OnRewardVideo;  // "1": the reward is earned, "0": it isn't
-  Answer<const AdParams&> OnSplashResult, OnBannerResult, OnIntersResult, OnVideoResult, OnNativeResult, OnFloatIconResult,
-      OnNativeLucencyResult;
+  Answer<const AdParams&> OnSplashResult, OnBannerResult, OnIntersResult, OnVideoResult, OnNativeResult,
+      OnFloatIconResult, OnNativeLucencyResult;
 
   bool IsLogin() const { return _isLogin; }
   virtual void Login() {}

@@ -26,7 +26,8 @@ void PutOnRaft(const Buildable& building) {
 }
 
 // Made from templates, side by side, away from the enemy.
-std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab, int count, Vector2 at, float spacing) {
+std::vector<Buildable*> SpawnRow(const Helper& helper, const BuildableInitialisationArgs& args, SceneObject& prefab,
+                                 int count, Vector2 at, float spacing) {
   const bool looksLeft = args.ParentCruiser.GetDirection() == Direction::Left;
   std::vector<Buildable*> row;
   for (int i = 0; i < count; ++i) {
@@ -76,7 +77,8 @@ class BalancingTest final : public Component, public ITestScenario {
 
   void Begin(Helper& helper) {
     const Vector2 centre = GameObject().WorldPosition();
-    const Helper::Sides& sides = GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{35, 0}, centre + Vector2{35, 0}));
+    const Helper::Sides& sides =
+        GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{35, 0}, centre + Vector2{35, 0}));
     Spawn(helper, sides.blues, *_left.root, numOfLeft);
     Spawn(helper, sides.reds, *_right.root, numOfRight);
     Show();
@@ -89,7 +91,8 @@ class BalancingTest final : public Component, public ITestScenario {
     const Faction faction = args.ParentCruiser.GetFaction();
     const TargetType type = prefab.GetBelow<Buildable>().GetTargetType();
     const float height = type == TargetType::Ships ? WaterLine : type == TargetType::Aircraft ? altitude : 0;
-    const Vector2 at = GameObject().WorldPosition() + Vector2{faction == Faction::Blues ? -offsetInM : offsetInM, height};
+    const Vector2 at =
+        GameObject().WorldPosition() + Vector2{faction == Faction::Blues ? -offsetInM : offsetInM, height};
     Group& group = _groups[static_cast<int>(faction)];
     group.alive = SpawnRow(helper, args, prefab, count, at, spacingMultiplier);
     group.costOfOne = WholeCost(*group.alive.front());
@@ -100,7 +103,8 @@ class BalancingTest final : public Component, public ITestScenario {
   void SendDown(Helper& helper) {
     constexpr float delayInS = 1;
     const Vector2 target = _groups[1].alive.back()->Position();
-    const Helper::Sides& sides = GetScene().Make<Helper::Sides>(helper.CreateSides(GameObject().WorldPosition() - Vector2{35, 0}, target));
+    const Helper::Sides& sides =
+        GetScene().Make<Helper::Sides>(helper.CreateSides(GameObject().WorldPosition() - Vector2{35, 0}, target));
     GetScene().Defer(*this, delayInS, [this, &helper, &sides] {
       SpawnRow(helper, sides.blues, *_kamikazeSignal.root, 1, GameObject().WorldPosition() - Vector2{offsetInM, 0}, 1);
     });
@@ -133,8 +137,8 @@ class BalancingTest final : public Component, public ITestScenario {
   bool _isScenarioOver = false;
 };
 
-// A factory makes one kind of unit without end, against a factory that makes another, or against two rows of defences. It
-// ends when a factory or the last defence has fallen.
+// A factory makes one kind of unit without end, against a factory that makes another, or against two rows of defences.
+// It ends when a factory or the last defence has fallen.
 class ProductionTest final : public Component, public ITestScenario {
  public:
   void AddFields(Fields& fields) override {
@@ -156,7 +160,8 @@ class ProductionTest final : public Component, public ITestScenario {
   void Initialise(Helper& helper) {
     const Vector2 centre = GameObject().WorldPosition();
     const Helper::Sides& sides = GetScene().Make<Helper::Sides>(
-        helper.CreateSides(centre - Vector2{offsetInM, 0}, centre + Vector2{offsetInM, 0}, {.buildSpeedMultiplier = 2, .numOfDrones = numOfDrones}));
+        helper.CreateSides(centre - Vector2{offsetInM, 0}, centre + Vector2{offsetInM, 0},
+                           {.buildSpeedMultiplier = 2, .numOfDrones = numOfDrones}));
     Prepare(_left, helper);
     if (_right.unit.root) {
       Prepare(_right, helper);
@@ -180,21 +185,28 @@ class ProductionTest final : public Component, public ITestScenario {
     const IBuildableWrapper<IUnit>& Wrapper() const { return unit.root->Get<IBuildableWrapper<IUnit>>(); }
   };
 
-  static void Prepare(const Side& side, const Helper& helper) { side.unit.root->Get<IPrefab>().StaticInitialise(helper.CommonStrings()); }
+  static void Prepare(const Side& side, const Helper& helper) {
+    side.unit.root->Get<IPrefab>().StaticInitialise(helper.CommonStrings());
+  }
 
   Factory& PlaceFactory(Side& side, Side& enemy, Helper& helper, const BuildableInitialisationArgs& args) {
     const IUnit& unit = side.Wrapper().Buildable();
-    SceneObject& object = Templates::Clone(Templates::Load(unit.Category() == UnitCategory::Naval ? "NavalFactory" : "AirFactory"), GetScene());
+    SceneObject& object = Templates::Clone(
+        Templates::Load(unit.Category() == UnitCategory::Naval ? "NavalFactory" : "AirFactory"), GetScene());
     object.mirrored = args.ParentCruiser.GetDirection() == Direction::Left;
     object.SetWorldPosition(args.ParentCruiser.Position());
     side.factory = &object.GetBelow<Factory>();
     helper.Initialise(*side.factory, args);
     PutOnRaft(*side.factory);
-    const float waitInS = enemy.unit.root ? std::max(0.0f, enemy.Wrapper().Buildable().CostInDroneS() - unit.CostInDroneS()) / static_cast<float>(numOfDrones) * 0.5f : 0;
+    const float waitInS = enemy.unit.root
+                              ? std::max(0.0f, enemy.Wrapper().Buildable().CostInDroneS() - unit.CostInDroneS()) /
+                                    static_cast<float>(numOfDrones) * 0.5f
+                              : 0;
     Listen(side.factory->CompletedBuildable(), [this, &side, waitInS] {
       GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });
     });
-    Listen(side.factory->UnitCompleted(), [this, &side, &enemy](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side, enemy); });
+    Listen(side.factory->UnitCompleted(),
+           [this, &side, &enemy](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side, enemy); });
     Listen(side.factory->Destroyed(), [this] { End(); });
     return *side.factory;
   }
@@ -205,7 +217,8 @@ class ProductionTest final : public Component, public ITestScenario {
     Vector2 at = sides.reds.ParentCruiser.Position();
     _defences = SpawnRow(helper, sides.reds, *_basicDefence.root, numOfBasicDefences, at, spacing);
     if (!_defences.empty()) at = _defences.back()->Position();
-    const std::vector<Buildable*> advanced = SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap, 0}, spacing);
+    const std::vector<Buildable*> advanced =
+        SpawnRow(helper, sides.reds, *_advancedDefence.root, numOfAdvancedDefences, at + Vector2{gap, 0}, spacing);
     _defences.insert(_defences.end(), advanced.begin(), advanced.end());
     int cost = 0;
     for (Buildable* defence : _defences) {
@@ -214,7 +227,8 @@ class ProductionTest final : public Component, public ITestScenario {
         if (++_numOfCompletedDefences == _defences.size()) factory.StartConstruction();
       });
       Listen(defence->Destroyed(), [this] {
-        if (std::all_of(_defences.begin(), _defences.end(), [](const Buildable* each) { return each->IsDestroyed(); })) End();
+        if (std::all_of(_defences.begin(), _defences.end(), [](const Buildable* each) { return each->IsDestroyed(); }))
+          End();
       });
     }
     _heading->text = fmt::format("Drones: {}  AA: {}  SS: {}", numOfDrones, numOfBasicDefences, numOfAdvancedDefences);
@@ -234,12 +248,14 @@ class ProductionTest final : public Component, public ITestScenario {
 
   static void ShowKills(const Side& side, const Side& enemy) {
     if (!enemy.unit.root) return;
-    side.plate->text = fmt::format("Kill count: {}   Kill cost: {}", enemy.lost, enemy.lost * WholeCost(enemy.Wrapper().Buildable()));
+    side.plate->text =
+        fmt::format("Kill count: {}   Kill cost: {}", enemy.lost, enemy.lost * WholeCost(enemy.Wrapper().Buildable()));
   }
 
   void End() {
     if (std::exchange(_isOver, true)) return;
-    log::Message(fmt::format("{} ends after {:.0f} s. {}   {}", _heading->text, GetScene().GetClock().Time(), _left.plate->text, _right.plate->text));
+    log::Message(fmt::format("{} ends after {:.0f} s. {}   {}", _heading->text, GetScene().GetClock().Time(),
+                             _left.plate->text, _right.plate->text));
     for (const Side* side : {&_left, &_right}) {
       if (side->factory && !side->factory->IsDestroyed()) side->factory->StopBuildingUnit();
       for (IUnit* unit : std::vector(side->alive)) unit->Destroy();

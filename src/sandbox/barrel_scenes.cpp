@@ -15,7 +15,8 @@ NonMonoBehaviourTarget& PointAt(const SceneObject& target) {
   return target.GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds, target.WorldPosition());
 }
 
-void SetUp(Helper& helper, BarrelController& barrel, ITarget& target, IAngleCalculator* angleCalculator = nullptr, ITargetFilter* filter = nullptr) {
+void SetUp(Helper& helper, BarrelController& barrel, ITarget& target, IAngleCalculator* angleCalculator = nullptr,
+           ITargetFilter* filter = nullptr) {
   barrel.StaticInitialise();
   barrel.SetTarget(&target);
   helper.InitialiseBarrel(barrel, {.targetFilter = filter, .angleCalculator = angleCalculator});
@@ -34,7 +35,8 @@ class BarrelControllerTestGod : public TestGodBase {
   virtual ITarget& CreateTarget(const SceneObject& target) { return PointAt(target); }
   void Setup(Helper& helper) override {
     ITarget& target = CreateTarget(*targetGameObject);
-    for (BarrelController* barrel : All<BarrelController>()) SetUp(helper, *barrel, target, &CreateAngleCalculator(barrel->GetProjectileStats()));
+    for (BarrelController* barrel : All<BarrelController>())
+      SetUp(helper, *barrel, target, &CreateAngleCalculator(barrel->GetProjectileStats()));
   }
 
  private:
@@ -43,7 +45,9 @@ class BarrelControllerTestGod : public TestGodBase {
 
 class TurretBarrelControllerTestGod final : public BarrelControllerTestGod {
  protected:
-  IAngleCalculator& CreateAngleCalculator(const IProjectileStats&) override { return GetScene().Make<AngleCalculator>(); }
+  IAngleCalculator& CreateAngleCalculator(const IProjectileStats&) override {
+    return GetScene().Make<AngleCalculator>();
+  }
 };
 
 class ArtilleryBarrelControllerTests final : public BarrelControllerTestGod {
@@ -61,7 +65,8 @@ class BroadsidesBarrelTestGod final : public TestGodBase {
     auto& doubleBarrel = First<BarrelController>();
     helper.InitialiseBuilding(target, Faction::Blues);
     SetUp(helper, doubleBarrel, target,
-          &GetScene().Make<GravityAffectedAngleCalculator>(doubleBarrel.GetProjectileStats(), GravityAffectedAngleCalculator::Arc::Lower),
+          &GetScene().Make<GravityAffectedAngleCalculator>(doubleBarrel.GetProjectileStats(),
+                                                           GravityAffectedAngleCalculator::Arc::Lower),
           &helper.FactoryProvider().Targets().FilterFactory().CreateExactMatchTargetFilter(&target));
   }
 };
@@ -85,7 +90,9 @@ class BurstFireTestsGod final : public TestGodBase {
   std::vector<SceneObject*> _targets;
 };
 
-const RegisterComponents<TurretBarrelControllerTestGod, ArtilleryBarrelControllerTests, BroadsidesBarrelTestGod, BurstFireTestsGod> registered;
+const RegisterComponents<TurretBarrelControllerTestGod, ArtilleryBarrelControllerTests, BroadsidesBarrelTestGod,
+                         BurstFireTestsGod>
+    registered;
 
 }  // namespace
 

@@ -2,8 +2,8 @@
 #include "battle/buildables/boosts.h"
 #include "battle/buildables/building.h"
 #include "battle/buildables/turrets/turret_buildings.h"
-#include "battle/combat/ship_deaths.h"
 #include "battle/buildables/units/ships.h"
+#include "battle/combat/ship_deaths.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "battle/hulls/slots.h"
@@ -44,7 +44,8 @@ class AllCruiserDeathsTestGod : public Component {
     for (const data::HullKey& key : data::StaticPrefabKeys::Hulls::AllKeys()) {
       const auto& hull = Templates::Load("Hulls/" + key.PrefabName()).Get<Cruiser>();
       if (!hull.DeathPrefab()) continue;
-      const Vector2 place{distance.x * static_cast<float>(index % columns), distance.y * static_cast<float>(index / columns)};
+      const Vector2 place{distance.x * static_cast<float>(index % columns),
+                          distance.y * static_cast<float>(index / columns)};
       CreateDeath(hull, GetScene()).Activate(GameObject().WorldPosition() + place);
       ++index;
     }
@@ -61,7 +62,8 @@ class SlotBoostersTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     auto& cruiser = First<Cruiser>();
     helper.SetupCruiser(cruiser, Faction::Blues);
-    const auto& turret = helper.PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AntiAirTurret);
+    const auto& turret =
+        helper.PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AntiAirTurret);
     for (ISlot* slot : cruiser.SlotAccessor().GetFreeSlots(SlotType::Deck)) cruiser.ConstructBuilding(turret, *slot);
     IBoostProvider& booster = helper.FactoryProvider().BoostFactory().CreateBoostProvider(1.5f);
     for (Slot* slot : All<Slot>()) {
@@ -141,12 +143,14 @@ class SmartSlotPlacementTestGod final : public TestGodBase {
     const std::vector<data::BuildingKey> all = Keys::AllKeys();
     std::vector<const IPrefabKey*> chosen{&Keys::NavalFactory, &Keys::DroneStation};
     for (const std::string& name : {deckSlotBuilding, platformSlotBuilding, mastSlotBuilding}) {
-      const auto key = std::find_if(all.begin(), all.end(), [&](const data::BuildingKey& key) { return key.PrefabName() == name; });
+      const auto key =
+          std::find_if(all.begin(), all.end(), [&](const data::BuildingKey& key) { return key.PrefabName() == name; });
       if (key == all.end()) throw std::invalid_argument("There is no building \"" + name + "\"");
       chosen.push_back(&*key);
     }
     _cameraSwitcher.SetActiveCamera(overviewCamera);
-    for (CruiserRegionController* region : All<CruiserRegionController>()) region->Initialise(_cameraSwitcher, helper, chosen);
+    for (CruiserRegionController* region : All<CruiserRegionController>())
+      region->Initialise(_cameraSwitcher, helper, chosen);
   }
 
  private:
@@ -159,7 +163,8 @@ class LittleCruiserController final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override {
     if (event.kind != PointerEvent::Kind::Click) return false;
-    log::Message("Clicked (" + std::to_string(std::lround(event.position.x)) + ", " + std::to_string(std::lround(event.position.y)) + ")");
+    log::Message("Clicked (" + std::to_string(std::lround(event.position.x)) + ", " +
+                 std::to_string(std::lround(event.position.y)) + ")");
     return true;
   }
 };
@@ -304,9 +309,10 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
   Vector2 explosionPosition{0, 1};
 };
 
-const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController, SmartSlotPlacementTestGod,
-                         LittleCruiserController, CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
-                         CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod>
+const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController,
+                         SmartSlotPlacementTestGod, LittleCruiserController, CruiserDeathCameraTestGod,
+                         CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod, CruiserDeathPerformanceTestGod,
+                         CruiserDeathTestGod, CruiserDeathTransitionTestGod>
     registered;
 
 }  // namespace

@@ -30,7 +30,8 @@ class DronesTestGod final : public NavigationTestGod {
   void Setup(Helper& helper) override {
     NavigationTestGod::Setup(helper);
     for (int i = 0; i < dronesShown; ++i) {
-      helper.FactoryProvider().PoolProviders().DronePool().GetItem({RandomisePosition(parentObject->WorldPosition()), Faction::Blues});
+      helper.FactoryProvider().PoolProviders().DronePool().GetItem(
+          {RandomisePosition(parentObject->WorldPosition()), Faction::Blues});
     }
     auto& hasActiveDrones = GetScene().Make<ObservableValue<bool>>();
     First<DroneSoundFeedbackInitialiser>().Initialise(hasActiveDrones);
@@ -173,7 +174,10 @@ class SmokeVariationTestGod final : public Component {
     constexpr struct {
       SmokeStrength strength;
       const char* name;
-    } strengths[] = {{SmokeStrength::None, "None"}, {SmokeStrength::Weak, "Weak"}, {SmokeStrength::Normal, "Normal"}, {SmokeStrength::Strong, "Strong"}};
+    } strengths[] = {{SmokeStrength::None, "None"},
+                     {SmokeStrength::Weak, "Weak"},
+                     {SmokeStrength::Normal, "Normal"},
+                     {SmokeStrength::Strong, "Strong"}};
     const auto& next = strengths[_next];
     _next = (_next + 1) % std::size(strengths);
     FindFirst<SmokeInitialiser>(GetScene()).SetSmokeStrength(next.strength);
@@ -190,9 +194,8 @@ class RepeatedExplosions final : public Component {
   void OnStart() override {
     for (ExplosionController* explosion : FindAll<ExplosionController>(GetScene())) {
       explosion->Initialise();
-      Listen(explosion->Deactivated(), [this, explosion] {
-        GetScene().Defer(*this, pauseInS, [explosion] { Activate(*explosion); });
-      });
+      Listen(explosion->Deactivated(),
+             [this, explosion] { GetScene().Defer(*this, pauseInS, [explosion] { Activate(*explosion); }); });
       Activate(*explosion);
     }
   }
@@ -202,8 +205,8 @@ class RepeatedExplosions final : public Component {
   float pauseInS = 0;
 };
 
-const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, SeaSplashTestGod, AircraftSmokeIntensityTestGod,
-                         SmokeStatsTestGod, SmokeVariationTestGod, RepeatedExplosions>
+const RegisterComponents<DronesTestGod, RadioCheck, LascannonFlapAnimationTestGod, SeaSplashTestGod,
+                         AircraftSmokeIntensityTestGod, SmokeStatsTestGod, SmokeVariationTestGod, RepeatedExplosions>
     registered;
 
 }  // namespace

@@ -126,13 +126,15 @@ StubCruiser& Helper::CreateCruiser(Faction faction, Vector2 position, const Sett
 }
 
 void Helper::SetupCruiser(StubCruiser& cruiser, Faction faction, const Settings& settings) const {
-  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(settings.numOfDrones), _scene.Make<LinearCalculator>(settings.buildSpeedMultiplier)}, faction,
-                     _commonStrings);
+  cruiser.Initialise({*_factoryProvider, _scene.Make<StubDrones>(settings.numOfDrones),
+                      _scene.Make<LinearCalculator>(settings.buildSpeedMultiplier)},
+                     faction, _commonStrings);
 }
 
 ICruiserSpecificFactories& Helper::CreateFactories(ICruiser& parent, ICruiser& enemy, Faction faction,
                                                    IUserChosenTargetManager& userChosenTargetManager) const {
-  return _scene.Make<battle::CruiserSpecificFactories>(*_factoryProvider, parent, enemy, userChosenTargetManager, faction);
+  return _scene.Make<battle::CruiserSpecificFactories>(*_factoryProvider, parent, enemy, userChosenTargetManager,
+                                                       faction);
 }
 
 Helper::Sides Helper::CreateSides(Vector2 bluesAt, Vector2 redsAt, const Settings& settings) const {
@@ -208,7 +210,8 @@ void Helper::SetupCruiser(Cruiser& cruiser, Faction faction) const {
       .Helper = _scene.Make<NoCruiserHelper>(),
       .HighlightableFilter = _scene.Make<FreeSlotFilter>(),
       .BuildProgressCalculator = *_buildProgressCalculator,
-      .Commands = _scene.Make<PlayerCommands>(cruiser, MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper),
+      .Commands = _scene.Make<PlayerCommands>(
+          cruiser, MakeUserChosenTarget(_scene, _factoryProvider->Sound().DummySoundPlayer()).helper),
       .DoubleClickHandler = _scene.Make<NoDoubleClickHandler>(),
       .HasActiveDrones = _factoryProvider->DroneMonitor().HasActiveDrones(faction),
   });
@@ -222,14 +225,17 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
-      .TargetFilter = parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().FilterFactory().CreateDummyTargetFilter(false),
+      .TargetFilter = parts.targetFilter ? *parts.targetFilter
+                                         : _factoryProvider->Targets().FilterFactory().CreateDummyTargetFilter(false),
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
       .AngleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>(),
       .AttackablePositionFinder = middle,
       .AccuracyAdjuster = exact,
-      .RotationMovementController = parts.rotationMovementController
-                                        ? *parts.rotationMovementController
-                                        : movement.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject()),
+      .RotationMovementController =
+          parts.rotationMovementController
+              ? *parts.rotationMovementController
+              : movement.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(),
+                                                          barrel.GameObject()),
       .MinRangeInM = {},
       .AngleLimiter = AngleLimiter::Dummy(),
       .FactoryProvider = *_factoryProvider,

@@ -1,5 +1,5 @@
-// What stands around one real object in a developers' scene: services, drones without end, and two cruisers that are not
-// there. Buildings, units, barrels and cruisers that a scene file places are set up here, each by itself.
+// What stands around one real object in a developers' scene: services, drones without end, and two cruisers that are
+// not there. Buildings, units, barrels and cruisers that a scene file places are set up here, each by itself.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -45,9 +45,9 @@ class StubDrones final : public battle::IDroneConsumerProvider, public battle::I
   Event<battle::DroneStateChangedEventArgs> _droneStateChanged;
 };
 
-// Stands in for a side's cruiser. It knows the buildings and units that were set up for it, so that the other side finds
-// them. A scene may place it on a body that can be hit ("TestCruiser"); without one it is nobody's target, since it counts
-// as destroyed.
+// Stands in for a side's cruiser. It knows the buildings and units that were set up for it, so that the other side
+// finds them. A scene may place it on a body that can be hit ("TestCruiser"); without one it is nobody's target, since
+// it counts as destroyed.
 class StubCruiser final : public battle::Target, public virtual battle::ICruiser {
  public:
   struct Services {
@@ -73,7 +73,9 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   float YAdjustmentInM() const override { return 0; }
   Vector2 TrashTalkScreenPosition() const override { return {}; }
   battle::IDroneConsumerProvider& DroneConsumerProvider() const override { return _services->drones; }
-  const battle::IBuildProgressCalculator& BuildProgressCalculator() const override { return _services->buildProgressCalculator; }
+  const battle::IBuildProgressCalculator& BuildProgressCalculator() const override {
+    return _services->buildProgressCalculator;
+  }
   battle::IFactoryProvider& FactoryProvider() const override { return _services->factoryProvider; }
   battle::IDroneManager& DroneManager() const override { return *_droneManager; }
   battle::IDroneFocuser& DroneFocuser() const override { return *_droneFocuser; }
@@ -100,7 +102,9 @@ class StubCruiser final : public battle::Target, public virtual battle::ICruiser
   battle::ICruiserSpecificFactories& CruiserSpecificFactories() const override { Refuse(); }
   battle::IPlayerCommands& Commands() const override { Refuse(); }
   SceneObject& Fog() const override { Refuse(); }
-  battle::IBuilding& ConstructBuilding(const battle::IBuildableWrapper<battle::IBuilding>&, battle::ISlot&) override { Refuse(); }
+  battle::IBuilding& ConstructBuilding(const battle::IBuildableWrapper<battle::IBuilding>&, battle::ISlot&) override {
+    Refuse();
+  }
   battle::IBuilding& ConstructSelectedBuilding(battle::ISlot&) override { Refuse(); }
 
  private:
@@ -150,16 +154,21 @@ class Helper final {
   // Two cruisers of their own, for those who are to see nobody else: theirs and the enemy's arguments.
   struct Sides {
     BuildableInitialisationArgs blues, reds;
-    const BuildableInitialisationArgs& Of(battle::Faction faction) const { return faction == battle::Faction::Blues ? blues : reds; }
+    const BuildableInitialisationArgs& Of(battle::Faction faction) const {
+      return faction == battle::Faction::Blues ? blues : reds;
+    }
   };
   Sides CreateSides(Vector2 bluesAt, Vector2 redsAt) const { return CreateSides(bluesAt, redsAt, _settings); }
-  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt, const Settings& settings) const;  // with drones and a speed of their own
+  Sides CreateSides(Vector2 bluesAt, Vector2 redsAt,
+                    const Settings& settings) const;  // with drones and a speed of their own
 
   // Who looks left is of the right side, as in every battle.
   static battle::Faction SideOf(const battle::Buildable& buildable);
   // Sets up what a scene file has placed. It waits for StartConstruction().
   void InitialiseBuilding(battle::Building& building, const BuildableInitialisationArgs& args) const;
-  void InitialiseBuilding(battle::Building& building, battle::Faction faction) const { InitialiseBuilding(building, ArgsOf(faction)); }
+  void InitialiseBuilding(battle::Building& building, battle::Faction faction) const {
+    InitialiseBuilding(building, ArgsOf(faction));
+  }
   void Initialise(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
   // The same, and its drones begin: with the usual speed it is finished in the next frame.
   void Start(battle::Buildable& buildable, const BuildableInitialisationArgs& args) const;
@@ -182,7 +191,8 @@ class Helper final {
   StubCruiser& CreateCruiser(battle::Faction faction, Vector2 position, const Settings& settings) const;
   void SetupCruiser(StubCruiser& cruiser, battle::Faction faction, const Settings& settings) const;
   Sides ConnectSides(StubCruiser& blues, StubCruiser& reds) const;
-  battle::ICruiserSpecificFactories& CreateFactories(battle::ICruiser& parent, battle::ICruiser& enemy, battle::Faction faction,
+  battle::ICruiserSpecificFactories& CreateFactories(battle::ICruiser& parent, battle::ICruiser& enemy,
+                                                     battle::Faction faction,
                                                      battle::IUserChosenTargetManager& userChosenTargetManager) const;
 
   Scene& _scene;

@@ -1,4 +1,5 @@
-// Single pieces of the interface: buttons, a sliding panel, the quarrel before a battle, marks and the tutorial's light.
+// Single pieces of the interface: buttons, a sliding panel, the quarrel before a battle, marks and the tutorial's
+// light.
 #include "battle/scene/hud_panels.h"
 #include "core/camera.h"
 #include "core/sound_players.h"
@@ -110,7 +111,8 @@ class AppraisalsTestGod final : public TestGodBase {
   void Setup(Helper&) override {
     for (const data::Level& level : data::CreateLevels()) {
       const std::string number = std::to_string(level.Num);
-      AddButton(*levelButtons, "TestNumber", number, [this, number] { appraisal->SetText(texts::Find("StoryTable/" + ("Level" + number) + "/DroneText")); });
+      AddButton(*levelButtons, "TestNumber", number,
+                [this, number] { appraisal->SetText(texts::Find("StoryTable/" + ("Level" + number) + "/DroneText")); });
     }
   }
 
@@ -188,8 +190,8 @@ class MovingHighlightableTestGod final : public Component {
   size_t _next = 0;
 };
 
-const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, AppraisalsTestGod, TargetButton,
-                         TargetIndicatorTestGod, MovingHighlightableTestGod>
+const RegisterComponents<ButtonsReceiveEventsTestGod, SlidingPanelTestGod, StoryDialogTestGod, AppraisalsTestGod,
+                         TargetButton, TargetIndicatorTestGod, MovingHighlightableTestGod>
     registered;
 
 }  // namespace

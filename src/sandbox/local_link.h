@@ -11,9 +11,9 @@ namespace warfleet::sandbox {
 class LocalWay {
  public:
   float delayInS = 0.08f;
-  bool isStalled = false;                            // nothing arrives; it is kept, and comes all at once
-  bool isGivenUp = false;                            // each side believes that the other one has closed it
-  int attempt = 0;                                   // to mend it; like a stall, but both sides know
+  bool isStalled = false;  // nothing arrives; it is kept, and comes all at once
+  bool isGivenUp = false;  // each side believes that the other one has closed it
+  int attempt = 0;         // to mend it; like a stall, but both sides know
   std::function<void(std::string& message, bool isToGuest)> damage;  // done to each message on its way
 
   // Host and guest; each may live longer than the other.
@@ -28,7 +28,7 @@ class LocalWay {
   };
   double _time = 0;
   std::vector<Message> _messages[2];  // to the host, to the guest
-  std::vector<std::string> _spare;   // memory of messages that have arrived
+  std::vector<std::string> _spare;    // memory of messages that have arrived
   bool _isClosed = false;
   std::string _reason;
 };

@@ -1,4 +1,5 @@
-// A match within one program: this scene is what the guest's device shows, and the host's, which decides, runs unseen beside it.
+// A match within one program: this scene is what the guest's device shows, and the host's, which decides, runs unseen
+// beside it.
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
@@ -20,7 +21,10 @@ class MatchTestGod final : public Component {
   void OnStart() override {
     BattleRules rules{.isRich = true};
     for (SideSetup& side : rules.sides) {
-      side = {.isPerson = true, .hull = data::StaticPrefabKeys::Hulls::Longbow, .buildings = {AirFactory}, .units = {Units::TestAircraft, SpyPlane}};
+      side = {.isPerson = true,
+              .hull = data::StaticPrefabKeys::Hulls::Longbow,
+              .buildings = {AirFactory},
+              .units = {Units::TestAircraft, SpyPlane}};
       side.buildSpeedMultiplier = 10;
     }
     auto [host, guest] = LocalWay::Connect(_way);
@@ -55,7 +59,8 @@ class MatchTestGod final : public Component {
       const auto& prefab = prefabs.GetBuildingWrapperPrefab(AirFactory);
       commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab);
       cruiser.SlotHighlighter().UnhighlightSlots();  // nobody is looking for a place
-    } else if (auto& factory = dynamic_cast<IFactory&>(*buildings.front()); factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper()) {
+    } else if (auto& factory = dynamic_cast<IFactory&>(*buildings.front());
+               factory.GetBuildableState() == BuildableState::Completed && !factory.UnitWrapper()) {
       commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(unit));
     }
   }

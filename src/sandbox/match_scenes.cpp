@@ -64,13 +64,15 @@ void MatchPlayer::Play() {
   ++_next;
   for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
     if (building->GetBuildableState() != BuildableState::Completed) {
-      if (building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == 0) commands.ToggleDroneFocus(*building);
+      if (building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == 0)
+        commands.ToggleDroneFocus(*building);
       return;
     }
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (!factory || factory->UnitUnderConstruction()) continue;
     size_t& next = _nextUnits[factory->GetUnitCategory() == UnitCategory::Naval];
-    while (setup.units[++next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) {}
+    while (setup.units[++next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) {
+    }
     commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(setup.units[next % setup.units.size()]));
   }
   const auto& building = prefabs.GetBuildingWrapperPrefab(setup.buildings[_next % setup.buildings.size()]);
@@ -78,7 +80,8 @@ void MatchPlayer::Play() {
   for (ISlot* slot : slots) {
     if (slot->IsFree() && commands.Construct(*slot, building)) return;
   }
-  if (!slots.empty() && slots[_next % slots.size()]->Building().Value()) commands.Demolish(*slots[_next % slots.size()]->Building().Value());
+  if (!slots.empty() && slots[_next % slots.size()]->Building().Value())
+    commands.Demolish(*slots[_next % slots.size()]->Building().Value());
 }
 
 MatchOnThisDevice::MatchOnThisDevice() = default;
@@ -101,12 +104,16 @@ Match& ShowMatch(BattleView& view, std::unique_ptr<Link> link, Match::Role role,
   application.SetSelectedLevel(level);
   const ILocTable& storyStrings = LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::STORY);
   const BattlePlace place = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings)->GetPlace();
-  BattleSetup setup{.rules = rules, .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues, .score = &DestructionStatistics::Last()};
+  BattleSetup setup{.rules = rules,
+                    .localSide = role == Match::Role::Guest ? Faction::Reds : Faction::Blues,
+                    .score = &DestructionStatistics::Last()};
   view.Prepare(setup, data.GetSettingsManager());
   Match& match = scene.AddObject("Match").Add<Match>();
   match.Begin(std::move(link), role, setup);
-  auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(), scene.Make<TimeWF>(scene.GetClock()));
-  view.Show(match.GetBattle(), {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
+  auto& completion = scene.Make<BattleCompletionHandler>(application, ISceneNavigator::Current(),
+                                                         scene.Make<TimeWF>(scene.GetClock()));
+  view.Show(match.GetBattle(),
+            {place, data, completion, scene.Make<DummyArtificialIntelligence>(), DestructionStatistics::Last()});
   return match;
 }
 
@@ -116,8 +123,10 @@ static void LetComputerPlay(Battle& battle, Faction side) {
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::StaticData& content = data.GetStaticData();
   IFactoryProvider& factories = battle.Factories();
-  const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(), Random::Shared().Int(easiest, hardest), false);
-  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(side), battle.Of(Opposite(side)), data.GetGameModel(), factories.PrefabFactory());
+  const data::DefaultStrategyFactory strategies(content.PvPStrategies(), content.SideQuestStrategies(),
+                                                Random::Shared().Int(easiest, hardest), false);
+  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Of(side), battle.Of(Opposite(side)),
+                                                                 data.GetGameModel(), factories.PrefabFactory());
   AIManager(factories, content, strategies).CreateAI(levelInfo, Difficulty::Harder);
 }
 
@@ -133,7 +142,8 @@ void MatchOnThisDevice::OnStart() {
   Audio::Device().isElsewhere = true;
   others.Begin(std::move(isGuest ? hosts : guests), isGuest ? Match::Role::Host : Match::Role::Guest, {.rules = rules});
   Audio::Device().isElsewhere = false;
-  Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts), isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
+  Match& match = ShowMatch(*_view, std::move(isGuest ? guests : hosts),
+                           isGuest ? Match::Role::Guest : Match::Role::Host, rules, level);
   Match& host = isGuest ? others : match;
   if (isAgainstComputer) {
     LetComputerPlay(host.GetBattle(), isGuest ? Faction::Blues : Faction::Reds);

@@ -22,7 +22,8 @@ void DressUp(battle::SideSetup& side);
 // Orders one thing after the other for a side, everything that there is, and makes room for the next.
 class MatchPlayer {
  public:
-  MatchPlayer(battle::Battle& battle, battle::Faction side, size_t first = 0) : _battle(battle), _side(side), _next(first), _nextUnits{first, first} {}
+  MatchPlayer(battle::Battle& battle, battle::Faction side, size_t first = 0)
+      : _battle(battle), _side(side), _next(first), _nextUnits{first, first} {}
   void Play();
 
  private:
@@ -44,7 +45,8 @@ class BothPlayers final : public Component {
 };
 
 // One player's view of a match, in a scene of its own.
-network::Match& ShowMatch(battle::BattleView& view, std::unique_ptr<Link> link, network::Match::Role role, const battle::BattleRules& rules, int level);
+network::Match& ShowMatch(battle::BattleView& view, std::unique_ptr<Link> link, network::Match::Role role,
+                          const battle::BattleRules& rules, int level);
 
 // The other device is a scene that nobody sees.
 class MatchOnThisDevice final : public Component {

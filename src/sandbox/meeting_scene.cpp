@@ -37,7 +37,8 @@ class MeetingGod final : public Component {
       services.localLobby->AddUser(services.localUser);
 
       co_await FindOrOpenLobby();
-      ConnectionMethodLobby method(services.lobbies, *services.localLobby, latencyLimit, services.connection, services.service, services.profileManager, name);
+      ConnectionMethodLobby method(services.lobbies, *services.localLobby, latencyLimit, services.connection,
+                                   services.service, services.profileManager, name);
       if (services.localUser->IsHost()) {
         co_await method.SetupHostConnectionAsync();
         services.lobbies.BeginTracking();
@@ -81,7 +82,8 @@ class MeetingGod final : public Component {
       if (pass >= patience) {
         const DataMap hostData = services.localUser->GetDataForOnlineServices();
         const std::string name = services.profileManager.Profile() + "'s lobby";
-        const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
+        const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
+            name, ConnectionMethodBase::MaxConnectedPlayers, false, hostData, {});
         if (created) {
           log::Message("opened " + created->Name);
           services.localUser->SetIsHost(true);
@@ -112,7 +114,8 @@ class MeetingGod final : public Component {
     std::string message;
     const auto listen = [&] {
       while (link->Receive(message)) {
-        if (message != "frame " + std::to_string(heard)) throw std::runtime_error("heard " + message + " after " + std::to_string(heard) + " frames");
+        if (message != "frame " + std::to_string(heard))
+          throw std::runtime_error("heard " + message + " after " + std::to_string(heard) + " frames");
         ++heard;
       }
     };

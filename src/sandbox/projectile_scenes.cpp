@@ -49,7 +49,9 @@ class ProjectileTestGod : public TestGodBase {
   TSpawner& SetUpSpawner(Helper& helper, Faction faction, std::string_view firingSound) {
     const BuildableInitialisationArgs& args = helper.ArgsOf(faction);
     auto& spawner = First<TSpawner>();
-    spawner.Initialise({Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find(firingSound));
+    spawner.Initialise(
+        {Parent(faction), GameObject().Get<IProjectileStats>(), 1, args.FactoryProvider, args.EnemyCruiser},
+        clips::Find(firingSound));
     return spawner;
   }
 
@@ -135,7 +137,8 @@ class DamageApplierTestGod final : public TestGodBase {
     StartAll(helper);
     GetScene().Defer(*this, 1, [this] {
       constexpr float damage = 50, radiusInM = 5;
-      ApplyAreaOfEffectDamage(GetScene().GetPhysics(), DamageStats(damage, radiusInM), First<AirFactory>().Position(), nullptr);
+      ApplyAreaOfEffectDamage(GetScene().GetPhysics(), DamageStats(damage, radiusInM), First<AirFactory>().Position(),
+                              nullptr);
     });
   }
 };
@@ -172,8 +175,10 @@ class LaserEmitterTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     constexpr float damagePerS = 100;
     StartAll(helper);
-    ITargetFilter& enemies = GetScene().Make<FactionAndTargetTypeFilter>(Faction::Blues, std::vector{TargetType::Buildings, TargetType::Cruiser});
-    for (const LaserTest& test : _tests) test.laser->Initialise(enemies, damagePerS, GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
+    ITargetFilter& enemies = GetScene().Make<FactionAndTargetTypeFilter>(
+        Faction::Blues, std::vector{TargetType::Buildings, TargetType::Cruiser});
+    for (const LaserTest& test : _tests)
+      test.laser->Initialise(enemies, damagePerS, GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
     Listen(helper.FactoryProvider().UpdaterProvider().BarrelControllerUpdater().Updated(), [this] {
       for (const LaserTest& test : _tests) test.FireOrCease();
     });
@@ -188,7 +193,8 @@ class LightningEmitterTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     constexpr float damage = 1;
     auto& emitter = First<LightningEmitter>();
-    emitter.Initialise(GetScene().Make<DummyTargetFilter>(true), damage, GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
+    emitter.Initialise(GetScene().Make<DummyTargetFilter>(true), damage,
+                       GetScene().Make<NonMonoBehaviourTarget>(Faction::Reds));
     Repeat(1, [&emitter] {
       emitter.FireBeam(0, false);
       return true;
@@ -206,8 +212,9 @@ class ProjectileVisibilityTestGod final : public NavigationTestGod {
   }
 };
 
-const RegisterComponents<MissileTestsGod, MissileSpawnerTestGod, NukeMovementTestGod, RocketMovementTestGod, RocketSpawnerTestGod,
-                         DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod, ProjectileVisibilityTestGod>
+const RegisterComponents<MissileTestsGod, MissileSpawnerTestGod, NukeMovementTestGod, RocketMovementTestGod,
+                         RocketSpawnerTestGod, DamageApplierTestGod, LaserEmitterTestGod, LightningEmitterTestGod,
+                         ProjectileVisibilityTestGod>
     registered;
 
 }  // namespace

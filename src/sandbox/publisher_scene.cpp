@@ -75,44 +75,52 @@ class PublisherTestGod final : public Component {
     channel("Development", [] { return std::make_unique<OrbSDKInterfaceDefault>(); });
     channel("Without adverts", [] { return std::make_unique<OrbSDKInterfaceNoAd>(); });
 
-    AddPanel("Account", {
-      {"Login", [] { Sdk().Login(); }},
-      {"Logout", [] { Sdk().LogOut(); }},
-      {"SwitchAccount", [] { Sdk().SwitchAccount(); }},
-      {"ShowAchievementUI", [] { Sdk().Interface().ShowAchievementUI(); }},
-      {"SetAchievementProgress", [] { Sdk().Interface().SetAchievementProgress("achievementId", 1); }},
-    });
+    AddPanel("Account",
+             {
+                 {"Login", [] { Sdk().Login(); }},
+                 {"Logout", [] { Sdk().LogOut(); }},
+                 {"SwitchAccount", [] { Sdk().SwitchAccount(); }},
+                 {"ShowAchievementUI", [] { Sdk().Interface().ShowAchievementUI(); }},
+                 {"SetAchievementProgress", [] { Sdk().Interface().SetAchievementProgress("achievementId", 1); }},
+             });
     const auto earned = [say] { say("The reward is earned."); };
     const auto missed = [say] { say("There is no reward."); };
-    AddPanel("Adverts", {
-      {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
-      {"ShowInters", [this] { Sdk().ShowInters(Told("interstitial")); }},
-      {"ShowBanner", [this] { Sdk().ShowBanner("0", Told("banner")); }},
-      {"HiddenBanner", [] { Sdk().Interface().HideBanner(); }},
-      {"ShowBigNative", [this] { Sdk().ShowBigNative(Told("large picture")); }},
-      {"HiddenBigNative", [] { Sdk().Interface().hideBigNative(); }},
-      {"ShowRewardVideo", [=, this] { Sdk().ShowReward(earned, missed, Told("video")); }},
-      {"ShowHiddenRewardVideo", [=, this] { Sdk().ShowHidenVideo(earned, missed, Told("hidden video")); }},
-      {"ShowIcon", [this] { Sdk().ShowFloatIcon(0.7f, 0.3f, Told("icon")); }},
-      {"HiddenIcon", [] { Sdk().Interface().HideFloatIcon(); }},
-    });
+    AddPanel("Adverts",
+             {
+                 {"ShowSplash", [this] { Sdk().ShowSplash(Told("splash")); }},
+                 {"ShowInters", [this] { Sdk().ShowInters(Told("interstitial")); }},
+                 {"ShowBanner", [this] { Sdk().ShowBanner("0", Told("banner")); }},
+                 {"HiddenBanner", [] { Sdk().Interface().HideBanner(); }},
+                 {"ShowBigNative", [this] { Sdk().ShowBigNative(Told("large picture")); }},
+                 {"HiddenBigNative", [] { Sdk().Interface().hideBigNative(); }},
+                 {"ShowRewardVideo", [=, this] { Sdk().ShowReward(earned, missed, Told("video")); }},
+                 {"ShowHiddenRewardVideo", [=, this] { Sdk().ShowHidenVideo(earned, missed, Told("hidden video")); }},
+                 {"ShowIcon", [this] { Sdk().ShowFloatIcon(0.7f, 0.3f, Told("icon")); }},
+                 {"HiddenIcon", [] { Sdk().Interface().HideFloatIcon(); }},
+             });
     const auto archive = [say](const std::string& data) { say("The saved game: \"" + data + "\""); };
     const auto checked = [say](bool reqSuccess, bool isContain) {
       say(!reqSuccess ? "Not checked." : isContain ? "Not a nice word." : "A fine word.");
     };
-    AddPanel("Other", {
-      {"GetObbDownloadUrl", [say] { Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); }); }},
-      {"BlockdWords", [checked] { Sdk().GetBlockedWords("sb", checked); }},
-      {"SaveGame", [archive] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", archive); }},
-      {"LoadGame", [archive] { Sdk().GetGameArchive("1", archive); }},
-      {"ClearGameData", [archive] { Sdk().ClearGameArchive("1", archive); }},
-      {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
-      {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
-      {"GetChannelvalue", [say] { say("The channel is " + std::to_string(Sdk().Interface().requestChannelValue())); }},
-      {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
-      {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
-      {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
-    });
+    AddPanel(
+        "Other",
+        {
+            {"GetObbDownloadUrl",
+             [say] {
+               Sdk().getGameObbRes("1.0.1", [say](const std::string& address) { say("Resources: " + address); });
+             }},
+            {"BlockdWords", [checked] { Sdk().GetBlockedWords("sb", checked); }},
+            {"SaveGame", [archive] { Sdk().SetGameArchive("1", "存档的游戏数据/Game data to be archived", archive); }},
+            {"LoadGame", [archive] { Sdk().GetGameArchive("1", archive); }},
+            {"ClearGameData", [archive] { Sdk().ClearGameArchive("1", archive); }},
+            {"UmcustomEvent", [] { Sdk().UmCustomeEvent("eventname"); }},
+            {"UmcustomEvents", [] { Sdk().UmCustomeEvent("shop", {{"coin", "3"}, {"level", "54"}}); }},
+            {"GetChannelvalue",
+             [say] { say("The channel is " + std::to_string(Sdk().Interface().requestChannelValue())); }},
+            {"SelectmutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Select); }},
+            {"CentermutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Centre); }},
+            {"HiddenMutualPush", [] { Sdk().Interface().CentermutualPush(OrbSDKInterface::Hide); }},
+        });
     channels->Children().front()->Get<ui::Button>().Click();
   }
 

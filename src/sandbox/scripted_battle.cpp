@@ -108,7 +108,8 @@ void ScriptedBattle::AddAI(Faction faction, int level) {
                                                      *_gameModels.back(), _battle->Factories().PrefabFactory());
   AIManager(_battle->Factories(), Content(), strategies).CreateAI(levelInfo, difficulty);
   Cruiser& cruiser = _battle->Of(faction);
-  Listen(cruiser.BuildingStarted(), [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });  // nobody is looking for a place
+  Listen(cruiser.BuildingStarted(),
+         [&cruiser] { cruiser.SlotHighlighter().UnhighlightSlots(); });  // nobody is looking for a place
 }
 
 void ScriptedBattle::SimulateFrame(float deltaTime) {
@@ -146,7 +147,8 @@ void ScriptedBattle::BuildNext(const Side& side) {
   for (IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() == BuildableState::Completed) continue;
     IDroneConsumer* const consumer = building->DroneConsumer();
-    if (consumer && consumer->State() == DroneConsumerState::Idle) cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
+    if (consumer && consumer->State() == DroneConsumerState::Idle)
+      cruiser.DroneManager().ToggleDroneConsumerFocus(*consumer);
     return;
   }
   for (const std::string& name : Wishes(side)) {
@@ -165,7 +167,8 @@ void ScriptedBattle::StartFactories(const Side& side) {
     IFactory* const factory = dynamic_cast<IFactory*>(building);
     if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
     const std::string& unit = factory->GetUnitCategory() == UnitCategory::Naval ? side.ship : side.aircraft;
-    if (!unit.empty()) factory->StartBuildingUnit(_battle->Factories().PrefabFactory().GetUnitWrapperPrefab(UnitKeyOf(unit)));
+    if (!unit.empty())
+      factory->StartBuildingUnit(_battle->Factories().PrefabFactory().GetUnitWrapperPrefab(UnitKeyOf(unit)));
   }
 }
 

@@ -27,7 +27,9 @@ class ScriptedBattle final : public Component {
   void SimulateFrame(float deltaTime) override;
 
   battle::Battle& GetBattle() const { return *_battle; }
-  bool IsOver() const { return _battle->Of(battle::Faction::Blues).IsDestroyed() || _battle->Of(battle::Faction::Reds).IsDestroyed(); }
+  bool IsOver() const {
+    return _battle->Of(battle::Faction::Blues).IsDestroyed() || _battle->Of(battle::Faction::Reds).IsDestroyed();
+  }
 
   std::string playerHull = "Longbow";
   std::string opponentHull = "Rockjaw";

@@ -1,6 +1,5 @@
 // The skies of the battle, and the coasts of its levels.
 #include "battle/scene/sky.h"
-
 #include "core/fetchers.h"
 #include "data/content/prefab_keys.h"
 #include "data/content/static_data.h"
@@ -35,7 +34,8 @@ class SkyTestGod final : public NavigationTestGod {
       for (const char* name : SkyNames) AddButton(*skyButtons, "TestButton", name, [this, name] { ShowSky(name); });
     }
     if (levelButtons) {
-      for (const data::Level& level : _content.Levels()) AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
+      for (const data::Level& level : _content.Levels())
+        AddButton(*levelButtons, "TestNumber", std::to_string(level.Num), [this, &level] { ShowLevel(level); });
     }
     ShowLevel(_content.Levels().at(startingLevelNum - 1));
     if (!skyButtons) ShowSky(SkyNames[_next++]);

@@ -39,8 +39,9 @@ class MusicController final : public Component {
  private:
   static const std::vector<SoundKeyPair>& Songs() {
     using Songs = data::SoundKeys::Music::Background;
-    static const std::vector<SoundKeyPair> songs{Songs::Zarro,   Songs::Confusion, Songs::Experimental, Songs::Juggernaut,
-                                                 Songs::Nothing, Songs::Sleeper,   Songs::Againagain,   Songs::Fortress};
+    static const std::vector<SoundKeyPair> songs{Songs::Zarro,      Songs::Confusion, Songs::Experimental,
+                                                 Songs::Juggernaut, Songs::Nothing,   Songs::Sleeper,
+                                                 Songs::Againagain, Songs::Fortress};
     return songs;
   }
   void Choose(size_t index) {
@@ -133,7 +134,8 @@ class ReleaseAudioClipTestGod final : public Component {
   void OnStart() override { Audio::Device().Load(*clip); }
   void ShowFrame(float) override {
     constexpr double bytesInMB = 1 << 20;
-    memory->SetText(fmt::format("Decoded sounds: {:.1f} MB", static_cast<double>(Audio::Device().BytesDecoded()) / bytesInMB));
+    memory->SetText(
+        fmt::format("Decoded sounds: {:.1f} MB", static_cast<double>(Audio::Device().BytesDecoded()) / bytesInMB));
   }
 
  private:
@@ -153,8 +155,10 @@ class SoundBalancingTestGod final : public NavigationTestGod {
 
  protected:
   void Setup(Helper& helper) override {
-    const CameraComponents camera = InitialiseCamera(helper, helper.ArgsOf(Faction::Blues).ParentCruiser, helper.ArgsOf(Faction::Reds).ParentCruiser);
-    _windManager = &GetScene().Make<WindManager>(GetScene().Make<AudioSourceWF>(*wind), camera.MainCamera, camera.Settings);
+    const CameraComponents camera = InitialiseCamera(helper, helper.ArgsOf(Faction::Blues).ParentCruiser,
+                                                     helper.ArgsOf(Faction::Reds).ParentCruiser);
+    _windManager =
+        &GetScene().Make<WindManager>(GetScene().Make<AudioSourceWF>(*wind), camera.MainCamera, camera.Settings);
   }
 
  private:
@@ -162,7 +166,8 @@ class SoundBalancingTestGod final : public NavigationTestGod {
   WindManager* _windManager = nullptr;
 };
 
-const RegisterComponents<MusicController, SoundGroupController, ReleaseAudioClipTestGod, SoundBalancingTestGod> registered;
+const RegisterComponents<MusicController, SoundGroupController, ReleaseAudioClipTestGod, SoundBalancingTestGod>
+    registered;
 
 }  // namespace
 

@@ -28,12 +28,15 @@ void Subject::AddFields(Fields& fields) {
 
 void Subject::OnStart() {
   for (ITarget* target : FindAll<ITarget>(GetScene())) {
-    if (IUnit* const unit = dynamic_cast<IUnit*>(target)) WatchUnit(*unit);
-    else Watch(*target);
+    if (IUnit* const unit = dynamic_cast<IUnit*>(target))
+      WatchUnit(*unit);
+    else
+      Watch(*target);
   }
   for (ICruiser* cruiser : FindAll<ICruiser>(GetScene())) {
     Listen(cruiser->BuildingStarted(), [this](const BuildingStartedEventArgs& args) { Watch(args.StartedBuilding); });
-    Listen(cruiser->UnitMonitor().UnitStarted(), [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
+    Listen(cruiser->UnitMonitor().UnitStarted(),
+           [this](const UnitStartedEventArgs& args) { WatchUnit(args.StartedUnit); });
   }
   constexpr float untilPressed = 1;
   GetScene().Defer(*this, untilPressed, [this] { does.Run(); });
@@ -42,7 +45,8 @@ void Subject::OnStart() {
 // "Boat" are also "Boat2" and "Boat(Clone)".
 bool Subject::Bears(const SceneObject& object) const {
   const std::string& name = object.name;
-  return name.starts_with(of) && (name.size() == of.size() || name[of.size()] == '(' || std::isdigit(static_cast<unsigned char>(name[of.size()])));
+  return name.starts_with(of) && (name.size() == of.size() || name[of.size()] == '(' ||
+                                  std::isdigit(static_cast<unsigned char>(name[of.size()])));
 }
 
 bool Subject::IsMeant(const SceneObject& object) const {
@@ -59,7 +63,8 @@ void Subject::Watch(ITarget& target) {
 
 void Subject::WatchUnit(IUnit& unit) {
   if (sight == Sight::Returns && _watched.contains(&unit)) Count(1);
-  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsMeant(unit.GameObject()) && !_watched.contains(&unit)) _ships.push_back({&unit});
+  if (sight == Sight::Halts && dynamic_cast<IShip*>(&unit) && IsMeant(unit.GameObject()) && !_watched.contains(&unit))
+    _ships.push_back({&unit});
   Watch(unit);
 }
 
@@ -79,7 +84,8 @@ void Subject::ShowFrame(float deltaTime) {
 }
 
 std::string Subject::State() const {
-  return fmt::format("{}: {:.3g} of {:g} {}{} after {:.1f} s", GetScene().name, _count, atLeast, NameOf(sight), of.empty() ? "" : " of " + of, _time);
+  return fmt::format("{}: {:.3g} of {:g} {}{} after {:.1f} s", GetScene().name, _count, atLeast, NameOf(sight),
+                     of.empty() ? "" : " of " + of, _time);
 }
 
 void Subject::Count(float amount) {
@@ -106,7 +112,8 @@ float Subject::Look(float sinceLastS) {
     }
     case Sight::Waits:
       for (const IFactory* factory : FindAll<IFactory>(scene)) {
-        const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed() && IsMeant(factory->GameObject());
+        const bool waits = factory->UnitWrapper() && !factory->UnitUnderConstruction() && !factory->IsDestroyed() &&
+                           IsMeant(factory->GameObject());
         if (waits) ++seen;
       }
       break;
@@ -130,7 +137,8 @@ float Subject::Look(float sinceLastS) {
       break;
     case Sight::Particles:
       for (const ParticleSystem* particles : FindAll<ParticleSystem>(scene)) {
-        if (particles->IsActiveAndEnabled() && IsMeant(particles->GameObject())) seen += static_cast<float>(particles->Particles().size());
+        if (particles->IsActiveAndEnabled() && IsMeant(particles->GameObject()))
+          seen += static_cast<float>(particles->Particles().size());
       }
       break;
     case Sight::Sounds:

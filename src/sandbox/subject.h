@@ -1,4 +1,5 @@
-// What a scene is there to show, told as one number that it must reach in time. The log says when it has, or that it has not.
+// What a scene is there to show, told as one number that it must reach in time. The log says when it has, or that it
+// has not.
 #pragma once
 
 #include <set>

@@ -99,7 +99,9 @@ void TestGodBase::StartAll(Helper& helper) const {
 const Helper::Sides& Apart::SidesIn(const Helper& helper) {
   constexpr float cruisersAtX = 50;
   const Vector2 centre = GameObject().WorldPosition();
-  if (!_sides) _sides = &GetScene().Make<Helper::Sides>(helper.CreateSides(centre - Vector2{cruisersAtX, 0}, centre + Vector2{cruisersAtX, 0}));
+  if (!_sides)
+    _sides = &GetScene().Make<Helper::Sides>(
+        helper.CreateSides(centre - Vector2{cruisersAtX, 0}, centre + Vector2{cruisersAtX, 0}));
   return *_sides;
 }
 
@@ -146,13 +148,16 @@ void NavigationTestGod::Setup(Helper& helper) {
   InitialiseCamera(helper, helper.ArgsOf(Faction::Blues).ParentCruiser, helper.ArgsOf(Faction::Reds).ParentCruiser);
 }
 
-CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
+CameraComponents NavigationTestGod::InitialiseCamera(Helper& helper, const ICruiser& playerCruiser,
+                                                     const ICruiser& enemyCruiser) {
   Scene& scene = helper.GetScene();
-  return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, enemyCruiser, scene.Make<NavigationPermitters>(),
+  return FindFirst<CameraInitialiser>(scene).Initialise(scene.Make<TestSettingsManager>(), playerCruiser, enemyCruiser,
+                                                        scene.Make<NavigationPermitters>(),
                                                         helper.FactoryProvider().UpdaterProvider());
 }
 
-void TestGodBase::AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action) {
+void TestGodBase::AddButton(SceneObject& parent, std::string_view prefab, const std::string& label,
+                            std::function<void()> action) {
   SceneObject& button = Templates::Clone(Templates::Load(prefab), parent);
   button.Child("Label").Get<ui::Text>().SetText(label);
   Listen(button.Get<ui::Button>().Clicked(), std::move(action));

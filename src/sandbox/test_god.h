@@ -1,5 +1,6 @@
-// The controllers of developers' scenes. Each scene shows one thing at work, out of any battle: its file places the real
-// objects, its controller sets them up with the shared helper. Run one with `tools/stage ShipVsTurret --seconds 20`.
+// The controllers of developers' scenes. Each scene shows one thing at work, out of any battle: its file places the
+// real objects, its controller sets them up with the shared helper. Run one with `tools/stage ShipVsTurret --seconds
+// 20`.
 #pragma once
 
 #include "battle/buildables/buildable.h"
@@ -24,11 +25,15 @@ class TestGodBase : public Component {
   virtual std::vector<SceneObject*> GetGameObjects() const;
   virtual void Setup(Helper& helper) {}
   template <class T>
-  std::vector<T*> All() const { return FindAll<T>(GetScene()); }
+  std::vector<T*> All() const {
+    return FindAll<T>(GetScene());
+  }
   template <class T>
-  T& First() const { return FindFirst<T>(GetScene()); }
-  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. A Fate beside one, or
-  // an Apart above several, says what is different there.
+  T& First() const {
+    return FindFirst<T>(GetScene());
+  }
+  // Starts all that the scene file has placed, as in every battle: who looks left is of the right side. A Fate beside
+  // one, or an Apart above several, says what is different there.
   void StartAll(Helper& helper) const;
   // A copy of a button template, which says and does this.
   void AddButton(SceneObject& parent, std::string_view prefab, const std::string& label, std::function<void()> action);
@@ -53,8 +58,8 @@ class Fate final : public Component {
   void AwaitSuccession(Helper& helper, battle::Buildable& buildable, const BuildableInitialisationArgs& args);
 
   float startsAfterS = 0;
-  float healthProportion = 1;  // that it is left with once it is complete
-  float endsAfterS = 0;        // from then on; 0: it lives on
+  float healthProportion = 1;             // that it is left with once it is complete
+  float endsAfterS = 0;                   // from then on; 0: it lives on
   Template<battle::Buildable> successor;  // built in its place when it has fallen, again and again
   battle::Buildable* _buildable = nullptr;
 };
@@ -77,12 +82,13 @@ class BothSidesTestGod final : public TestGodBase {
   void Setup(Helper& helper) override { StartAll(helper); }
 };
 
-// Wheel, swipes and the edges of the screen move the view, as in a battle. It begins above the left cruiser's place. The
-// scene extends "_Navigation".
+// Wheel, swipes and the edges of the screen move the view, as in a battle. It begins above the left cruiser's place.
+// The scene extends "_Navigation".
 class NavigationTestGod : public TestGodBase {
  protected:
   void Setup(Helper& helper) override;
-  static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser, const battle::ICruiser& enemyCruiser);
+  static battle::CameraComponents InitialiseCamera(Helper& helper, const battle::ICruiser& playerCruiser,
+                                                   const battle::ICruiser& enemyCruiser);
 };
 
 // Steps through the views of a scene: the first, then one after the other.
@@ -130,7 +136,8 @@ class MultiCameraTestGod : public TestGodBase {
 
   void Setup(Helper& helper) override {
     std::vector<TTest*> scenarios = All<TTest>();
-    std::stable_sort(scenarios.begin(), scenarios.end(), [this](const TTest* a, const TTest* b) { return OrderBy(*a) < OrderBy(*b); });
+    std::stable_sort(scenarios.begin(), scenarios.end(),
+                     [this](const TTest* a, const TTest* b) { return OrderBy(*a) < OrderBy(*b); });
     _cameras.Add(overviewCamera);
     for (TTest* scenario : scenarios) {
       InitialiseScenario(*scenario, helper);

@@ -12,7 +12,8 @@ namespace warfleet::sandbox {
 // Somebody to aim at, or to fire for, without a body: every answer is a plain field. Nothing can be done to it.
 class NonMonoBehaviourTarget final : public virtual battle::ITarget {
  public:
-  explicit NonMonoBehaviourTarget(battle::Faction faction = battle::Faction::Blues, Vector2 position = {}) : faction(faction), position(position) {}
+  explicit NonMonoBehaviourTarget(battle::Faction faction = battle::Faction::Blues, Vector2 position = {})
+      : faction(faction), position(position) {}
 
   battle::Faction faction;
   Vector2 position;

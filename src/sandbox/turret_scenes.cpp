@@ -35,7 +35,8 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
     const BuildableInitialisationArgs& args = helper.ArgsOf(Faction::Blues);
     ITarget& parent = GetScene().Make<NonMonoBehaviourTarget>(Faction::Blues);
     spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find("Firing/SAMFiring"));
-    ITargetFilter& filter = args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
+    ITargetFilter& filter =
+        args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
     Repeat(2, [&spawner, &filter] {
       constexpr float upwards = 90;
       spawner.SpawnMissile(upwards, false, filter);
@@ -52,11 +53,14 @@ class BarrelVsBuildingTestGod final : public TestGodBase {
     auto& barrel = First<BarrelController>();
     helper.Start(target, Faction::Blues);
     barrel.StaticInitialise();
-    helper.InitialiseBarrel(barrel, {
-        .faction = Faction::Reds,
-        .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(true),
-        .rotationMovementController = &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
-    });
+    helper.InitialiseBarrel(
+        barrel,
+        {
+            .faction = Faction::Reds,
+            .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(true),
+            .rotationMovementController =
+                &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
+        });
     barrel.SetTarget(&target);
     Listen(target.Destroyed(), [&barrel] { barrel.SetTarget(nullptr); });
   }
@@ -71,10 +75,12 @@ class MissileBarrelTestGod final : public TestGodBase {
     auto& barrel = First<MissileBarrelController>();
     helper.Start(factory, Faction::Reds);
     barrel.StaticInitialise();
-    helper.InitialiseBarrel(barrel, {
-        .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Buildings}),
-        .angleCalculator = &GetScene().Make<StaticAngleCalculator>(upwards),
-    });
+    helper.InitialiseBarrel(barrel,
+                            {
+                                .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateTargetFilter(
+                                    Faction::Reds, {TargetType::Buildings}),
+                                .angleCalculator = &GetScene().Make<StaticAngleCalculator>(upwards),
+                            });
     barrel.SetTarget(&factory);
   }
 };
@@ -109,8 +115,8 @@ class AccuracyTestGod final : public MultiCameraTestGod<AccuracyTest> {
   float OrderBy(const AccuracyTest& scenario) const override { return -scenario.GameObject().WorldPosition().y; }
 };
 
-const RegisterComponents<SmartMissileTestGod, SmartMissileSpawnerTestGod, BarrelVsBuildingTestGod, MissileBarrelTestGod, AccuracyTest,
-                         AccuracyTestGod>
+const RegisterComponents<SmartMissileTestGod, SmartMissileSpawnerTestGod, BarrelVsBuildingTestGod, MissileBarrelTestGod,
+                         AccuracyTest, AccuracyTestGod>
     registered;
 
 }  // namespace

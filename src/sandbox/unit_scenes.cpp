@@ -29,7 +29,8 @@ class FactoryTestGod final : public TestGodBase {
       SceneObject& unit = *_units.at(std::min(i, _units.size() - 1)).root;
       unit.Get<IPrefab>().StaticInitialise(helper.CommonStrings());
       Listen(factory.CompletedBuildable(), [this, &factory, &unit] {
-        GetScene().Defer(*this, delayInS, [&factory, &unit] { factory.StartBuildingUnit(unit.Get<IBuildableWrapper<IUnit>>()); });
+        GetScene().Defer(*this, delayInS,
+                         [&factory, &unit] { factory.StartBuildingUnit(unit.Get<IBuildableWrapper<IUnit>>()); });
       });
       if (timeToDieInS <= 0) continue;
       Listen(factory.UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
@@ -79,7 +80,8 @@ class ExplosionRecyclingTestGod final : public TestGodBase {
   void Setup(Helper& helper) override {
     Repeat(delayInS, [this, &helper] {
       Random& random = helper.Context().random;
-      const Vector2 place = GameObject().WorldPosition() + Vector2{random.Uniform(-xRadiusInM, xRadiusInM), random.Uniform(-yRadiusInM, yRadiusInM)};
+      const Vector2 place = GameObject().WorldPosition() +
+                            Vector2{random.Uniform(-xRadiusInM, xRadiusInM), random.Uniform(-yRadiusInM, yRadiusInM)};
       helper.FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(place);
       return true;
     });

@@ -21,7 +21,8 @@
 
 namespace warfleet::scenes {
 
-static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopParticlesOnStage, DestructionSceneGod> registered;
+static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopParticlesOnStage, DestructionSceneGod>
+    registered;
 
 // ---------------------------------------------------------------- rewards
 
@@ -33,7 +34,8 @@ RewardRules::RewardRules(const std::map<std::string, int>& configs) {
   scoreDivider = find("scoredivider");
   creditDivider = find("creditdivider");
   creditMax = find("creditmax");
-  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold", "coin5threshold"};
+  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold",
+                                         "coin5threshold"};
   std::transform(std::begin(keys), std::end(keys), coinThresholds, find);
 }
 
@@ -87,7 +89,8 @@ void StopParticlesOnStage::OnStart() {
   Listen(GameObject().Get<ui::ClickableTogglable>().Clicked(), [this] {
     const SceneObject* const stage = GetScene().FindObject("Stage");
     if (!stage) return;
-    for (RandomParticleMaterial* const repeated : stage->FindAllBelow<RandomParticleMaterial>()) repeated->SetEnabled(false);
+    for (RandomParticleMaterial* const repeated : stage->FindAllBelow<RandomParticleMaterial>())
+      repeated->SetEnabled(false);
     for (ParticleSystem* const particles : stage->FindAllBelow<ParticleSystem>()) particles->Stop();
   });
 }
@@ -130,9 +133,11 @@ void DestructionSceneGod::AddFields(Fields& fields) {
 
 void DestructionSceneGod::OnStart() {
   const auto& match = data::ApplicationModelProvider::ApplicationModel().LastMatchReward;
-  match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic() : battle::MusicPlayer::Current().PlayVictoryMusic();
+  match && !match->wasVictory ? battle::MusicPlayer::Current().PlayDefeatMusic()
+                              : battle::MusicPlayer::Current().PlayVictoryMusic();
   _isMatch = match.has_value();
-  _isBattleKnown = _isMatch || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
+  _isBattleKnown =
+      _isMatch || battle::DestructionStatistics::Last().Of(battle::TargetType::PlayedTime).GetPlayedTime() > 0;
   _report = _isBattleKnown ? OfLastBattle() : MakeUp();
   PopulateScreen();
   ISceneNavigator::Current().SceneLoaded(GetScene().name);
@@ -143,13 +148,15 @@ DestructionSceneGod::Report DestructionSceneGod::OfLastBattle() {
   using battle::TargetType;
   const battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
   Report report{};
-  static constexpr TargetType types[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
+  static constexpr TargetType types[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser,
+                                         TargetType::Buildings};
   for (size_t i = 0; i < std::size(types); ++i) {
     report.values[i] = statistics.Of(types[i]).GetTotalDamageInCredits();
     report.counts[i] = statistics.Of(types[i]).GetTotalDestroyed();
   }
   report.total = statistics.TotalScore();
-  report.allTime = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().LifetimeDestructionScore;
+  report.allTime =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().LifetimeDestructionScore;
   report.seconds = statistics.Of(TargetType::PlayedTime).GetPlayedTime();
   return report;
 }
@@ -198,7 +205,10 @@ void DestructionSceneGod::PopulateScreen() {
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
-    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory ? "VictoryNoLoot" : paid->wasCutOff ? "CutOff" : "Defeat")));
+    screenTitle->SetText(
+        texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory  ? "VictoryNoLoot"
+                                                                              : paid->wasCutOff ? "CutOff"
+                                                                                                : "Defeat")));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     return ShowRewards(paid->coins, paid->credits);
   }
@@ -208,9 +218,11 @@ void DestructionSceneGod::PopulateScreen() {
 }
 
 void DestructionSceneGod::CalculateRewards() {
-  const RewardRules rules(_isBattleKnown ? data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs
-                                         : data::ShopCatalogue::GameConfigs());
-  ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)), rules.CalculateCredits(_report.total));
+  const RewardRules rules(
+      _isBattleKnown ? data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs
+                     : data::ShopCatalogue::GameConfigs());
+  ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)),
+              rules.CalculateCredits(_report.total));
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -250,8 +262,9 @@ Task<> DestructionSceneGod::AnimateScreen() {
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
   constexpr float leastTimeOfMatch = 60;  // nobody shines because the other one gave up at once
   const float scoredTime = _isMatch ? std::max(leastTimeOfMatch, _report.seconds) : _report.seconds;
-  const int64_t battleScore = RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
-                                  .CalculateScore(scoredTime, _report.total);
+  const int64_t battleScore =
+      RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
+          .CalculateScore(scoredTime, _report.total);
   co_await Count(timeStep, [this, battleScore](float share) {
     score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
   });
@@ -277,7 +290,9 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
   const int64_t target = _xp + amount;
   while (_rank < ui::DestructionRanker::NumOfRanks() - 1 && _xp < target) {
     const int64_t from = _xp, to = std::min(target, ui::DestructionRanker::CalculateLevelXP(_rank));
-    co_await Count(timeStep / 2, [this, from, to](float share) { ShowXP(from + static_cast<int64_t>(static_cast<double>(to - from) * share)); });
+    co_await Count(timeStep / 2, [this, from, to](float share) {
+      ShowXP(from + static_cast<int64_t>(static_cast<double>(to - from) * share));
+    });
     if (to < ui::DestructionRanker::CalculateLevelXP(_rank)) break;
     co_await RankUp();
   }
@@ -303,7 +318,8 @@ void DestructionSceneGod::ShowRank() {
 void DestructionSceneGod::ShowXP(int64_t xp) {
   using ui::DestructionRanker;
   _xp = xp;
-  const int64_t from = _rank == 0 ? 0 : DestructionRanker::CalculateLevelXP(_rank - 1), to = DestructionRanker::CalculateLevelXP(_rank);
+  const int64_t from = _rank == 0 ? 0 : DestructionRanker::CalculateLevelXP(_rank - 1),
+                to = DestructionRanker::CalculateLevelXP(_rank);
   const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
   rankBar->SetValue(isHighest ? 1 : static_cast<float>(xp - from) / static_cast<float>(to - from));
   xpNumbers->SetText(isHighest ? texts::Grouped(xp) : texts::Grouped(xp - from) + " / " + texts::Grouped(to - from));

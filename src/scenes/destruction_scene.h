@@ -101,22 +101,23 @@ class DestructionSceneGod final : public Component {
   void ShowXP(int64_t score);
 
   std::vector<DestructionCard*> cards;
-  ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr, *allTimeDamage = nullptr;
+  ui::Text *screenTitle = nullptr, *damageCaused = nullptr, *battleTime = nullptr, *score = nullptr,
+           *allTimeDamage = nullptr;
   ui::Text *rankNumber = nullptr, *xpNumbers = nullptr, *rankUpMessage = nullptr;
   ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
   ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
-  float timeStep = 0.9f;     // for counting up one card
-  float modalPeriod = 2.2f;  // a new rank stays on view
+  float timeStep = 0.9f;                                      // for counting up one card
+  float modalPeriod = 2.2f;                                   // a new rank stays on view
 
   Report _report{};
   bool _isBattleKnown = false;
   bool _isMatch = false;
   int _coinsToAward = 0, _creditsToAward = 0;
-  int _rank = 0;       // as shown
-  int64_t _xp = 0;     // the same, of the lifetime score
+  int _rank = 0;    // as shown
+  int64_t _xp = 0;  // the same, of the lifetime score
   bool _isSkipped = false;
 };
 

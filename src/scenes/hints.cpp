@@ -15,14 +15,17 @@ static std::vector<std::string> BasicTexts(const ILocTable& strings) {
           strings.GetString("Hints/DifficultyIsChangeable"),
           strings.GetString("Hints/HowToChangeCruiser"),
           strings.GetString("Hints/CheckEnemyCruiser"),
-          texts::Fill(strings.GetString("Hints/BuildingsAreDeletable"), {strings.GetString("UI/Informator/DemolishButton")})};
+          texts::Fill(strings.GetString("Hints/BuildingsAreDeletable"),
+                      {strings.GetString("UI/Informator/DemolishButton")})};
 }
 
 static std::vector<std::string> AdvancedTexts(const ILocTable& strings, bool isHandheld) {
-  std::vector<std::string> hints{strings.GetString("Hints/CruisersAreUnique"), strings.GetString("Hints/ConstructBuildingsSequentially"),
+  std::vector<std::string> hints{strings.GetString("Hints/CruisersAreUnique"),
+                                 strings.GetString("Hints/ConstructBuildingsSequentially"),
                                  strings.GetString("Hints/PauseUnitProduction")};
   if (!isHandheld) hints.push_back(strings.GetString("Hints/Hotkeys"));
-  hints.push_back(texts::Fill(strings.GetString("Hints/TargetButton"), {strings.GetString("UI/Informator/TargetButton")}));
+  hints.push_back(
+      texts::Fill(strings.GetString("Hints/TargetButton"), {strings.GetString("UI/Informator/TargetButton")}));
   hints.push_back(texts::Fill(strings.GetString("Hints/BuildersButton"), {strings.GetString("Common/Builders")}));
   return hints;
 }

@@ -40,7 +40,8 @@ struct HintProviders {
 // Whoever has won many battles hears something new half of the time.
 class CompositeHintProvider final : public IHintProvider {
  public:
-  CompositeHintProvider(IHintProvider& basicHints, IHintProvider& advancedHints, const data::GameModel& gameModel, IRandomGenerator& random)
+  CompositeHintProvider(IHintProvider& basicHints, IHintProvider& advancedHints, const data::GameModel& gameModel,
+                        IRandomGenerator& random)
       : _basicHints(basicHints), _advancedHints(advancedHints), _gameModel(gameModel), _random(random) {}
   std::string GetHint() override;
 

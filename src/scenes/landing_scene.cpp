@@ -64,8 +64,9 @@ Task<> LandingSceneGod::Start() {
   Scenes::Current().Keep(GameObject());
   ISceneNavigator::SetCurrent(this);
   _hintProviders = std::make_unique<HintProviders>(_random, *_commonStrings, SystemInfoWF::Instance().IsHandheld());
-  _hintProvider = std::make_unique<CompositeHintProvider>(_hintProviders->BasicHints, _hintProviders->AdvancedHints,
-                                                          data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
+  _hintProvider = std::make_unique<CompositeHintProvider>(
+      _hintProviders->BasicHints, _hintProviders->AdvancedHints,
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
 
   data::ApplicationModelProvider::ApplicationModel().Online().Begin();
   GoToScene("ScreensScene", true);
@@ -116,7 +117,8 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   if (_isLeaving) return;  // what fails is gone in a moment
   const bool isInMenus = (_target.empty() ? _lastSceneLoaded : _target) == menus;
   const bool didTheyStand = _target.empty() && GetScene().GetClock().UnscaledTime() > _loadedAt + 1;
-  if (isInMenus && !didTheyStand && _isRecovering) return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
+  if (isInMenus && !didTheyStand && _isRecovering)
+    return Application::Fail("The game cannot show its menus. It may be damaged: please install it again.");
   _isRecovering = true;
   Tell(_commonStrings->GetString("UI/SomethingFailed"));
   Scenes::Current().GetClock().SetTimeScale(1);
@@ -133,7 +135,8 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
 // In front of every scene, once it stands.
 void LandingSceneGod::ShowFrame(float) {
   if (!_commonStrings || !_target.empty()) return;
-  if (data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeSaveTrouble()) Tell(_commonStrings->GetString("UI/NotSaved"));
+  if (data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeSaveTrouble())
+    Tell(_commonStrings->GetString("UI/NotSaved"));
   if (!_message.empty()) notice->ShowMessage(std::exchange(_message, ""));
 }
 

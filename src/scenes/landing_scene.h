@@ -33,8 +33,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
 
   void ShowFrame(float deltaTime) override;
 
-  // Through the loading screen. The scene that is loaded ends it when it is ready. One change at a time: what a scene that
-  // is being left still asks for is not heard.
+  // Through the loading screen. The scene that is loaded ends it when it is ready. One change at a time: what a scene
+  // that is being left still asks for is not heard.
   void GoToScene(const std::string& sceneName, bool stopMusic) override;
   void SceneLoaded(const std::string& sceneName) override;
   void Tell(const std::string& message) override { _message = message; }
@@ -43,7 +43,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable& CommonStrings() const { return *_commonStrings; }
   const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
   const ILocTable& ScreensSceneStrings() const { return *_screensSceneStrings; }
-  const std::string& LoadingScreenHint() const { return _loadingScreenHint; }                  // empty: none
+  const std::string& LoadingScreenHint() const { return _loadingScreenHint; }  // empty: none
 
   battle::MusicPlayer& Music() const { return *_music; }  // of the menus
 
@@ -65,12 +65,12 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::string _loadingScreenHint;
   std::string _lastSceneLoaded;
   ui::ErrorMessageHandler* notice = nullptr;  // in front of every scene
-  std::string _target;      // of the change under way
-  std::string _next;        // asked for by the scene that is being set up
-  bool _isLeaving = false;  // the old scene still stands
+  std::string _target;                        // of the change under way
+  std::string _next;                          // asked for by the scene that is being set up
+  bool _isLeaving = false;                    // the old scene still stands
   double _loadedAt = 0;
   bool _isRecovering = false;
-  std::string _message;     // that the player is yet to be told
+  std::string _message;  // that the player is yet to be told
 };
 
 }  // namespace warfleet::scenes

@@ -52,7 +52,9 @@ void LoadingScreenController::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
 }
 
-void LoadingScreenController::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport(); }
+void LoadingScreenController::OnQuit() {
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport();
+}
 
 void LoadingScreenController::CopyID() {
   Device::CopyText(Services::Current().authentication->PlayerId());

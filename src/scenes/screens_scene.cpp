@@ -31,7 +31,9 @@ static int s_levelToShowCutscene = 0;
 static int s_levelLastTold = 0;  // whose story need not be told again at once
 
 void ScreensSceneGod::AddFields(Fields& fields) {
-  const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) { fields.Add(name, field).Child(child).Optional(); };
+  const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) {
+    fields.Add(name, field).Child(child).Optional();
+  };
   screen("homeScreen", homeScreen, "HomeScreen");
   screen("levelsScreen", levelsScreen, "LevelsScreen");
   screen("postBattleScreen", postBattleScreen, "PostBattleScreen");
@@ -68,12 +70,15 @@ Task<> ScreensSceneGod::Start() {
     _ownMusicPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_ownMusicSource);
     _ownMusic = std::make_unique<battle::MusicPlayer>(*_ownMusicPlayer);
   }
-  _services.reset(new screens::ScreenServices{*this, *_soundPlayer, landing ? landing->Music() : *_ownMusic, application, data, _prefabFetcher, *co_await tables.LoadCommonTableAsync(),
-                                              *co_await tables.LoadScreensSceneTableAsync(), *co_await tables.LoadStoryTableAsync()});
+  _services.reset(new screens::ScreenServices{
+      *this, *_soundPlayer, landing ? landing->Music() : *_ownMusic, application, data, _prefabFetcher,
+      *co_await tables.LoadCommonTableAsync(), *co_await tables.LoadScreensSceneTableAsync(),
+      *co_await tables.LoadStoryTableAsync()});
 
   data.GetGameModel().ID_Bodykit_AIbot = -1;
-  for (screens::ScreenController* screen : {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
-                                            chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
+  for (screens::ScreenController* screen :
+       {homeScreen, levelsScreen, postBattleScreen, loadoutScreen, settingsScreen, hubScreen, trashScreen,
+        chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
     if (screen) screen->Initialise(*_services);
   }
   if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
@@ -82,7 +87,8 @@ Task<> ScreensSceneGod::Start() {
   if (_currentScreen == homeScreen || _currentScreen == hubScreen) screens::OpenInvitationOnce();
   data::OnlineStart& online = application.Online();
   Listen(online.Matches().ValueChanged(), [&online] {
-    if (online.Matches().Value() == data::MatchService::UpdateNeeded) ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
+    if (online.Matches().Value() == data::MatchService::UpdateNeeded)
+      ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
   });
   online.Begin();
   ISceneNavigator::Current().SceneLoaded("ScreensScene");
@@ -95,7 +101,8 @@ void ScreensSceneGod::OpenFirstScreen() {
     return GoToScreen(postBattleScreen, false);
   }
   if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
-    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum > 0) return GoToTrashScreen(application.CoinBattleLevelNum);
+    if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum > 0)
+      return GoToTrashScreen(application.CoinBattleLevelNum);
     if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish) {
       ISceneNavigator::Current().Tell(_services->screensStrings.GetString("UI/HubScreen/CoinBattleLost"));
     }
@@ -146,16 +153,19 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
     return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
   }
   s_levelToShowCutscene = 0;
-  if (application.Mode == GameMode::CoinBattle && Random::Shared().Int(0, 4) == 2) game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
+  if (application.Mode == GameMode::CoinBattle && Random::Shared().Int(0, 4) == 2)
+    game.ID_Bodykit_AIbot = FindRandomBodykitForAI(levelNum);
   _services->data.SaveGame();
-  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle)) return LoadBattleScene();
+  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle))
+    return LoadBattleScene();
   GoToScreen(trashScreen, false);
 }
 
 void ScreensSceneGod::GoStraightToTrashScreen(int levelNum) {
   const data::ApplicationModel& application = _services->application;
   SelectLevel(levelNum);
-  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle)) return LoadBattleScene();
+  if (!trashScreen || (application.Mode != GameMode::Campaign && application.Mode != GameMode::CoinBattle))
+    return LoadBattleScene();
   s_levelToShowCutscene = 0;
   GoToScreen(trashScreen, false);
 }
@@ -205,7 +215,8 @@ void ScreensSceneGod::ShowFrame(float) {
 }
 
 void ScreensSceneGod::OnRemoved() {
-  if (ui::ElementWithClickSound::SharedSoundPlayer() == _soundPlayer.get()) ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
+  if (ui::ElementWithClickSound::SharedSoundPlayer() == _soundPlayer.get())
+    ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
 }
 
 void ScreensSceneGod::OnQuit() {

@@ -59,7 +59,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
 
   screens::ScreenController* _currentScreen = nullptr;
   screens::ScreenController* _before = nullptr;  // that was shown before this one
-  screens::ScreenController* _port = nullptr;  // home or the harbour, whichever was seen last
+  screens::ScreenController* _port = nullptr;    // home or the harbour, whichever was seen last
   SoundFetcher _soundFetcher;
   PrefabFetcher _prefabFetcher;
   std::unique_ptr<IAudioSource> _audioSource;

@@ -17,7 +17,9 @@ namespace warfleet::scenes {
 
 static const RegisterComponents<InterstitialSceneGod, CutsceneSceneGod, CreakingWreck, CreditsSceneGod> registered;
 
-void StoryScene::AddFields(Fields& fields) { fields.Operation("Exit", [this] { Exit(); }); }
+void StoryScene::AddFields(Fields& fields) {
+  fields.Operation("Exit", [this] { Exit(); });
+}
 
 void StoryScene::ShowFrame(float) {
   const IInput& input = InputWF::Instance();
@@ -74,7 +76,8 @@ void CutsceneSceneGod::OnStart() {
 Task<> CreakingWreck::Creak() {
   const std::vector<AudioSource*> sounds = GameObject().FindAllBelow<AudioSource>();
   for (size_t last = 0; !sounds.empty();) {
-    last = (last + 1 + static_cast<size_t>(Random::Shared().Below(std::max(1, static_cast<int>(sounds.size()) - 1)))) % sounds.size();
+    last = (last + 1 + static_cast<size_t>(Random::Shared().Below(std::max(1, static_cast<int>(sounds.size()) - 1)))) %
+           sounds.size();
     sounds[last]->Play();
     co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(4.0f, 9.0f));
   }

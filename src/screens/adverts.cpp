@@ -12,7 +12,9 @@ static const RegisterComponents<AdvertisingBannerScrollingText, FakeAdBanner, Fu
 
 int AdvertLines::Next() {
   constexpr int remembered = 14;
-  const auto wasShown = [this](int line) { return std::find(_randomiserArray.begin(), _randomiserArray.end(), line) != _randomiserArray.end(); };
+  const auto wasShown = [this](int line) {
+    return std::find(_randomiserArray.begin(), _randomiserArray.end(), line) != _randomiserArray.end();
+  };
   int line = _random.Int(1, 15);
   for (int i = 0; i < 14 && wasShown(line); ++i) line = _random.Int(1, 7);
   _randomiserArray[static_cast<size_t>(++_numberOfRandomAttempts)] = line;

@@ -96,7 +96,8 @@ void ArenaSelectPanelScreenController::ShowFrame(float) {
   constexpr float slideInS = 0.3f;
   if (_direction == 0) return;
   _slidFor += GetScene().GetClock().UnscaledDeltaTime();
-  const float share = std::min(1.0f, _slidFor / slideInS), eased = 1 - (1 - share) * (1 - share), direction = static_cast<float>(_direction);
+  const float share = std::min(1.0f, _slidFor / slideInS), eased = 1 - (1 - share) * (1 - share),
+              direction = static_cast<float>(_direction);
   Place(*picture, direction * (1 - eased));
   Place(*lastPicture, -direction * eased);
   if (share < 1) return;

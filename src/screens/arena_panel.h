@@ -35,11 +35,12 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void Place(ui::Image& picture, float share);
 
   ui::Image *picture = nullptr, *lastPicture = nullptr;
-  ui::Text *arenaName = nullptr, *costCoins = nullptr, *costCredits = nullptr, *prizeCoins = nullptr, *prizeCredits = nullptr;
+  ui::Text *arenaName = nullptr, *costCoins = nullptr, *costCredits = nullptr, *prizeCoins = nullptr,
+           *prizeCredits = nullptr;
   ui::Button *nextButton = nullptr, *previousButton = nullptr, *battleButton = nullptr;
   SceneObject* loadingSpinner = nullptr;
   int _index = 0;
-  int _direction = 0;    // from which side the new picture comes; 0: it stands
+  int _direction = 0;  // from which side the new picture comes; 0: it stands
   float _slidFor = 0;
 };
 

@@ -47,9 +47,12 @@ void SkirmishScreenController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
-static const battle::Cruiser& HullOf(const data::HullKey& key) { return Templates::Load("BattleScene/Hulls/" + key.PrefabName()).Get<battle::Cruiser>(); }
+static const battle::Cruiser& HullOf(const data::HullKey& key) {
+  return Templates::Load("BattleScene/Hulls/" + key.PrefabName()).Get<battle::Cruiser>();
+}
 
-constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data::StrategyType::Rush, data::StrategyType::Boom};
+constexpr data::StrategyType Strategies[] = {data::StrategyType::Balanced, data::StrategyType::Rush,
+                                             data::StrategyType::Boom};
 
 void SkirmishScreenController::OnInitialise() {
   Listen(playerCruiserDropdown->Changed(), [this] { ShowHull(*playerCruiser, *playerCruiserDropdown); });
@@ -61,15 +64,19 @@ void SkirmishScreenController::OnPresenting() {
   const auto& saved = Services().data.GetGameModel().Skirmish;
   const ILocTable& common = Services().commonStrings;
   const Difficulty difficulty = saved ? saved->Difficulty : Services().data.GetSettingsManager().AIDifficulty();
-  difficultyDropdown->SetOptions({common.GetString("Enums/Difficulty/Normal"), common.GetString("Enums/Difficulty/Hard"), common.GetString("Enums/Difficulty/Harder")});
+  difficultyDropdown->SetOptions({common.GetString("Enums/Difficulty/Normal"),
+                                  common.GetString("Enums/Difficulty/Hard"),
+                                  common.GetString("Enums/Difficulty/Harder")});
   difficultyDropdown->Select(std::max(0, static_cast<int>(difficulty) - 1));
 
   std::vector<std::string> strategies{Services().screensStrings.GetString("UI/SkirmishScreen/RandomDropdownEntry")};
-  for (const data::StrategyType strategy : Strategies) strategies.push_back(common.GetString("Enums/StrategyType/" + NameOf(strategy)));
+  for (const data::StrategyType strategy : Strategies)
+    strategies.push_back(common.GetString("Enums/StrategyType/" + NameOf(strategy)));
   strategyDropdown->SetOptions(std::move(strategies));
   strategyDropdown->Select(saved && !saved->WasRandomStrategy ? static_cast<int>(saved->AIStrategy) + 1 : 0);
 
-  FillHulls(*playerCruiserDropdown, !saved || saved->WasRandomPlayerCruiser, saved ? saved->PlayerCruiser : data::HullKey());
+  FillHulls(*playerCruiserDropdown, !saved || saved->WasRandomPlayerCruiser,
+            saved ? saved->PlayerCruiser : data::HullKey());
   FillHulls(*aiCruiserDropdown, !saved || saved->WasRandomAICruiser, saved ? saved->AICruiser : data::HullKey());
   ShowHull(*playerCruiser, *playerCruiserDropdown);
   ShowHull(*aiCruiser, *aiCruiserDropdown);
@@ -83,7 +90,9 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, bool wasRandom, con
     names.push_back(Services().commonStrings.GetString("Cruisers/" + hull.PrefabName() + "Name"));
   }
   list.dressRow = [this](SceneObject& row, int index) {
-    if (index > 0) row.Child("Picture").Get<ui::ObjectView>().shows = &HullOf(Services().data.GetGameModel().UnlockedHulls()[index - 1]).GameObject();
+    if (index > 0)
+      row.Child("Picture").Get<ui::ObjectView>().shows =
+          &HullOf(Services().data.GetGameModel().UnlockedHulls()[index - 1]).GameObject();
   };
   list.SetOptions(std::move(names));
   list.Select(selected);
@@ -93,7 +102,8 @@ void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown
   const int index = list.Selected() - 1;
   const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
   view.shows = &HullOf(hulls[std::max(0, index)]).GameObject();
-  view.colour = index < 0 ? Colour{0.05f, 0.1f, 0.14f, 0.5f} : Colour{};  // chance keeps its secret: only a shape in the mist
+  view.colour =
+      index < 0 ? Colour{0.05f, 0.1f, 0.14f, 0.5f} : Colour{};  // chance keeps its secret: only a shape in the mist
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {
@@ -113,7 +123,8 @@ void SkirmishScreenController::SaveSkirmishSettings() {
   skirmish.WasRandomAICruiser = aiCruiserDropdown->Selected() == 0;
   skirmish.AICruiser = GetSelectedCruiser(*aiCruiserDropdown);
   skirmish.WasRandomStrategy = strategyDropdown->Selected() == 0;
-  skirmish.AIStrategy = skirmish.WasRandomStrategy ? Strategies[Random::Shared().Below(3)] : Strategies[strategyDropdown->Selected() - 1];
+  skirmish.AIStrategy =
+      skirmish.WasRandomStrategy ? Strategies[Random::Shared().Below(3)] : Strategies[strategyDropdown->Selected() - 1];
   skirmish.Difficulty = static_cast<Difficulty>(difficultyDropdown->Selected() + 1);
   game.Skirmish = skirmish;
   Services().data.SaveGame();

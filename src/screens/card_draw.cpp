@@ -25,13 +25,18 @@ static void Play(const SoundKey& sound) {
   if (ISingleSoundPlayer* const player = ui::ElementWithClickSound::SharedSoundPlayer()) player->PlaySound(sound);
 }
 constexpr float SecondsBetweenLooks = 0.25f;  // at what is written down
-static data::Wallet& Purse() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet(); }
+static data::Wallet& Purse() {
+  return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
+}
 
 // ---------------------------------------------------------------- the cards
 
 CardType CardDrawingSystem::CardAt(float roll) {
-  static constexpr std::pair<CardType, float> cards[] = {
-      {CardType::Coupon6, 0.58f}, {CardType::Coupon30, 0.34f}, {CardType::FreeAdFragment, 0.01f}, {CardType::Coupon198, 0.06f}, {CardType::Coupon648, 0.01f}};
+  static constexpr std::pair<CardType, float> cards[] = {{CardType::Coupon6, 0.58f},
+                                                         {CardType::Coupon30, 0.34f},
+                                                         {CardType::FreeAdFragment, 0.01f},
+                                                         {CardType::Coupon198, 0.06f},
+                                                         {CardType::Coupon648, 0.01f}};
   for (const auto& [card, probability] : cards) {
     if (roll < probability) return card;
     roll -= probability;
@@ -54,8 +59,9 @@ static std::string Written(CardDrawingSystem::Time time) {
   const auto day = std::chrono::floor<std::chrono::days>(time);
   const std::chrono::year_month_day date(day);
   const std::chrono::hh_mm_ss hours(time - day);
-  return fmt::format("{:02}/{:02}/{:04} {:02}:{:02}:{:02}", static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()), static_cast<int>(date.year()),
-                     hours.hours().count(), hours.minutes().count(), hours.seconds().count());
+  return fmt::format("{:02}/{:02}/{:04} {:02}:{:02}:{:02}", static_cast<unsigned>(date.month()),
+                     static_cast<unsigned>(date.day()), static_cast<int>(date.year()), hours.hours().count(),
+                     hours.minutes().count(), hours.seconds().count());
 }
 
 // Nothing, or what is not written so, is long past.
@@ -63,8 +69,10 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, Time now) {
   using namespace std::chrono;
   int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
   const std::string text = Preferences::Current().Text(name);
-  if (std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second) != 6) return seconds(0);
-  const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)), std::chrono::day(static_cast<unsigned>(day)));
+  if (std::sscanf(text.c_str(), "%d/%d/%d %d:%d:%d", &month, &day, &year, &hour, &minute, &second) != 6)
+    return seconds(0);
+  const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
+                            std::chrono::day(static_cast<unsigned>(day)));
   if (!date.ok()) return seconds(0);
   return std::max(seconds(0), sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now);
 }
@@ -79,7 +87,8 @@ std::vector<CardType> CardDrawingSystem::Table() {
 
 void CardDrawingSystem::Draw(int number, Preferences::Values others) {
   std::string cards = Preferences::Current().Text("LumoGachaTable");
-  for (int i = 0; i < number; ++i) cards += static_cast<char>('0' + static_cast<int>(CardAt(Random::Shared().Uniform())));
+  for (int i = 0; i < number; ++i)
+    cards += static_cast<char>('0' + static_cast<int>(CardAt(Random::Shared().Uniform())));
   others["LumoGachaTable"] = cards;
   others["LumoPlayerGachaCount"] = static_cast<double>(Preferences::Current().Int("LumoPlayerGachaCount") + number);
   Preferences::Current().Set(others);
@@ -103,9 +112,10 @@ void CardDrawingSystem::Collect(int times) {
     fragments += times * FragmentsOf(card);
   }
   const Preferences& known = Preferences::Current();
-  Purse().AddCoupons(coupons, {{"LumoGachaTable", std::string()},
-                               {"LumoAllCouponCount", static_cast<double>(known.Int("LumoAllCouponCount") + coupons)},
-                               {"LumoFreeAdFragmentCount", static_cast<double>(known.Int("LumoFreeAdFragmentCount") + fragments)}});
+  Purse().AddCoupons(
+      coupons, {{"LumoGachaTable", std::string()},
+                {"LumoAllCouponCount", static_cast<double>(known.Int("LumoAllCouponCount") + coupons)},
+                {"LumoFreeAdFragmentCount", static_cast<double>(known.Int("LumoFreeAdFragmentCount") + fragments)}});
 }
 
 // ---------------------------------------------------------------- one card
@@ -258,8 +268,10 @@ void LumoGachaStoreManager::ShowTable() {
 void LumoGachaStoreManager::ShowNextStep() {
   _wasAnyFaceDown = IsAnyFaceDown();
   const char* next = "ScreensScene/UI/CardScreen/Collect";
-  if (_wasAnyFaceDown) next = "ScreensScene/UI/CardScreen/Turn";
-  else if (CardDrawingSystem::Table().empty()) next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
+  if (_wasAnyFaceDown)
+    next = "ScreensScene/UI/CardScreen/Turn";
+  else if (CardDrawingSystem::Table().empty())
+    next = "ScreensScene/UI/OkButton";  // doubled, and in the purse already
   collectText->SetText(texts::Find(next));
   const auto show = [this](const char* kind, int (*worth)(CardType)) {
     int number = 0;
@@ -279,7 +291,9 @@ void LumoGachaStoreManager::FreeOneGacha() {
 }
 
 void LumoGachaStoreManager::AdsTenGacha() {
-  const auto isReady = [] { return HasAdverts() || CardDrawingSystem::UntilTen(CardDrawingSystem::Now()).count() == 0; };
+  const auto isReady = [] {
+    return HasAdverts() || CardDrawingSystem::UntilTen(CardDrawingSystem::Now()).count() == 0;
+  };
   if (!CardDrawingSystem::Table().empty() || !isReady()) return;
   const auto draw = [self = Ref(*this)] {
     CardDrawingSystem::DrawTen(CardDrawingSystem::Now());
@@ -323,13 +337,15 @@ void LumoGachaStoreManager::TakeCards(int times) {
 
 void LumoGachaStoreManager::AdsDouble() {
   if (_isFlipping) return;
-  publisher::OrbSDKManager::Instance().ShowReward([self = Ref(*this)] {
-    if (!self) return;
-    self->TakeCards(2);  // they stay on view until they are put away
-    self->doubleButton->SetActive(false);
-    self->ShowNextStep();
-    self->FlipAllCard();
-  }, TellOfNoVideo);
+  publisher::OrbSDKManager::Instance().ShowReward(
+      [self = Ref(*this)] {
+        if (!self) return;
+        self->TakeCards(2);  // they stay on view until they are put away
+        self->doubleButton->SetActive(false);
+        self->ShowNextStep();
+        self->FlipAllCard();
+      },
+      TellOfNoVideo);
 }
 
 // ---------------------------------------------------------------- the way there
@@ -342,7 +358,8 @@ void LuckyCardsButton::AddFields(Fields& fields) {
 void LuckyCardsButton::ShowFrame(float deltaTime) {
   if (!mark || (_untilNextLook -= deltaTime) > 0) return;
   _untilNextLook = SecondsBetweenLooks;
-  mark->SetActive(CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 || !CardDrawingSystem::Table().empty());
+  mark->SetActive(CardDrawingSystem::UntilOne(CardDrawingSystem::Now()).count() == 0 ||
+                  !CardDrawingSystem::Table().empty());
 }
 
 void LuckyCardsButton::OnClicked() {

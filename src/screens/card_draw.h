@@ -20,8 +20,8 @@ namespace warfleet::screens {
 
 enum class CardType { None, Coupon6, Coupon30, Coupon198, Coupon648, FreeAdFragment };
 
-// Which cards are drawn, when, and what they are worth. Drawn cards lie on the table until they are collected, also when the
-// game ends meanwhile: each step is one write.
+// Which cards are drawn, when, and what they are worth. Drawn cards lie on the table until they are collected, also
+// when the game ends meanwhile: each step is one write.
 class CardDrawingSystem {
  public:
   using Time = std::chrono::sys_seconds;
@@ -74,7 +74,7 @@ class LumoGachaStoreManager final : public Component {
   void Close();
   void FreeOneGacha();
   void AdsTenGacha();
-  void Collect();    // the first press turns over what still lies face down
+  void Collect();  // the first press turns over what still lies face down
   void AdsDouble();
 
  private:
@@ -85,18 +85,20 @@ class LumoGachaStoreManager final : public Component {
   void TakeCards(int times);
   bool IsAnyFaceDown() const;
 
-  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cards = nullptr, *doubleButton = nullptr, *sum = nullptr;
+  SceneObject *panel = nullptr, *store = nullptr, *table = nullptr, *cards = nullptr, *doubleButton = nullptr,
+              *sum = nullptr;
   Template<LumoGachaCard> card;
   ui::CanvasGroupButton *oneGachaBtn = nullptr, *tenGachaBtn = nullptr;
   SceneObject *oneWait = nullptr, *tenWait = nullptr;
   ui::Text *oneTimeText = nullptr, *tenTimeText = nullptr, *collectText = nullptr;
-  ui::Text *currentCouponNumber = nullptr, *getCouponNumber = nullptr, *playerGachaCount = nullptr, *fragmentCount = nullptr;
+  ui::Text *currentCouponNumber = nullptr, *getCouponNumber = nullptr, *playerGachaCount = nullptr,
+           *fragmentCount = nullptr;
   SceneObject* advertMark = nullptr;
   ui::Shine* shine = nullptr;
   std::vector<LumoGachaCard*> _cards;
   float _untilNextLook = 0;
   bool _wasAnyFaceDown = false;
-  int _times = 1;  // as many of each card are the player's
+  int _times = 1;            // as many of each card are the player's
   double _shownCoupons = 0;  // counts up to what there is
   bool _isFlipping = false;
 };

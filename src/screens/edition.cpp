@@ -25,7 +25,8 @@ static bool HasPaint() { return Data().GetGameModel().Bodykits.at(data::Shop::pa
 
 void InviteFriends(data::DataProvider& data) {
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
-  if (publisher::GameSetting::Instance().IsNoAd()) Device::CopyText(texts::Find("ScreensScene/UI/ShopScreen/Invitation"));
+  if (publisher::GameSetting::Instance().IsNoAd())
+    Device::CopyText(texts::Find("ScreensScene/UI/ShopScreen/Invitation"));
   if (Preferences::Current().Has("LumoGetBodykit10")) return;
   data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
   Preferences::Current().Set("LumoGetBodykit10", "");
@@ -38,10 +39,14 @@ void OpenInvitation() {
   InvitationOpened().Raise();
   const bool bringsPaint = !HasPaint();
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
-  box->ShowMessage(share, texts::Find(bringsPaint ? "ScreensScene/UI/HubScreen/Invite" : "ScreensScene/UI/HubScreen/InviteMore"), [bringsPaint] {
-    InviteFriends(Data());
-    ui::MessageBox::Tell(texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared" : "ScreensScene/UI/ShopScreen/SharedAgain"));
-  }, share);
+  box->ShowMessage(
+      share, texts::Find(bringsPaint ? "ScreensScene/UI/HubScreen/Invite" : "ScreensScene/UI/HubScreen/InviteMore"),
+      [bringsPaint] {
+        InviteFriends(Data());
+        ui::MessageBox::Tell(
+            texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared" : "ScreensScene/UI/ShopScreen/SharedAgain"));
+      },
+      share);
 }
 
 void OpenInvitationOnce() {

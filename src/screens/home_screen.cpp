@@ -38,11 +38,14 @@ void HomeScreenController::AddFields(Fields& fields) {
 
 void HomeScreenController::OnPresenting() {
   const data::GameModel& game = Services().data.GetGameModel();
-  const SceneObject* const layout = !game.HasAttemptedTutorial ? firstTimeLayout : game.FirstNonTutorialBattle() ? firstTimeNonTutorial : defaultLayout;
+  const SceneObject* const layout = !game.HasAttemptedTutorial      ? firstTimeLayout
+                                    : game.FirstNonTutorialBattle() ? firstTimeNonTutorial
+                                                                    : defaultLayout;
   for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
   captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());
   captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
-  captain->Child("Rank").Get<ui::Text>().SetText(ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
+  captain->Child("Rank").Get<ui::Text>().SetText(
+      ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

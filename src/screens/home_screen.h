@@ -20,8 +20,8 @@ class HomeScreenController final : public ScreenController {
   void Quit();
 
  private:
-  SceneObject* firstTimeLayout = nullptr;        // before the tutorial
-  SceneObject* firstTimeNonTutorial = nullptr;   // before the first real battle
+  SceneObject* firstTimeLayout = nullptr;       // before the tutorial
+  SceneObject* firstTimeNonTutorial = nullptr;  // before the first real battle
   SceneObject* defaultLayout = nullptr;
   SceneObject* captain = nullptr;
   ui::Text* version = nullptr;

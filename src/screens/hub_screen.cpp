@@ -37,7 +37,8 @@ void BattlePanelScreenController::OnInitialise() {
 void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
   data::MatchService matches = Services().application.Online().Matches().Value();
-  if (matches == Offline && ArenaSelectPanelScreenController::CanMeetPlayers(Services().data)) matches = Available;  // without a service
+  if (matches == Offline && ArenaSelectPanelScreenController::CanMeetPlayers(Services().data))
+    matches = Available;  // without a service
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
   onlineSubtitle->SetText(texts::Find(matches == Available      ? "Common/BattleOnline"
                                       : matches == UpdateNeeded ? "ScreensScene/UpdateForMatches"
@@ -81,12 +82,11 @@ void BattleHubScreensController::AddFields(Fields& fields) {
 }
 
 void BattleHubScreensController::OnInitialise() {
-  for (ScreenController* const panel : {battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel}) panel->Initialise(Services());
+  for (ScreenController* const panel : {battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel})
+    panel->Initialise(Services());
 }
 
-void BattleHubScreensController::OnPresenting() {
-  OpenBattleHub();
-}
+void BattleHubScreensController::OnPresenting() { OpenBattleHub(); }
 
 void BattleHubScreensController::OnDismissing() {
   if (_currentScreen) _currentScreen->OnDismissing();
@@ -122,7 +122,8 @@ void BattleHubScreensController::GotoCoinBattle() {
     if (_currentScreen != battlePanel) return;  // the player has gone elsewhere
     Services().application.Mode = GameMode::CoinBattle;
     data::GameModel& game = Services().data.GetGameModel();
-    game.CoinBattle = data::CoinBattleModel{Services().data.GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
+    game.CoinBattle =
+        data::CoinBattleModel{Services().data.GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
     Services().data.SaveGame();
     God().GoToTrashScreen(Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1)));
   });

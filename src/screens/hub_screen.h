@@ -52,7 +52,8 @@ class BattleHubScreensController final : public ScreenController {
   // Panels are screens within this one, each with its tab.
   void GoToScreen(ScreenController& destination);
 
-  ScreenController *battlePanel = nullptr, *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
+  ScreenController *battlePanel = nullptr, *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr,
+                   *profilePanel = nullptr;
   ui::CanvasGroupButton *battleHubButton = nullptr, *leaderboardButton = nullptr, *profileButton = nullptr;
   ScreenController* _currentScreen = nullptr;
 };

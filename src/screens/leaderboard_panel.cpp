@@ -59,7 +59,8 @@ Task<> LeaderboardPanelScreenController::Refresh() {
   try {
     const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
     if (isConnected) {
-      const std::vector<ILeaderboards::Score> scores = co_await warfleet::Services::Current().leaderboards->GetScores(leaderboard);
+      const std::vector<ILeaderboards::Score> scores =
+          co_await warfleet::Services::Current().leaderboards->GetScores(leaderboard);
       Show(scores);
       isAnswered = true;
     }
@@ -80,7 +81,9 @@ void LeaderboardPanelScreenController::Show(const std::vector<ILeaderboards::Sco
   for (SceneObject* const row : std::vector(leaderboardPanelParent->Children())) row->Remove();
   for (size_t i = 0; i < std::min(scores.size(), most); ++i) {
     const bool isFirst = scores[i].Rank == 0;
-    LeaderboradPanel& row = isFirst ? *TopPlayer : Templates::Clone(*leaderboardPanelPrefab.root, *leaderboardPanelParent).Get<LeaderboradPanel>();
+    LeaderboradPanel& row =
+        isFirst ? *TopPlayer
+                : Templates::Clone(*leaderboardPanelPrefab.root, *leaderboardPanelParent).Get<LeaderboradPanel>();
     row.GameObject().SetActive(true);
     row.Show(scores[i]);
   }

@@ -44,7 +44,8 @@ void LevelsScreenController::DrawCharts() {
   _sets.clear();
   _visibleSetIndex = 0;
   _numOfLevelsUnlocked = Services().data.LockedInfo().NumOfLevelsUnlocked();
-  for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i) AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
+  for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i)
+    AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
   if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
   for (size_t i = 0; i < _sets.size(); ++i) {
     AddIndicator(_sets[i], static_cast<int>(i));
@@ -96,7 +97,9 @@ void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, 
   for (int i = 0; i <= dots; ++i) {
     const float share = static_cast<float>(i) / static_cast<float>(dots);
     const Vector2 at = Lerp(Lerp(from, over, share), Lerp(over, to, share), share);
-    const auto isAshore = [&](Vector2 harbour) { return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore; };
+    const auto isAshore = [&](Vector2 harbour) {
+      return harbour.x > 0 && harbour.x < set.width && Distance(at, harbour) < shore;
+    };
     if (isAshore(from) || isAshore(to) || at.x < gap / 2 || at.x > set.width - gap / 2) continue;
     SceneObject& dot = set.object->AddChild("Dot");
     auto& rect = ui::Rect::Of(dot);
@@ -142,17 +145,21 @@ void LevelsScreenController::AddSet(const Picture& chart) {
 // Side quests that lie near no harbour, for whoever has been everywhere else.
 void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
-  const Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()), chart.box.Size().x};
+  const Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()),
+                chart.box.Size().x};
   size_t place = 0;
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
-    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size()) AddSideQuest(set, id, chart.points[place++].second);
+    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size())
+      AddSideQuest(set, id, chart.points[place++].second);
   }
   _sets.push_back(set);
 }
 
 int LevelsScreenController::LevelOfSideQuest(int sideQuestID) const {
   const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
-  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0 ? quest.UnlockRequirementLevel : LevelOfSideQuest(quest.RequiredSideQuestID);
+  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0
+             ? quest.UnlockRequirementLevel
+             : LevelOfSideQuest(quest.RequiredSideQuestID);
 }
 
 // The middle of its picture lies on a point of the chart.
@@ -184,7 +191,8 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   SetText(place, "Name", isUnlocked ? talk.EnemyName : "?");
   ShowCaptain(place, talk, isUnlocked);
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
-  const auto won = std::find_if(completed.begin(), completed.end(), [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
+  const auto won = std::find_if(completed.begin(), completed.end(),
+                                [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
   const int stars = won == completed.end() ? 0 : std::max(1, static_cast<int>(won->HardestDifficulty));
   for (int i = 0; i < 3; ++i) place.FindChild("Stars")->Children()[i]->SetActive(i < stars);
   auto& button = place.Get<ui::CanvasGroupButton>();
@@ -207,7 +215,9 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   SetText(place, "Name", isOpen ? talk.EnemyName : "?");
   place.FindChild("Checked")->SetActive(isOpen && game.IsSideQuestCompleted(sideQuestID));
   auto& button = place.Get<ui::CanvasGroupButton>();
-  button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] { God().GoToSideQuestTrashScreen(sideQuestID, first - 1); });
+  button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] {
+    God().GoToSideQuestTrashScreen(sideQuestID, first - 1);
+  });
   button.SetEnabled(isOpen);
 }
 
@@ -221,13 +231,17 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
 void LevelsScreenController::OnPresenting() {
   DrawCharts();
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
-  const auto found = std::find_if(_sets.begin(), _sets.end(), [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
+  const auto found = std::find_if(_sets.begin(), _sets.end(),
+                                  [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
   ShowSet(found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin()));
-  if (SceneObject* const place = sets->FindChild(_sets.empty() ? "" : _sets[_visibleSetIndex].object->name + "/Level" + std::to_string(next))) ui::keys::BeginAt(*place);
+  if (SceneObject* const place =
+          sets->FindChild(_sets.empty() ? "" : _sets[_visibleSetIndex].object->name + "/Level" + std::to_string(next)))
+    ui::keys::BeginAt(*place);
 }
 
 bool LevelsScreenController::CanShowNext() const {
-  return _visibleSetIndex + 1 < static_cast<int>(_sets.size()) && _sets[_visibleSetIndex].lastLevel < _numOfLevelsUnlocked;
+  return _visibleSetIndex + 1 < static_cast<int>(_sets.size()) &&
+         _sets[_visibleSetIndex].lastLevel < _numOfLevelsUnlocked;
 }
 
 void LevelsScreenController::ShowSet(int setIndex) {
@@ -238,7 +252,8 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
-  secretLevelsHint->SetActive(_numOfLevelsUnlocked == LastLevelOnCharts && _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts);
+  secretLevelsHint->SetActive(_numOfLevelsUnlocked == LastLevelOnCharts &&
+                              _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts);
 }
 
 }  // namespace warfleet::screens

@@ -1,5 +1,5 @@
-// The campaign on its sea charts: one chart a chapter, a harbour a level, and small islands with battles on the side. What
-// lies where stands in the charts' drawings.
+// The campaign on its sea charts: one chart a chapter, a harbour a level, and small islands with battles on the side.
+// What lies where stands in the charts' drawings.
 #pragma once
 
 #include "engine/template.h"

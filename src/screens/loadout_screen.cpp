@@ -28,7 +28,9 @@ template <class... T>
 Cases(T...) -> Cases<T...>;
 
 template <class T>
-static bool Has(const std::vector<T>& items, const T& item) { return std::find(items.begin(), items.end(), item) != items.end(); }
+static bool Has(const std::vector<T>& items, const T& item) {
+  return std::find(items.begin(), items.end(), item) != items.end();
+}
 
 void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -80,7 +82,8 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   });
   Listen(changeCategorySlider->Changed(), [this](float position) {
     const auto category = static_cast<size_t>(std::lrint(position));
-    if (categories->GameObject().Children().at(category)->Get<ui::ButtonLook>().IsInteractable()) categories->Select(static_cast<int>(category));
+    if (categories->GameObject().Children().at(category)->Get<ui::ButtonLook>().IsInteractable())
+      categories->Select(static_cast<int>(category));
   });
 }
 
@@ -95,12 +98,14 @@ void InfiniteLoadoutScreenController::OnPresenting() {
   ShowItems(static_cast<ItemType>(categories->Selected()));
 }
 
-// Empty ones cannot be opened, nor what is nothing like the thing that is being compared. Those with something new are marked.
+// Empty ones cannot be opened, nor what is nothing like the thing that is being compared. Those with something new are
+// marked.
 void InfiniteLoadoutScreenController::ShowCategories() {
   for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
     const std::vector<Key> owned = Owned(static_cast<ItemType>(i));
     const SceneObject& tab = *categories->GameObject().Children()[i];
-    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() && (!_compared || _compared->index() == owned.front().index()));
+    tab.Get<ui::ButtonLook>().SetInteractable(!owned.empty() &&
+                                              (!_compared || _compared->index() == owned.front().index()));
     tab.Child("New").SetActive(std::any_of(owned.begin(), owned.end(), [this](const Key& key) { return IsNew(key); }));
   }
 }
@@ -111,7 +116,9 @@ void InfiniteLoadoutScreenController::Cancel() {
   God().GoBack();
 }
 
-data::Loadout& InfiniteLoadoutScreenController::Loadout() const { return *Services().data.GetGameModel().PlayerLoadout; }
+data::Loadout& InfiniteLoadoutScreenController::Loadout() const {
+  return *Services().data.GetGameModel().PlayerLoadout;
+}
 
 // ---------------------------------------------------------------- what there is
 
@@ -128,23 +135,36 @@ std::vector<InfiniteLoadoutScreenController::Key> InfiniteLoadoutScreenControlle
         if (heckle->isOwned) owned.push_back(heckle->index);
       }
       break;
-    default: add(game.GetUnlockedBuildings(static_cast<BuildingCategory>(static_cast<int>(type) - static_cast<int>(ItemType::Factory))));
+    default:
+      add(game.GetUnlockedBuildings(
+          static_cast<BuildingCategory>(static_cast<int>(type) - static_cast<int>(ItemType::Factory))));
   }
   return owned;
 }
 
 std::string InfiniteLoadoutScreenController::NameOfItem(const Key& key) const {
-  return std::visit(Cases{[&](const HullKey& hull) { return _prefabFactory->GetCruiserPrefab(hull).Name(); },
-                          [&](const BuildingKey& building) { return _prefabFactory->GetBuildingWrapperPrefab(building).Buildable().Name(); },
-                          [&](const UnitKey& unit) { return _prefabFactory->GetUnitWrapperPrefab(unit).Buildable().Name(); },
-                          [&](Heckle heckle) { return texts::Find("Heckles/" + Services().data.GetGameModel().Heckles.at(heckle)->stringKeyBase); }},
-                    key);
+  return std::visit(
+      Cases{[&](const HullKey& hull) { return _prefabFactory->GetCruiserPrefab(hull).Name(); },
+            [&](const BuildingKey& building) {
+              return _prefabFactory->GetBuildingWrapperPrefab(building).Buildable().Name();
+            },
+            [&](const UnitKey& unit) { return _prefabFactory->GetUnitWrapperPrefab(unit).Buildable().Name(); },
+            [&](Heckle heckle) {
+              return texts::Find("Heckles/" + Services().data.GetGameModel().Heckles.at(heckle)->stringKeyBase);
+            }},
+      key);
 }
 
 const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) const {
-  return std::visit(Cases{[&](const HullKey& hull) -> const SceneObject* { return &_prefabFactory->GetCruiserPrefab(hull).GameObject(); },
-                          [&](const BuildingKey& building) -> const SceneObject* { return &_prefabFactory->GetBuildingWrapperPrefab(building).GameObject(); },
-                          [&](const UnitKey& unit) -> const SceneObject* { return &_prefabFactory->GetUnitWrapperPrefab(unit).GameObject(); },
+  return std::visit(Cases{[&](const HullKey& hull) -> const SceneObject* {
+                            return &_prefabFactory->GetCruiserPrefab(hull).GameObject();
+                          },
+                          [&](const BuildingKey& building) -> const SceneObject* {
+                            return &_prefabFactory->GetBuildingWrapperPrefab(building).GameObject();
+                          },
+                          [&](const UnitKey& unit) -> const SceneObject* {
+                            return &_prefabFactory->GetUnitWrapperPrefab(unit).GameObject();
+                          },
                           [&](Heckle) -> const SceneObject* { return nullptr; }},
                     key);
 }
@@ -167,7 +187,8 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
     _items.push_back({key, &made});
     const bool isHeckle = std::holds_alternative<Heckle>(key);
     if (isHeckle) ui::Rect::Of(made.GameObject()).SetSize(made.sizeOfWords);
-    if (isHeckle) made.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
+    if (isHeckle)
+      made.GameObject().name = Services().data.GetGameModel().Heckles.at(std::get<Heckle>(key))->stringKeyBase;
     made.picture->shows = PictureOf(key);
     made.picture->GameObject().Parent()->SetActive(!isHeckle);
     made.words->GameObject().SetActive(isHeckle);
@@ -182,7 +203,9 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
-    for (SceneObject* object : {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()}) object->SetActive(false);
+    for (SceneObject* object :
+         {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()})
+      object->SetActive(false);
     ShowComparison();
   } else {
     ShowDetails(shown);
@@ -204,13 +227,15 @@ bool InfiniteLoadoutScreenController::IsNew(const Key& key) const {
   const data::GameModel& game = Services().data.GetGameModel();
   return std::visit(Cases{[&](const HullKey& hull) { return Has(game.NewHulls.Items().Items(), hull); },
                           [&](const BuildingKey& building) { return Has(game.NewBuildings.Items().Items(), building); },
-                          [&](const UnitKey& unit) { return Has(game.NewUnits.Items().Items(), unit); }, [](Heckle) { return false; }},
+                          [&](const UnitKey& unit) { return Has(game.NewUnits.Items().Items(), unit); },
+                          [](Heckle) { return false; }},
                     key);
 }
 
 void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
   data::GameModel& game = Services().data.GetGameModel();
-  std::visit(Cases{[&](const HullKey& hull) { game.NewHulls.RemoveItem(hull); }, [&](const BuildingKey& building) { game.NewBuildings.RemoveItem(building); },
+  std::visit(Cases{[&](const HullKey& hull) { game.NewHulls.RemoveItem(hull); },
+                   [&](const BuildingKey& building) { game.NewBuildings.RemoveItem(building); },
                    [&](const UnitKey& unit) { game.NewUnits.RemoveItem(unit); }, [](Heckle) {}},
              key);
 }
@@ -219,19 +244,24 @@ void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
 
 bool InfiniteLoadoutScreenController::IsChosen(const Key& key) const {
   const data::Loadout& loadout = Loadout();
-  return std::visit(Cases{[&](const HullKey& hull) { return loadout.Hull == hull; },
-                          [&](const BuildingKey& building) { return loadout.IsBuildingInList(building.GetBuildingCategory(), building); },
-                          [&](const UnitKey& unit) { return loadout.IsUnitInList(unit.GetUnitCategory(), unit); },
-                          [&](Heckle heckle) { return loadout.CurrentHeckles && Has(*loadout.CurrentHeckles, heckle); }},
-                    key);
+  return std::visit(
+      Cases{[&](const HullKey& hull) { return loadout.Hull == hull; },
+            [&](const BuildingKey& building) {
+              return loadout.IsBuildingInList(building.GetBuildingCategory(), building);
+            },
+            [&](const UnitKey& unit) { return loadout.IsUnitInList(unit.GetUnitCategory(), unit); },
+            [&](Heckle heckle) { return loadout.CurrentHeckles && Has(*loadout.CurrentHeckles, heckle); }},
+      key);
 }
 
 int InfiniteLoadoutScreenController::NumOfChosen(const Key& key) const {
   const data::Loadout& loadout = Loadout();
-  return std::visit(Cases{[](const HullKey&) { return 1; }, [&](const BuildingKey& building) { return loadout.GetBuildingListSize(building.GetBuildingCategory()); },
-                          [&](const UnitKey& unit) { return loadout.GetUnitListSize(unit.GetUnitCategory()); },
-                          [&](Heckle) { return loadout.CurrentHeckles ? static_cast<int>(loadout.CurrentHeckles->size()) : 0; }},
-                    key);
+  return std::visit(
+      Cases{[](const HullKey&) { return 1; },
+            [&](const BuildingKey& building) { return loadout.GetBuildingListSize(building.GetBuildingCategory()); },
+            [&](const UnitKey& unit) { return loadout.GetUnitListSize(unit.GetUnitCategory()); },
+            [&](Heckle) { return loadout.CurrentHeckles ? static_cast<int>(loadout.CurrentHeckles->size()) : 0; }},
+      key);
 }
 
 bool InfiniteLoadoutScreenController::CanToggle(const Key& key) const {
@@ -253,7 +283,8 @@ void InfiniteLoadoutScreenController::ToggleSelected() {
                    },
                    [&](const BuildingKey& building) {
                      const BuildingCategory category = building.GetBuildingCategory();
-                     wasChosen ? loadout.RemoveBuildItem(category, building) : loadout.AddBuildingItem(category, building);
+                     wasChosen ? loadout.RemoveBuildItem(category, building)
+                               : loadout.AddBuildingItem(category, building);
                    },
                    [&](const UnitKey& unit) {
                      const UnitCategory category = unit.GetUnitCategory();
@@ -287,23 +318,31 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
   };
   std::visit(Cases{[&](const HullKey& hull) {
                      for (const auto& record : game.Bodykits) {
-                       const battle::Bodykit* const bodykit = record->isOwned ? battle::FindBodykit(record->index) : nullptr;
-                       if (bodykit && NameOf(bodykit->cruiserType) == hull.PrefabName()) options.push_back(record->index);
+                       const battle::Bodykit* const bodykit =
+                           record->isOwned ? battle::FindBodykit(record->index) : nullptr;
+                       if (bodykit && NameOf(bodykit->cruiserType) == hull.PrefabName())
+                         options.push_back(record->index);
                      }
                    },
-                   [&](const BuildingKey& building) { addVariantsOf(building.PrefabName()); }, [&](const UnitKey& unit) { addVariantsOf(unit.PrefabName()); },
-                   [](Heckle) {}},
+                   [&](const BuildingKey& building) { addVariantsOf(building.PrefabName()); },
+                   [&](const UnitKey& unit) { addVariantsOf(unit.PrefabName()); }, [](Heckle) {}},
              key);
   return options;
 }
 
 int InfiniteLoadoutScreenController::ChosenOption(const Key& key) const {
   const data::Loadout& loadout = Loadout();
-  if (const HullKey* const hull = std::get_if<HullKey>(&key)) return loadout.Hull == *hull ? loadout.SelectedBodykit : -1;
+  if (const HullKey* const hull = std::get_if<HullKey>(&key))
+    return loadout.Hull == *hull ? loadout.SelectedBodykit : -1;
   if (!loadout.SelectedVariants) return -1;
   return std::visit(Cases{[](const HullKey&) { return -1; },
-                          [&](const BuildingKey& building) { return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName()); },
-                          [&](const UnitKey& unit) { return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName()); }, [](Heckle) { return -1; }},
+                          [&](const BuildingKey& building) {
+                            return loadout.GetSelectedBuildingVariantIndex(Services().prefabs, building.PrefabName());
+                          },
+                          [&](const UnitKey& unit) {
+                            return loadout.GetSelectedUnitVariantIndex(Services().prefabs, unit.PrefabName());
+                          },
+                          [](Heckle) { return -1; }},
                     key);
 }
 
@@ -350,10 +389,16 @@ void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Ke
   const battle::Variant* const variant = battle::FindVariant(option);
   std::visit(Cases{[&](const HullKey& hull) {
                      const battle::Bodykit* const bodykit = battle::FindBodykit(option);
-                     view.ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull), bodykit ? bodykit->look.c_str() : nullptr);
+                     view.ShowItemDetails(_prefabFactory->GetCruiserPrefab(hull),
+                                          bodykit ? bodykit->look.c_str() : nullptr);
                    },
-                   [&](const BuildingKey& building) { view.ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant); },
-                   [&](const UnitKey& unit) { view.ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant); }, [&](Heckle) { view.Hide(); }},
+                   [&](const BuildingKey& building) {
+                     view.ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(building).Buildable(), variant);
+                   },
+                   [&](const UnitKey& unit) {
+                     view.ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(unit).Buildable(), variant);
+                   },
+                   [&](Heckle) { view.Hide(); }},
              key);
 }
 
@@ -396,7 +441,8 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   rightNav->SetActive(_option + 1 < _options.size());
   const std::string nameKey = variant ? variant->nameKey : bodykit ? bodykit->nameKey : "";
   const std::string descriptionKey = variant ? variant->descriptionKey : bodykit ? bodykit->descriptionKey : "";
-  optionName->SetText(nameKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/Plain") : Services().commonStrings.GetString(nameKey));
+  optionName->SetText(nameKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/Plain")
+                                      : Services().commonStrings.GetString(nameKey));
   optionDescription->SetText(descriptionKey.empty() ? texts::Find("ScreensScene/UI/LoadoutScreen/PlainDescription")
                                                     : Services().commonStrings.GetString(descriptionKey));
   ShowComparison();
@@ -412,7 +458,8 @@ void InfiniteLoadoutScreenController::ShowChoice() {
   selectText->SetText(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + (isHull ? "SelectHull" : "Select")));
   const int most = std::holds_alternative<Heckle>(key) ? HeckleLimit : BuildableLimit;
   limitText->GameObject().SetActive(!isHull && !_compared);
-  limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"), {std::to_string(NumOfChosen(key)), std::to_string(most)}));
+  limitText->SetText(texts::Fill(texts::Find("ScreensScene/UI/LoadoutScreen/Limit"),
+                                 {std::to_string(NumOfChosen(key)), std::to_string(most)}));
 }
 
 }  // namespace warfleet::screens

@@ -12,7 +12,7 @@
 namespace warfleet::battle {
 class ItemDetails;
 class PrefabFactory;
-}
+}  // namespace warfleet::battle
 namespace warfleet::data {
 class Loadout;
 }
@@ -35,7 +35,7 @@ class LoadoutCard final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   ui::ObjectView* picture = nullptr;
   ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
-  Vector2 sizeOfWords;  // of a card that has nothing but words
+  Vector2 sizeOfWords;                             // of a card that has nothing but words
   ui::Image* variantIcon = nullptr;
   ui::CanvasGroupButton* chosen = nullptr;  // takes it along, or leaves it
   SceneObject* newItemMark = nullptr;

@@ -6,11 +6,14 @@ namespace warfleet::screens {
 
 bool LootManager::HasLocked(const data::Loot& loot) const {
   const auto& items = loot.Items();
-  return std::any_of(items.begin(), items.end(), [&](const auto& item) { return !item->IsUnlocked(_dataProvider.GetGameModel()); });
+  return std::any_of(items.begin(), items.end(),
+                     [&](const auto& item) { return !item->IsUnlocked(_dataProvider.GetGameModel()); });
 }
 
 // An empty crate is not worth opening, first victory or not.
-bool LootManager::ShouldShow(const data::Loot& loot) const { return !loot.Items().empty() && (_wasFirstVictory || HasLocked(loot)); }
+bool LootManager::ShouldShow(const data::Loot& loot) const {
+  return !loot.Items().empty() && (_wasFirstVictory || HasLocked(loot));
+}
 
 bool LootManager::ShouldShowLevelLoot(int levelCompleted) const {
   return ShouldShow(_dataProvider.GetStaticData().GetLevelLoot(levelCompleted));
@@ -24,7 +27,8 @@ void LootManager::HandOverForgottenLoot() {
   const data::StaticData& content = _dataProvider.GetStaticData();
   std::vector<data::Loot> won;
   for (int level = 1; level <= game.NumOfLevelsCompleted(); ++level) won.push_back(content.GetLevelLoot(level));
-  for (const data::CompletedLevel& quest : game.CompletedSideQuests()) won.push_back(content.GetSideQuestLoot(quest.LevelNum));
+  for (const data::CompletedLevel& quest : game.CompletedSideQuests())
+    won.push_back(content.GetSideQuestLoot(quest.LevelNum));
   for (const data::Loot& loot : won) {
     if (HasLocked(loot)) Unlock(loot);
   }
@@ -36,7 +40,11 @@ data::Loot LootManager::Unlock(data::Loot loot) {
   return loot;
 }
 
-data::Loot LootManager::UnlockLevelLoot(int levelCompleted) { return Unlock(_dataProvider.GetStaticData().GetLevelLoot(levelCompleted)); }
-data::Loot LootManager::UnlockSideQuestLoot(int sideQuestID) { return Unlock(_dataProvider.GetStaticData().GetSideQuestLoot(sideQuestID)); }
+data::Loot LootManager::UnlockLevelLoot(int levelCompleted) {
+  return Unlock(_dataProvider.GetStaticData().GetLevelLoot(levelCompleted));
+}
+data::Loot LootManager::UnlockSideQuestLoot(int sideQuestID) {
+  return Unlock(_dataProvider.GetStaticData().GetSideQuestLoot(sideQuestID));
+}
 
 }  // namespace warfleet::screens

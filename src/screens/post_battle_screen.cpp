@@ -71,13 +71,17 @@ void PostBattleScreenController::PreparePreview() {
     application.Mode = GameMode::Tutorial;
   } else if (name.ends_with("Skirmish")) {
     using Hulls = data::StaticPrefabKeys::Hulls;
-    game.Skirmish = data::SkirmishModel{.Difficulty = Difficulty::Harder, .PlayerCruiser = Hulls::Trident, .AICruiser = Hulls::Eagle,
-                                        .AIStrategy = data::StrategyType::Boom, .BackgroundLevelNum = 1};
+    game.Skirmish = data::SkirmishModel{.Difficulty = Difficulty::Harder,
+                                        .PlayerCruiser = Hulls::Trident,
+                                        .AICruiser = Hulls::Eagle,
+                                        .AIStrategy = data::StrategyType::Boom,
+                                        .BackgroundLevelNum = 1};
     application.Mode = GameMode::Skirmish;
     application.UserWonSkirmish = isVictory;
   } else {
     application.Mode = name.find("SideQuest") != std::string::npos ? GameMode::SideQuest : GameMode::Campaign;
-    game.LastBattleResult = data::BattleResult{desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum, isVictory};
+    game.LastBattleResult =
+        data::BattleResult{desiredBehaviour == Behaviour::Victory_GameCompleted ? LastLevel : levelNum, isVictory};
   }
 }
 
@@ -87,7 +91,8 @@ void PostBattleScreenController::OnPresenting() {
   data::ApplicationModel& application = Services().application;
   _gameMode = application.Mode;
   unlockedItemSection->Initialise();
-  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton}) object->SetActive(false);
+  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton})
+    object->SetActive(false);
   levelName->SetText("");
 
   if (_gameMode == GameMode::Tutorial) {
@@ -141,7 +146,8 @@ void PostBattleScreenController::ShowSkirmish() {
 // With advice that fits.
 std::string PostBattleScreenController::WordsOnDefeat() const {
   const std::string& downfall = Services().application.Downfall;
-  return Services().screensStrings.GetString(downfall.empty() ? "UI/PostBattleScreen/DefeatMessage" : "UI/PostBattleScreen/Downfall/" + downfall);
+  return Services().screensStrings.GetString(downfall.empty() ? "UI/PostBattleScreen/DefeatMessage"
+                                                              : "UI/PostBattleScreen/Downfall/" + downfall);
 }
 
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
@@ -167,8 +173,10 @@ void PostBattleScreenController::ShowVictory() {
   ShowDifficulty(Services().data.GetSettingsManager().AIDifficulty());
 
   LootManager manager(Services().data, Services().application.WasFirstVictory);
-  bool hasLoot = desiredBehaviour == Behaviour::Victory_LootUnlocked || desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
-  if (desiredBehaviour == Behaviour::Default) hasLoot = isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won);
+  bool hasLoot = desiredBehaviour == Behaviour::Victory_LootUnlocked ||
+                 desiredBehaviour == Behaviour::Victory_SideQuest_LootUnlocked;
+  if (desiredBehaviour == Behaviour::Default)
+    hasLoot = isSideQuest ? manager.ShouldShowSideQuestLoot(won) : manager.ShouldShowLevelLoot(won);
   if (hasLoot) {
     ShowTitle("VictoryLoot", true);
     _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
@@ -214,8 +222,12 @@ void PostBattleScreenController::ShowLoot() {
   struct Shower final : data::IItemDetails {
     Shower(Scene& scene, const ScreenServices& services) : factory(scene, services.prefabs, services.commonStrings) {}
     void ShowItemDetails(const data::HullKey& hull) override { view->ShowItemDetails(factory.GetCruiserPrefab(hull)); }
-    void ShowItemDetails(const data::UnitKey& unit) override { view->ShowItemDetails(factory.GetUnitWrapperPrefab(unit).Buildable()); }
-    void ShowItemDetails(const data::BuildingKey& building) override { view->ShowItemDetails(factory.GetBuildingWrapperPrefab(building).Buildable()); }
+    void ShowItemDetails(const data::UnitKey& unit) override {
+      view->ShowItemDetails(factory.GetUnitWrapperPrefab(unit).Buildable());
+    }
+    void ShowItemDetails(const data::BuildingKey& building) override {
+      view->ShowItemDetails(factory.GetBuildingWrapperPrefab(building).Buildable());
+    }
     battle::PrefabFactory factory;
     battle::ItemDetails* view = nullptr;
   } shower(GetScene(), Services());
@@ -247,7 +259,8 @@ void PostBattleScreenController::GoToHomeScreen() { God().GotoHubScreen(); }
 void PostBattleScreenController::GoToLoadoutScreen() { God().GoToLoadoutScreen(); }
 
 void PostBattleScreenController::GoToNext() {
-  if (_gameMode != GameMode::Tutorial) return God().GoToTrashScreen(Services().data.GetGameModel().LastBattleResult->LevelNum + 1);
+  if (_gameMode != GameMode::Tutorial)
+    return God().GoToTrashScreen(Services().data.GetGameModel().LastBattleResult->LevelNum + 1);
   if (Services().data.GetGameModel().FirstNonTutorialBattle()) return God().GoToChooseDifficultyScreen();
   God().GoToTrashScreen(1);
 }

@@ -1,4 +1,5 @@
-// The first screen after a battle: what came of it, what the appraisal drone thinks, what was won, and where to go next.
+// The first screen after a battle: what came of it, what the appraisal drone thinks, what was won, and where to go
+// next.
 #pragma once
 
 #include <optional>
@@ -29,11 +30,21 @@ namespace warfleet::screens {
 
 // What a developer wants to see; Default is what really happened.
 enum class PostBattleScreenBehaviour {
-  Default, TutorialCompleted, Defeat, Victory_LootUnlocked, Victory_NoNewLoot, Victory_GameCompleted, Victory_Skirmish,
-  Defeat_Skirmish, Victory_SideQuest_LootUnlocked, Victory_SideQuest_NoNewLoot, Defeat_SideQuest,
+  Default,
+  TutorialCompleted,
+  Defeat,
+  Victory_LootUnlocked,
+  Victory_NoNewLoot,
+  Victory_GameCompleted,
+  Victory_Skirmish,
+  Defeat_Skirmish,
+  Victory_SideQuest_LootUnlocked,
+  Victory_SideQuest_NoNewLoot,
+  Defeat_SideQuest,
 };
 inline const char* NamesOf(PostBattleScreenBehaviour) {
-  return "Default TutorialCompleted Defeat Victory_LootUnlocked Victory_NoNewLoot Victory_GameCompleted Victory_Skirmish "
+  return "Default TutorialCompleted Defeat Victory_LootUnlocked Victory_NoNewLoot Victory_GameCompleted "
+         "Victory_Skirmish "
          "Defeat_Skirmish Victory_SideQuest_LootUnlocked Victory_SideQuest_NoNewLoot Defeat_SideQuest";
 }
 
@@ -76,8 +87,8 @@ class PostBattleScreenController final : public ScreenController {
   Animator* crate = nullptr;
   ui::SlidingPanel* unlockedItemSection = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
-  SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr, *nextButton = nullptr,
-              *clockedGameButton = nullptr;
+  SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,
+              *nextButton = nullptr, *clockedGameButton = nullptr;
   PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;
   int levelNum = 2;  // of a preview
 

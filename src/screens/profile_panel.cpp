@@ -16,7 +16,9 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionItemController, CaptainSelectorPanel, ProfilePanelScreenController> registered;
+static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionItemController, CaptainSelectorPanel,
+                                ProfilePanelScreenController>
+    registered;
 
 static std::string CurrentCaptain(const data::GameModel& game) {
   return game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
@@ -231,14 +233,16 @@ void ProfilePanelScreenController::Refresh() {
   const int64_t score = game.LifetimeDestructionScore;
   const int reached = DestructionRanker::CalculateRank(score);
   const bool isHighest = reached == DestructionRanker::NumOfRanks() - 1;
-  const int64_t missing = DestructionRanker::CalculateXpToNextLevel(score), level = DestructionRanker::CalculateLevelXP(reached);
+  const int64_t missing = DestructionRanker::CalculateXpToNextLevel(score),
+                level = DestructionRanker::CalculateLevelXP(reached);
   rank->Show(reached);
   nextRank->GameObject().SetActive(!isHighest);
   if (!isHighest) nextRank->Show(reached + 1);
   // What is missing stays dark, before the badge that it leads to.
   xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
   currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
-                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"), {ui::FormatNumber(missing), ui::FormatNumber(level)}));
+                                     : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"),
+                                                   {ui::FormatNumber(missing), ui::FormatNumber(level)}));
   totalDamage->SetText(ui::FormatNumber(score));
   notorietyScore->SetText(texts::Grouped(static_cast<int64_t>(game.BattleWinScore())));
   if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();

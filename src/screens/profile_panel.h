@@ -99,7 +99,8 @@ class ProfilePanelScreenController final : public ScreenController {
   void Refresh();
   void Open(ScreenController& popup);
 
-  ui::Text *playerName = nullptr, *captainName = nullptr, *currentXPString = nullptr, *totalDamage = nullptr, *notorietyScore = nullptr;
+  ui::Text *playerName = nullptr, *captainName = nullptr, *currentXPString = nullptr, *totalDamage = nullptr,
+           *notorietyScore = nullptr;
   ui::Image* captainImage = nullptr;
   ui::DestructionRanker *rank = nullptr, *nextRank = nullptr;
   ui::Slider* xpBar = nullptr;

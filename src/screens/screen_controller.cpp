@@ -18,7 +18,8 @@ Task<> ScreenController::Leave(std::function<void()> action) {
 }
 
 const Picture* ScreenController::PlayersCaptain() const {
-  const data::CaptainExoKey key = Services().data.GetGameModel().PlayerLoadout->CurrentCaptain.value_or(data::StaticPrefabKeys::CaptainExo::CaptainExo000);
+  const data::CaptainExoKey key = Services().data.GetGameModel().PlayerLoadout->CurrentCaptain.value_or(
+      data::StaticPrefabKeys::CaptainExo::CaptainExo000);
   return Services().prefabs.GetPrefabAsync<CaptainExo>(key)->captainExoImage;
 }
 

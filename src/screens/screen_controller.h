@@ -1,4 +1,5 @@
-// One screen of the menus. The menu scene's controller sets them all up, shows one at a time, and leads from one to the next.
+// One screen of the menus. The menu scene's controller sets them all up, shows one at a time, and leads from one to the
+// next.
 #pragma once
 
 #include <functional>
@@ -37,8 +38,8 @@ class IScreensSceneGod {
   virtual void GoToSettingsScreen() = 0;
   virtual void GoToChooseDifficultyScreen() = 0;
   virtual void GoToSkirmishScreen() = 0;
-  virtual void GoToTrashScreen(int levelNum) = 0;           // the captains' quarrel before a battle
-  virtual void GoStraightToTrashScreen(int levelNum) = 0;   // without the chapter's picture before it
+  virtual void GoToTrashScreen(int levelNum) = 0;          // the captains' quarrel before a battle
+  virtual void GoStraightToTrashScreen(int levelNum) = 0;  // without the chapter's picture before it
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
   virtual void GoToBodykitsShop() = 0;
@@ -62,7 +63,8 @@ struct ScreenServices {
   const ILocTable& storyStrings;
 };
 
-// Shown by being switched on. A screen sets itself up in OnInitialise, once, and brings itself up to date in OnPresenting.
+// Shown by being switched on. A screen sets itself up in OnInitialise, once, and brings itself up to date in
+// OnPresenting.
 class ScreenController : public Component {
  public:
   void Initialise(const ScreenServices& services) {

@@ -81,7 +81,8 @@ void SettingsScreenController::OnDismissing() {
   _editor.Reset();
 }
 
-// One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them meanwhile.
+// One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them
+// meanwhile.
 void SettingsScreenController::TakeKeysFor(HotkeyRow* row) {
   HotkeyRow* const before = std::exchange(_listening, row);
   _isJustChosen = true;
@@ -106,7 +107,8 @@ void SettingsScreenController::ShowHotkeys() {
 }
 
 void SettingsScreenController::Changed() {
-  saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges() || !(_editedHotkeys == *Services().data.GetGameModel().Hotkeys));
+  saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges() ||
+                                                !(_editedHotkeys == *Services().data.GetGameModel().Hotkeys));
 }
 
 void SettingsScreenController::Save() {
@@ -127,7 +129,9 @@ void SettingsScreenController::ResetHotkeys() {
 // ---------------------------------------------------------------- what the services know of the player
 
 void SettingsScreenController::ShowPlayerID() {
-  const std::string id = Services().data.GetSettingsManager().CloudSaveDisabled() ? "" : warfleet::Services::Current().authentication->PlayerId();
+  const std::string id = Services().data.GetSettingsManager().CloudSaveDisabled()
+                             ? ""
+                             : warfleet::Services::Current().authentication->PlayerId();
   playerID->SetActive(!id.empty());
   playerID->Child("Text").Get<ui::Text>().SetText("ID: " + id);
   deleteCloudData->SetActive(!id.empty());

@@ -8,7 +8,7 @@
 namespace warfleet::ui {
 class ButtonLook;
 class Text;
-}
+}  // namespace warfleet::ui
 
 namespace warfleet::screens {
 

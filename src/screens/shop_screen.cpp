@@ -127,12 +127,15 @@ auto ShopPanelScreenController::WithGoods(Call call) const {
   }
 }
 
-std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
+std::vector<int> ShopPanelScreenController::GeneratePseudoRandomList(int elements, int maxValue, int dailyShift,
+                                                                     int startValue,
                                                                      std::chrono::year_month_day today) {
-  const int day = static_cast<int>(static_cast<unsigned>(today.day())), month = static_cast<int>(static_cast<unsigned>(today.month()));
+  const int day = static_cast<int>(static_cast<unsigned>(today.day())),
+            month = static_cast<int>(static_cast<unsigned>(today.month()));
   std::vector<int> values;
   for (int i = 0; i < elements; ++i) {
-    values.push_back(startValue + (month + dailyShift * day + maxValue / elements * (startValue + i)) % (maxValue - startValue + 1));
+    values.push_back(startValue +
+                     (month + dailyShift * day + maxValue / elements * (startValue + i)) % (maxValue - startValue + 1));
   }
   return values;
 }
@@ -157,8 +160,10 @@ std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
   const data::GameModel& game = Services().data.GetGameModel();
   const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
   switch (tab) {
-    case Tab::Captains: return GeneratePseudoRandomList(captainsADay, static_cast<int>(game.Captains.size()) - 1, 1, 1, today);
-    case Tab::Heckles: return GeneratePseudoRandomList(hecklesADay, static_cast<int>(game.Heckles.size()) - 1, 10, 0, today);
+    case Tab::Captains:
+      return GeneratePseudoRandomList(captainsADay, static_cast<int>(game.Captains.size()) - 1, 1, 1, today);
+    case Tab::Heckles:
+      return GeneratePseudoRandomList(hecklesADay, static_cast<int>(game.Heckles.size()) - 1, 10, 0, today);
     case Tab::Variants: return VariantsForOwnedItems();
     case Tab::Bodykits: break;
   }
@@ -168,21 +173,28 @@ std::vector<int> ShopPanelScreenController::Offers(Tab tab) const {
 }
 
 bool ShopPanelScreenController::IsOwned(int index) const {
-  return WithGoods([&](const auto& goods) { return (Services().data.GetGameModel().*goods.catalogue).at(index)->isOwned; });
+  return WithGoods(
+      [&](const auto& goods) { return (Services().data.GetGameModel().*goods.catalogue).at(index)->isOwned; });
 }
 
 data::Price ShopPanelScreenController::PriceOf(int index) const {
-  return WithGoods([&](const auto& goods) { return Shop::PriceOf(goods, *(Services().data.GetGameModel().*goods.catalogue).at(index)); });
+  return WithGoods([&](const auto& goods) {
+    return Shop::PriceOf(goods, *(Services().data.GetGameModel().*goods.catalogue).at(index));
+  });
 }
 
 static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
   const battle::Bodykit* const paint = battle::FindBodykit(bodykit);
   const auto& hulls = game.UnlockedHulls();
-  const auto found = std::find_if(hulls.begin(), hulls.end(), [&](const data::HullKey& hull) { return paint && hull.PrefabName() == NameOf(paint->cruiserType); });
+  const auto found = std::find_if(hulls.begin(), hulls.end(), [&](const data::HullKey& hull) {
+    return paint && hull.PrefabName() == NameOf(paint->cruiserType);
+  });
   return found == hulls.end() ? nullptr : &*found;
 }
 
-bool ShopPanelScreenController::IsLocked(int index) const { return _tab == Tab::Bodykits && !HullOf(Services().data.GetGameModel(), index); }
+bool ShopPanelScreenController::IsLocked(int index) const {
+  return _tab == Tab::Bodykits && !HullOf(Services().data.GetGameModel(), index);
+}
 
 bool ShopPanelScreenController::IsForSale(int index) const {
   return !IsOwned(index) && !IsLocked(index) && (_tab != Tab::Bodykits || Shop::IsPaintSold(index));
@@ -205,7 +217,8 @@ std::string ShopPanelScreenController::DescriptionOf(int index) const {
     case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->descriptionKeyBase);
     case Tab::Heckles: return {};
     case Tab::Bodykits: return Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase);
-    case Tab::Variants: return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
+    case Tab::Variants:
+      return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
   }
   return {};
 }
@@ -236,7 +249,8 @@ Task<> ShopPanelScreenController::FillList(std::vector<int> offers) {
 
 static const SceneObject& ParentOf(const battle::VariantPrefab& variant, battle::PrefabFactory& factory) {
   const std::shared_ptr<const IPrefabKey> key = variant.GetPrefabKey();
-  return variant.IsUnit() ? factory.GetUnitWrapperPrefab(*key).GameObject() : factory.GetBuildingWrapperPrefab(*key).GameObject();
+  return variant.IsUnit() ? factory.GetUnitWrapperPrefab(*key).GameObject()
+                          : factory.GetBuildingWrapperPrefab(*key).GameObject();
 }
 
 static const battle::VariantPrefab& VariantNumber(int index) {
@@ -256,7 +270,8 @@ void ShopPanelScreenController::AddItem(int index) {
   button.object->GameObject().SetActive(!isCaptain);
   button.variantIcon->GameObject().SetActive(_tab == Tab::Variants);
   (isHeckle ? button.words : button.itemName)->SetText(NameOfItem(index));
-  if (isCaptain) button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
+  if (isCaptain)
+    button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
   if (_tab == Tab::Bodykits) {
     const battle::Bodykit& paint = *battle::FindBodykit(index);
     button.object->shows = &Templates::Load("BattleScene/Hulls/" + std::string(NameOf(paint.cruiserType)));
@@ -300,7 +315,8 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
   portraitDetails->SetActive(isPerson);
   if (isPerson) {
     details->Hide();
-    const std::string own = game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
+    const std::string own =
+        game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
     portrait->SetSprite(ui::PortraitOf(isHeckle ? own : game.Captains.at(index)->nameStringKeyBase));
     portraitName->SetText(isHeckle ? "" : NameOfItem(index));
     portraitDescription->SetText(DescriptionOf(index));
@@ -309,7 +325,8 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     if (isHeckle) heckleText->SetText(NameOfItem(index));
   } else if (_tab == Tab::Bodykits) {
     const battle::Bodykit& paint = *battle::FindBodykit(index);
-    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(paint.cruiserType))), paint.look.c_str());
+    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(paint.cruiserType))),
+                             paint.look.c_str());
     detailsName->SetText(NameOfItem(index));
     detailsDescription->SetText(DescriptionOf(index));
   } else {
@@ -320,7 +337,8 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     } else {
       details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(*key).Buildable(), &variant.variant);
     }
-    detailsName->SetText(texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
+    detailsName->SetText(
+        texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
     detailsDescription->SetText(DescriptionOf(index));
   }
   ShowPrice();
@@ -328,7 +346,8 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
 
 void ShopPanelScreenController::ShowPrice() {
   const int index = _items[_selected].index;
-  const bool isOwned = IsOwned(index), isBodykit = _tab == Tab::Bodykits, isShared = isBodykit && index == Shop::paintForSharing;
+  const bool isOwned = IsOwned(index), isBodykit = _tab == Tab::Bodykits,
+             isShared = isBodykit && index == Shop::paintForSharing;
   const bool canEquip = isBodykit && isOwned && !IsLocked(index);
   const data::Price price = PriceOf(index);
   btnBuy->GameObject().SetActive(IsForSale(index));
@@ -349,7 +368,10 @@ void ShopPanelScreenController::ShowPrice() {
   } else if (isBodykit && index == Shop::shopkeepersPaint) {
     reason = "UI/ShopScreen/NotForSale";
   }
-  const std::string hull = isBodykit ? _prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(battle::FindBodykit(index)->cruiserType))).Name() : "";
+  const std::string hull =
+      isBodykit
+          ? _prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(battle::FindBodykit(index)->cruiserType))).Name()
+          : "";
   ownText->SetText(texts::Fill(Words(reason), {hull}));
 }
 
@@ -377,7 +399,8 @@ void ShopPanelScreenController::Purchase() {
     if (price.currency == data::Currency::Coupons) LumoGachaStoreManager::OpenLumoShop();
   }
   if (sale != Sale::Bought) return;
-  static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased", "PurchasedVariant"};
+  static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased",
+                                           "PurchasedVariant"};
   const std::string name = NameOfItem(item.index);
   Say(Words(thanks[static_cast<int>(_tab)]) + " " + (_tab == Tab::Heckles ? Quoted(name) : name));
   characterOfShop->React(ui::Figure::Reaction::Buy);
@@ -408,7 +431,8 @@ void ShopPanelScreenController::LumoEquipBody() {
 }
 
 void ShopPanelScreenController::ShowInfo() {
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) box->ShowMessage(Words("ShopInfoTitle"), Words("ShopInfoText"));
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
+    box->ShowMessage(Words("ShopInfoTitle"), Words("ShopInfoText"));
 }
 
 }  // namespace warfleet::screens

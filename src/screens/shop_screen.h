@@ -33,7 +33,7 @@ class ShopItem final : public ui::CanvasGroupButton {
   ui::ObjectView* object = nullptr;
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
   ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
-  Vector2 sizeOfWords;  // of a card that has nothing but words
+  Vector2 sizeOfWords;                             // of a card that has nothing but words
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
@@ -57,7 +57,8 @@ class ShopPanelScreenController final : public ScreenController {
   void ShowInfo();
 
   // The same on every device on the same day.
-  static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue, std::chrono::year_month_day today);
+  static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,
+                                                   std::chrono::year_month_day today);
   // Of buildings and units that the player has.
   std::vector<int> VariantsForOwnedItems() const;
 

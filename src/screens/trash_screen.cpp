@@ -1,8 +1,8 @@
 #include "screens/trash_screen.h"
 
 #include "battle/hulls/bodykits.h"
-#include "battle/scene/music.h"
 #include "battle/hulls/cruiser.h"
+#include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
 #include "data/content/static_prefab_keys.h"
@@ -41,7 +41,8 @@ void TrashScreenController::OnPresenting() {
   ShowBubbles(talk);
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
-  sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName));
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial
+                                                                : data.GetLevel(number).SkyMaterialName));
   ShowCruisers();
   Services().music.PlayTrashMusic();
 }
@@ -72,8 +73,9 @@ void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, boo
 void TrashScreenController::ShowCruisers() {
   const data::GameModel& game = Services().data.GetGameModel();
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
-  const data::HullKey& enemys = isSideQuest ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
-                                            : Services().data.GetLevel(Services().application.BattleLevel()).Hull;
+  const data::HullKey& enemys = isSideQuest
+                                    ? Services().data.GetSideQuest(Services().application.SelectedSideQuestID()).Hull
+                                    : Services().data.GetLevel(Services().application.BattleLevel()).Hull;
   ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull.PrefabName(), game.PlayerLoadout->SelectedBodykit, false);
   ShowCruiser(*enemyCruiser, enemys.PrefabName(), game.ID_Bodykit_AIbot, true);
 }

@@ -8,13 +8,17 @@
 
 namespace warfleet::tutorial {
 
-static const RegisterComponents<InverseMaskHighlighter, FourSquareHighlighter, TopLeftRectangle, TopRightRectangle, BottomLeftRectangle,
-                                BottomRightRectangle, ArrowHighlighter, HighlighterInitialiser>
+static const RegisterComponents<InverseMaskHighlighter, FourSquareHighlighter, TopLeftRectangle, TopRightRectangle,
+                                BottomLeftRectangle, BottomRightRectangle, ArrowHighlighter, HighlighterInitialiser>
     registered;
 
-static Bounds BoxOf(const HighlightArgs& args) { return {args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()}; }
+static Bounds BoxOf(const HighlightArgs& args) {
+  return {args.BottomLeftPosition(), args.BottomLeftPosition() + args.Size()};
+}
 
-static Bounds WholeScreen() { return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}}; }
+static Bounds WholeScreen() {
+  return {{}, {static_cast<float>(Screen::Current().width), static_cast<float>(Screen::Current().height)}};
+}
 
 // How much of its way something covers in this time: most of it within a quarter of a second.
 static float ShareOfWay(float seconds) { return 1 - std::exp(-14 * seconds); }
@@ -34,7 +38,8 @@ HighlightArgs HighlightArgsFactory::CreateForOnCanvasObject(ui::Rect& rectTransf
 
 HighlightArgs HighlightArgsFactory::CreateForInGameObject(Vector2 objectWorldPosition, Vector2 objectWorldSize) {
   const Vector2 half = objectWorldSize * 0.5f;
-  const Vector2 low = _camera.WorldToScreenPoint(objectWorldPosition - half), high = _camera.WorldToScreenPoint(objectWorldPosition + half);
+  const Vector2 low = _camera.WorldToScreenPoint(objectWorldPosition - half),
+                high = _camera.WorldToScreenPoint(objectWorldPosition + half);
   return WithBorder(low, high - low);
 }
 
@@ -82,14 +87,19 @@ void RectangleImage::UpdatePosition(const HighlightArgs& args) {
   const ui::Rect& whole = ui::Rect::Of(*GameObject().Parent());
   const float pixelsPerUnit = whole.PixelsPerUnit(), thickness = _thickness * pixelsPerUnit;
   // Each reaches over the end of the next.
-  const Vector2 size = _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
+  const Vector2 size =
+      _isUpright ? Vector2{thickness, args.Size().y + thickness} : Vector2{args.Size().x + thickness, thickness};
   _rect->SetSize(size / pixelsPerUnit);
   _rect->SetOffset(whole.FromScreen(FindPosition(args, size)) - whole.Box().min);
 }
 
-Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const { return args.BottomLeftPosition() - Vector2{size.x, 0}; }
+Vector2 TopLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
+  return args.BottomLeftPosition() - Vector2{size.x, 0};
+}
 
-Vector2 TopRightRectangle::FindPosition(const HighlightArgs& args, Vector2) const { return args.BottomLeftPosition() + Vector2{0, args.Size().y}; }
+Vector2 TopRightRectangle::FindPosition(const HighlightArgs& args, Vector2) const {
+  return args.BottomLeftPosition() + Vector2{0, args.Size().y};
+}
 
 Vector2 BottomLeftRectangle::FindPosition(const HighlightArgs& args, Vector2 size) const {
   return args.BottomLeftPosition() + Vector2{args.Size().x - size.x, -size.y};
@@ -136,7 +146,8 @@ bool ArrowCalculator::ShouldShowArrow(Vector2 highlightableSize) const {
 
 ArrowDirection ArrowCalculator::FindArrowDirection(Vector2 highlightableCenterPosition) const {
   constexpr float upperThird = 0.667f;
-  const Vector2 centre = highlightableCenterPosition, middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
+  const Vector2 centre = highlightableCenterPosition,
+                middle = Vector2{_camera.PixelWidth(), _camera.PixelHeight()} * 0.5f;
   if (centre.x == middle.x || centre.y > upperThird * _camera.PixelHeight()) return ArrowDirection::North;
   if (centre.x < middle.x) return centre.y < middle.y ? ArrowDirection::SouthWest : ArrowDirection::NorthWest;
   return centre.y < middle.y ? ArrowDirection::SouthEast : ArrowDirection::NorthEast;
@@ -176,7 +187,8 @@ ArrowHighlighter::Pose ArrowHighlighter::FindPose(const HighlightArgs& args) con
   if (HasRoom(usual)) return usual;
   using enum ArrowDirection;
   const bool isOnRight = args.CenterPosition().x > WholeScreen().Centre().x;
-  for (const ArrowDirection direction : {isOnRight ? East : West, isOnRight ? West : East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
+  for (const ArrowDirection direction :
+       {isOnRight ? East : West, isOnRight ? West : East, South, North, SouthWest, SouthEast, NorthWest, NorthEast}) {
     if (const Pose other = pose(direction); HasRoom(other)) return other;
   }
   return usual;
@@ -191,9 +203,10 @@ bool ArrowHighlighter::HasRoom(const Pose& pose) const {
     box.Include(point - across * (size.x / 2));
   }
   const Bounds screen = WholeScreen();
-  return screen.Contains(box.min) && screen.Contains(box.max) && std::ranges::none_of(keepsClearOf, [&](ui::Rect* other) {
-    return other->GameObject().IsActiveInScene() && other->OnScreen().Overlaps(box);
-  });
+  return screen.Contains(box.min) && screen.Contains(box.max) &&
+         std::ranges::none_of(keepsClearOf, [&](ui::Rect* other) {
+           return other->GameObject().IsActiveInScene() && other->OnScreen().Overlaps(box);
+         });
 }
 
 void ArrowHighlighter::ShowLate(float) {
@@ -221,7 +234,8 @@ void HighlighterInitialiser::AddFields(Fields& fields) {
 
 ICoreHighlighter& HighlighterInitialiser::CreateHighlighter(const ICamera& camera) {
   arrowHighlighter->Initialise(GetScene().Make<ArrowCalculator>(camera));
-  return GetScene().Make<CompositeHighlighter>(std::vector<ICoreHighlighter*>{inverseHighlighter, fourSquareHighlighter, arrowHighlighter});
+  return GetScene().Make<CompositeHighlighter>(
+      std::vector<ICoreHighlighter*>{inverseHighlighter, fourSquareHighlighter, arrowHighlighter});
 }
 
 }  // namespace warfleet::tutorial

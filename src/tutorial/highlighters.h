@@ -1,5 +1,5 @@
-// What draws the player's eye to one thing: everything else grows dark, a frame closes around it, and an arrow points at
-// it. All three glide from one thing to the next. Places are those of the screen, in pixels from the lower left.
+// What draws the player's eye to one thing: everything else grows dark, a frame closes around it, and an arrow points
+// at it. All three glide from one thing to the next. Places are those of the screen, in pixels from the lower left.
 #pragma once
 
 #include "core/highlightable.h"
@@ -69,7 +69,8 @@ class InverseMaskHighlighter final : public Component, public virtual ICoreHighl
   Bounds _goal;
 };
 
-// One side of the frame, with the corner that it begins at. They lie around the light like the sails of a windmill, and none over it.
+// One side of the frame, with the corner that it begins at. They lie around the light like the sails of a windmill, and
+// none over it.
 class RectangleImage : public Component {
  public:
   void OnCreated() override;
@@ -126,7 +127,9 @@ class ArrowCalculator final {
   explicit ArrowCalculator(const ICamera& camera) : _camera(camera) {}
   bool ShouldShowArrow(Vector2 highlightableSize) const;
   ArrowDirection FindArrowDirection(Vector2 highlightableCenterPosition) const;
-  Vector2 FindArrowDirectionVector(Vector2 arrowHead, Vector2 highlightableCenterPosition) const { return highlightableCenterPosition - arrowHead; }
+  Vector2 FindArrowDirectionVector(Vector2 arrowHead, Vector2 highlightableCenterPosition) const {
+    return highlightableCenterPosition - arrowHead;
+  }
   Vector2 FindArrowHeadPosition(const HighlightArgs& args, ArrowDirection direction) const;
 
  private:

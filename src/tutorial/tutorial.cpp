@@ -64,16 +64,20 @@ Task<> Tutorial::Play() {
   Cruiser& player = _parts->battle.Mine();
   constexpr int helpers = 4;
   player.DroneManager().SetNumOfDrones(player.DroneManager().NumOfDrones() + helpers);
-  Listen(player.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
+  Listen(player.BuildingStarted(),
+         [this](const BuildingStartedEventArgs& args) { _lastStarted = &args.StartedBuilding; });
 
   Listen(player.Destroyed(), [this] { End(); });
   Listen(_parts->battle.Theirs().Destroyed(), [this] { End(); });
 
   co_await LookAround();
   co_await ConstructDroneStation();
-  const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true}, antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
-  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip, &ICameraFocuser::FocusOnEnemyNavalFactory, false});
-  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir, &ICameraFocuser::FocusOnEnemyCruiser, true});
+  const SlotSpecification antiShip{SlotType::Deck, BuildingFunction::AntiShip, true},
+      antiAir{SlotType::Deck, BuildingFunction::AntiAir, true};
+  co_await MeetEnemy({Buildings::NavalFactory, Units::AttackBoat, Buildings::AntiShipTurret, antiShip,
+                      &ICameraFocuser::FocusOnEnemyNavalFactory, false});
+  co_await MeetEnemy({Buildings::AirFactory, Units::Bomber, Buildings::AntiAirTurret, antiAir,
+                      &ICameraFocuser::FocusOnEnemyCruiser, true});
   co_await FocusDrones();
   co_await ChangeSpeed();
   co_await Win();
@@ -102,7 +106,9 @@ Task<> Tutorial::LookAround() {
   navigation.NavigationButtonsFilter.SetIsMatch(true);
   navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/NavigationButtons/Buttons", On(_parts->navigationButtons));
-  co_await Explain(isHandheld ? "Steps/NavigationButtons/TouchInstructions" : "Steps/NavigationButtons/MouseInstructions", nullptr, Dismiss::Done);
+  co_await Explain(
+      isHandheld ? "Steps/NavigationButtons/TouchInstructions" : "Steps/NavigationButtons/MouseInstructions", nullptr,
+      Dismiss::Done);
   navigation.NavigationButtonsFilter.SetIsMatch(false);
   navigation.HotkeyFilter.SetIsMatch(false);
   // The player may have tried more keys than those: an open menu would close when it is asked for.
@@ -122,20 +128,25 @@ Task<> Tutorial::LookAround() {
   co_await LookAt(&ICameraFocuser::FocusOnEnemyCruiser);
   co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  const std::string protagonist = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
-  co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok, {protagonist});
+  const std::string protagonist =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
+  co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok,
+                   {protagonist});
   co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));
   co_await Explain("Steps/PlayerCruiserWidgets/MoreBuilders", On(_parts->hud.NumberOfDronesHighlightable()));
 }
 
 Task<> Tutorial::ConstructDroneStation() {
-  co_await Build(BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility, BuildingFunction::Generic, true},
-                 texts::Fill(_strings->GetString("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
+  co_await Build(
+      BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility, BuildingFunction::Generic, true},
+      texts::Fill(_strings->GetString("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
   co_await Explain("Steps/ConstructDroneStation/CompletionMessage");
 }
 
 // "n Attack Boat", " Frigate": the text has the "a" before it.
-static std::string WithArticle(const std::string& name) { return (IndefiniteyArticleHelper::AddN(name) ? "n " : " ") + name; }
+static std::string WithArticle(const std::string& name) {
+  return (IndefiniteyArticleHelper::AddN(name) ? "n " : " ") + name;
+}
 
 // The enemy sends one unit, and the player is ready for it.
 Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
@@ -145,7 +156,8 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
 
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
   const auto& factoryPrefab = prefabs.GetBuildingWrapperPrefab(enemy.factory);
-  IBuilding& building = opponent.ConstructBuilding(factoryPrefab, *opponent.SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()));
+  IBuilding& building = opponent.ConstructBuilding(
+      factoryPrefab, *opponent.SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()));
   co_await WaitUntilCompleted(building);
   speed.SetBuildSpeed(BuildSpeed::InfinitelySlow);
   IFactory& factory = dynamic_cast<IFactory&>(building);
@@ -158,8 +170,10 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   co_await LookAt(enemy.focus);
   co_await Explain("Steps/UnitDefence/BuildingUnit", On(unit), Dismiss::Ok, {WithArticle(unitName)});
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  co_await Build(BuildingCategory::Defence, enemy.defence, enemy.slot,
-                 texts::Fill(_strings->GetString("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}), true);
+  co_await Build(
+      BuildingCategory::Defence, enemy.defence, enemy.slot,
+      texts::Fill(_strings->GetString("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}),
+      true);
   co_await LookAt(&ICameraFocuser::FocusMidLeft);
 
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
@@ -196,8 +210,11 @@ Task<> Tutorial::FocusDrones() {
   const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
   while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
   _highlighted = nullptr;
-  co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()), Dismiss::Ok,
-                   {LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::BATTLE_SCENE).GetString("ToggleDronesButton")});
+  co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
+                   Dismiss::Ok,
+                   {LocTableFactory::Instance()
+                        .LoadTable(LocTableFactory::TableName::BATTLE_SCENE)
+                        .GetString("ToggleDronesButton")});
   co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
 }
 
@@ -266,7 +283,8 @@ Task<> Tutorial::WaitUntilCompleted(IBuildable& buildable) {
 }
 
 // A category, a card and a place, each the only one that can be chosen.
-Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text, bool waits) {
+Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpecification slot, std::string text,
+                       bool waits) {
   IBuildMenu& menu = _parts->hud.GetBuildMenu();
   HudFilters& filters = _parts->hud.Filters();
   _panel->DisplayText(text);
@@ -312,14 +330,18 @@ Tutorial::Place Tutorial::On(IHighlightable& element) const {
 }
 
 Tutorial::Place Tutorial::On(const SceneObject& element) const {
-  return [this, &element] { return HighlightArgsFactory(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1); };
+  return [this, &element] {
+    return HighlightArgsFactory(_parts->camera.MainCamera).CreateForOnCanvasObject(element.Get<ui::Rect>(), 1);
+  };
 }
 
 Tutorial::Place Tutorial::On(const ITarget& target) const {
   return [this, &target] {
     std::optional<Bounds> all;  // of a cruiser also the masts, of a gun also the barrel
     const SpriteRenderer* const own = target.GameObject().Find<SpriteRenderer>();
-    for (const SpriteRenderer* renderer : own ? std::vector<SpriteRenderer*>() : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+    for (const SpriteRenderer* renderer :
+         own ? std::vector<SpriteRenderer*>()
+             : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
       const Bounds bounds = renderer->WorldBounds();
       if (!all) all = bounds;
       all->Include(bounds.min);
@@ -331,7 +353,10 @@ Tutorial::Place Tutorial::On(const ITarget& target) const {
 }
 
 Tutorial::Place Tutorial::On(const ISlot& slot) const {
-  return [this, &slot] { return HighlightArgsFactory(_parts->camera.MainCamera).CreateForInGameObject(slot.Position() + Vector2{0, 1}, slot.Size() * 1.2f); };
+  return [this, &slot] {
+    return HighlightArgsFactory(_parts->camera.MainCamera)
+        .CreateForInGameObject(slot.Position() + Vector2{0, 1}, slot.Size() * 1.2f);
+  };
 }
 
 std::optional<Vector2> Tutorial::PlaceToPress() const {

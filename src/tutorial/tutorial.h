@@ -1,5 +1,5 @@
-// Leads a new player through the first battle. The script reads from top to bottom: what is explained, what is pointed at,
-// and what the player has to do before it goes on.
+// Leads a new player through the first battle. The script reads from top to bottom: what is explained, what is pointed
+// at, and what the player has to do before it goes on.
 #pragma once
 
 #include "battle/hulls/i_slots.h"
@@ -12,7 +12,7 @@
 namespace warfleet {
 class ILocTable;
 class IPrefabKey;
-}
+}  // namespace warfleet
 namespace warfleet::battle {
 class BattleSceneGod;
 class IExplanationPanel;
@@ -58,9 +58,11 @@ class Tutorial final : public Component {
   Task<> Win();
 
   // What they are made of.
-  Task<> Explain(std::string key, Place what = nullptr, Dismiss dismiss = Dismiss::Ok, std::vector<std::string> names = {});
+  Task<> Explain(std::string key, Place what = nullptr, Dismiss dismiss = Dismiss::Ok,
+                 std::vector<std::string> names = {});
   Task<> LookAt(Focus focus);
-  Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification slot, std::string text, bool waits);
+  Task<> Build(BuildingCategory category, const IPrefabKey& key, battle::SlotSpecification slot, std::string text,
+               bool waits);
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
   template <class... Events>

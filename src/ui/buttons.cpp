@@ -10,7 +10,9 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, ButtonController, ClickableEmitter, ErrorMessageHandler> registered;
+static const RegisterComponents<CanvasGroupButton, CanvasGroupButtonChunky, ButtonController, ClickableEmitter,
+                                ErrorMessageHandler>
+    registered;
 
 using Kind = PointerEvent::Kind;
 
@@ -108,7 +110,8 @@ ISingleSoundPlayer*& ElementWithClickSound::SharedSoundPlayer() {
 
 const SoundKey* ElementWithClickSound::ClickSound() const { return &data::SoundKeys::UI::Click; }
 
-void ElementWithClickSound::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction, IDismissableEmitter* parent) {
+void ElementWithClickSound::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction,
+                                       IDismissableEmitter* parent) {
   Togglable::Initialise();
   _soundPlayer = &soundPlayer;
   _clickAction = std::move(clickAction);
@@ -134,7 +137,8 @@ void CanvasGroupButton::AddFields(Fields& fields) {
   fields.Add("hasFeedback", hasFeedback);
 }
 
-void CanvasGroupButton::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction, IDismissableEmitter* parent) {
+void CanvasGroupButton::Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction,
+                                   IDismissableEmitter* parent) {
   ElementWithClickSound::Initialise(soundPlayer, std::move(clickAction), parent);
   _canvasGroup = GameObject().Find<ui::CanvasGroup>();
   if (hasFeedback) selectedFeedbackIcon = GameObject().FindChild("SelectedFeedback");

@@ -1,7 +1,8 @@
-// The game's own buttons: elements that can be enabled and disabled, that answer the pointer with a look and a sound, and
-// run an action. Their plates come from the templates in assets/Prefabs/Ui.
+// The game's own buttons: elements that can be enabled and disabled, that answer the pointer with a look and a sound,
+// and run an action. Their plates come from the templates in assets/Prefabs/Ui.
 //
-//   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
+//   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume"
+//   } }
 //
 //   _resumeButton->Initialise(soundPlayer, [this] { Hide(); });
 #pragma once
@@ -91,7 +92,8 @@ class ClickableTogglable : public Togglable, public virtual IClickableEmitter, p
 class ElementWithClickSound : public ClickableTogglable {
  public:
   using Togglable::Initialise;
-  virtual void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr, IDismissableEmitter* parent = nullptr);
+  virtual void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr,
+                          IDismissableEmitter* parent = nullptr);
   virtual void DestroySelf();
 
   // Heard by those that nobody initialised because their action stands in their file.
@@ -112,7 +114,8 @@ class CanvasGroupButton : public ElementWithClickSound {
  public:
   void AddFields(Fields& fields) override;
   using ElementWithClickSound::Initialise;
-  void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr, IDismissableEmitter* parent = nullptr) override;
+  void Initialise(ISingleSoundPlayer& soundPlayer, std::function<void()> clickAction = nullptr,
+                  IDismissableEmitter* parent = nullptr) override;
 
  protected:
   CanvasGroup* GetCanvasGroup() const override { return _canvasGroup; }

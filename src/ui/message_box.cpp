@@ -41,7 +41,8 @@ void MessageBox::Open(std::string_view message, std::function<void()> onClick, s
   panel->SetActive(true);
 }
 
-void MessageBox::ShowMessage(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText) {
+void MessageBox::ShowMessage(std::string_view message, std::function<void()> onClick,
+                             std::string_view closeButtonText) {
   constexpr float seconds = 3;
   Open(message, std::move(onClick), closeButtonText);
   GetScene().DeferReal(*this, seconds, [this] { HideMessage(); });

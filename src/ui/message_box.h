@@ -23,8 +23,10 @@ class MessageBox : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  // Gone three seconds later. The button runs the action, if there is one, and says "OK" unless it is given other words.
-  void ShowMessage(std::string_view message, std::function<void()> onClick = nullptr, std::string_view closeButtonText = {});
+  // Gone three seconds later. The button runs the action, if there is one, and says "OK" unless it is given other
+  // words.
+  void ShowMessage(std::string_view message, std::function<void()> onClick = nullptr,
+                   std::string_view closeButtonText = {});
   void OnClick();
   void HideMessage();
 

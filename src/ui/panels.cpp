@@ -49,7 +49,8 @@ void SlidingPanel::Initialise() {
   _hiddenPosition = _rect->Offset();
   // Units are the canvas's own: only what is scaled within it counts.
   float scale = 1;
-  for (const SceneObject* object = &GameObject(); object && !object->Find<Canvas>(); object = object->Parent()) scale *= object->scale.y;
+  for (const SceneObject* object = &GameObject(); object && !object->Find<Canvas>(); object = object->Parent())
+    scale *= object->scale.y;
   _shownPosition = _hiddenPosition + Vector2{0, shownPositionYDelta * (ignoreLocalScale ? 1 : scale)};
   _hiddenScale = GameObject().scale;
   _state.SetValue(PanelState::Sliding);
@@ -83,13 +84,15 @@ constexpr float AnySpeed = std::numeric_limits<float>::infinity();
 
 bool SlidingPanel::AdjustPosition(float deltaTime) {
   if (_positionDone || Distance(_rect->Offset(), _targetPosition) <= positionEqualityMarginInPixels) return true;
-  _rect->SetOffset(SmoothDamp(_rect->Offset(), _targetPosition, _slidePositionVelocity, _smoothTimeInS, AnySpeed, deltaTime));
+  _rect->SetOffset(
+      SmoothDamp(_rect->Offset(), _targetPosition, _slidePositionVelocity, _smoothTimeInS, AnySpeed, deltaTime));
   return false;
 }
 
 bool SlidingPanel::AdjustScale(float deltaTime) {
   if (!changeScale || _scaleDone || Distance(GameObject().scale, _targetScale) <= scaleEqualityMargin) return true;
-  GameObject().scale = SmoothDamp(GameObject().scale, _targetScale, _slideScaleVelocity, _smoothTimeInS, AnySpeed, deltaTime);
+  GameObject().scale =
+      SmoothDamp(GameObject().scale, _targetScale, _slideScaleVelocity, _smoothTimeInS, AnySpeed, deltaTime);
   return false;
 }
 

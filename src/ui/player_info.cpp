@@ -27,7 +27,8 @@ void PlayerInfoPanelController::AddFields(Fields& fields) {
 void PlayerInfoPanelController::OnSwitchedOn() {
   s_instance = this;
   StopListening();
-  Listen(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Changed(), [this] { UpdateInfo(); });
+  Listen(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Changed(),
+         [this] { UpdateInfo(); });
   UpdateInfo();
 }
 

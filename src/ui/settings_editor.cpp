@@ -1,13 +1,13 @@
 #include "ui/settings_editor.h"
 
+#include <set>
+
 #include "core/string_tables.h"
 #include "engine/fields.h"
 #include "engine/screen.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
-
-#include <set>
 
 namespace warfleet::ui {
 
@@ -57,7 +57,8 @@ void Setting::Initialise(SettingsEditor& editor) {
       ShowFigure(number);
     });
   }
-  if (const auto* const toggle = GameObject().Find<Toggle>()) Listen(toggle->Changed(), [this, set](bool isOn) { set(isOn != inverted); });
+  if (const auto* const toggle = GameObject().Find<Toggle>())
+    Listen(toggle->Changed(), [this, set](bool isOn) { set(isOn != inverted); });
   if (const auto* const list = GameObject().Find<Dropdown>()) {
     Listen(list->Changed(), [this, set](int index) {
       if (name == "_language") {
@@ -81,7 +82,8 @@ std::vector<std::pair<int, int>> Setting::Resolutions() const {
   Screen::DisplaySize(own.first, own.second);
   const data::SettingsModel& edited = _editor->Edited();
   std::set<std::pair<int, int>> all{own};
-  for (const std::pair<int, int> usual : {std::pair{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}}) {
+  for (const std::pair<int, int> usual :
+       {std::pair{1280, 720}, {1366, 768}, {1600, 900}, {1920, 1080}, {2560, 1440}, {3840, 2160}}) {
     if (usual.first <= own.first && usual.second <= own.second) all.insert(usual);
   }
   if (edited.ResolutionWidth > 0) all.emplace(edited.ResolutionWidth, edited.ResolutionHeight);
@@ -101,7 +103,8 @@ void Setting::Show() {
   if (name == "_resolutionWidth") {
     const std::vector<std::pair<int, int>> resolutions = Resolutions();
     std::vector<std::string> names;
-    for (const auto& [width, height] : resolutions) names.push_back(std::to_string(width) + " x " + std::to_string(height));
+    for (const auto& [width, height] : resolutions)
+      names.push_back(std::to_string(width) + " x " + std::to_string(height));
     const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
     auto& list = GameObject().Get<Dropdown>();
     const auto place = std::find(resolutions.begin(), resolutions.end(), chosen) - resolutions.begin();
@@ -115,7 +118,8 @@ void Setting::Show() {
     for (const Locale& locale : locales) names.push_back(locale.nativeName);
     const std::string& saved = _editor->Edited().Language;
     const std::string& language = saved.empty() ? Locales::Selected().name : saved;
-    const auto chosen = std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
+    const auto chosen =
+        std::find_if(locales.begin(), locales.end(), [&](const Locale& locale) { return locale.name == language; });
     auto& list = GameObject().Get<Dropdown>();
     list.SetOptions(names);
     list.Select(chosen == locales.end() ? 0 : static_cast<int>(chosen - locales.begin()));
@@ -129,13 +133,16 @@ void Setting::Show() {
   if (auto* const toggle = GameObject().Find<Toggle>()) toggle->SetOn((number != 0) != inverted);
   if (auto* const list = GameObject().Find<Dropdown>()) {
     const auto found = std::find(choices.begin(), choices.end(), std::lround(number));
-    list->Select(choices.empty() ? static_cast<int>(number) : found == choices.end() ? 0 : static_cast<int>(found - choices.begin()));
+    list->Select(choices.empty()          ? static_cast<int>(number)
+                 : found == choices.end() ? 0
+                                          : static_cast<int>(found - choices.begin()));
   }
 }
 
 // ---------------------------------------------------------------- all of them
 
-void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& settingsManager, std::function<void()> changed) {
+void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& settingsManager,
+                                std::function<void()> changed) {
   _settingsManager = &settingsManager;
   _changed = std::move(changed);
   _controls = controls.FindAllBelow<Setting>();
@@ -153,7 +160,9 @@ bool SettingsEditor::HasChanges() const {
   Fields ours, theirs;
   edited.AddFields(ours);
   saved.AddFields(theirs);
-  const auto spoken = [](const std::string& language) { return language.empty() ? Locales::Selected().name : language; };
+  const auto spoken = [](const std::string& language) {
+    return language.empty() ? Locales::Selected().name : language;
+  };
   bool differs = spoken(edited.Language) != spoken(saved.Language);
   for (size_t i = 0; i < ours.All().size(); ++i) {
     if (ours.All()[i].kind->type != Kind::Type::Text) differs |= NumberOf(ours.All()[i]) != NumberOf(theirs.All()[i]);

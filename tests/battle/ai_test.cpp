@@ -252,7 +252,8 @@ TEST(OpponentTest, DefendsItselfWhileItsFirstShipsAreStillBuilt) {
   fight.Run(45);
   const auto& buildings = fight.opponent->BuildingMonitor().AliveBuildings();
   EXPECT_TRUE(std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {
-    return building->PrefabName() == Buildings::AntiAirTurret.PrefabName() && building->GetBuildableState() == BuildableState::Completed;
+    return building->PrefabName() == Buildings::AntiAirTurret.PrefabName() &&
+           building->GetBuildableState() == BuildableState::Completed;
   }));
 }
 

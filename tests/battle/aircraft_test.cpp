@@ -1,7 +1,8 @@
 // Aircraft: patrols, bombing runs, hunts, dives and falls.
+#include "battle/buildables/aircraft/aircraft.h"
+
 #include <gtest/gtest.h>
 
-#include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
@@ -20,7 +21,8 @@ class Sky {
   // Out of its pool, complete, at a place of the test's choice.
   AircraftController& Launch(const IPrefabKey& key, Vector2 at, Faction faction = Faction::Blues) {
     IFactoryProvider& factories = battle.battle->Factories();
-    auto& pool = factories.PoolProviders().UnitPoolProvider().GetPool(factories.PrefabFactory().GetUnitWrapperPrefab(key));
+    auto& pool =
+        factories.PoolProviders().UnitPoolProvider().GetPool(factories.PrefabFactory().GetUnitWrapperPrefab(key));
     Cruiser& own = battle.battle->Of(faction);
     Cruiser& enemy = battle.battle->Of(Opposite(faction));
     auto& aircraft = dynamic_cast<AircraftController&>(*pool.GetItem({own, enemy, own.CruiserSpecificFactories()}));
@@ -45,7 +47,8 @@ TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
   EXPECT_EQ((std::vector<Vector2>{{-25, 16}, {25, 16}}), left.FindBomberPatrolPoints(20));
   EXPECT_EQ((std::vector<Vector2>{{25, 16}, {-25, 16}}), right.FindBomberPatrolPoints(20));
   EXPECT_EQ(40, right.FindFighterPatrolPoints(15).front().x);
-  EXPECT_EQ((std::vector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}), left.FindVuravedivPatrolPoints({-30, 3}, 20));
+  EXPECT_EQ((std::vector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}),
+            left.FindVuravedivPatrolPoints({-30, 3}, 20));
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
@@ -53,7 +56,8 @@ TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
   AircraftController& bomber = sky.Launch(Units::Bomber, {-30, 12});
   const float before = sky.battle.opponent->Health();
   int hits = 0, turns = 0;
-  const Subscription hit = sky.battle.opponent->Damaged().Subscribe([&](const DamagedEventArgs& args) { hits += args.DamageSource == &bomber; });
+  const Subscription hit = sky.battle.opponent->Damaged().Subscribe(
+      [&](const DamagedEventArgs& args) { hits += args.DamageSource == &bomber; });
   Direction facing = bomber.FacingDirection();
   for (int i = 0; i < 500; ++i) {
     sky.battle.Run(0.1);
@@ -130,24 +134,31 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
 TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
   Sky sky;
   IFactoryProvider& factories = sky.battle.battle->Factories();
-  auto& factory = dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory, Faction::Reds));
+  auto& factory =
+      dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory, Faction::Reds));
   factory.StartBuildingUnit(factories.PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
   IUnit* bomber = nullptr;
-  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
+  const Subscription completed =
+      factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
   while (!bomber) sky.battle.Run(0.1);
   factory.StopBuildingUnit();
   auto& aircraft = dynamic_cast<AircraftController&>(*bomber);
   aircraft.SetPosition({0, 20});
   const auto& launcher = sky.battle.Prefab(data::StaticPrefabKeys::Buildings::MissilePod);
   const auto huntedOnTheWay = [&] {
-    const ProjectileController* const missile = factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::MissileSmart).GetItem({
-        .Position = aircraft.Position() - Vector2{12, 0},
-        .ProjectileStats = &launcher.GameObject().GetBelow<ISmartProjectileStats>(),
-        .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
-        .Parent = sky.battle.player,
-        .Target = sky.battle.opponent,
-        .EnemyCruiser = sky.battle.opponent,
-    });
+    const ProjectileController* const missile =
+        factories.PoolProviders()
+            .ProjectilePoolProvider()
+            .GetPool(ProjectileKind::MissileSmart)
+            .GetItem({
+                .Position = aircraft.Position() - Vector2{12, 0},
+                .ProjectileStats = &launcher.GameObject().GetBelow<ISmartProjectileStats>(),
+                .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(
+                    Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
+                .Parent = sky.battle.player,
+                .Target = sky.battle.opponent,
+                .EnemyCruiser = sky.battle.opponent,
+            });
     sky.battle.Run(0.3);
     return missile->GetTarget();
   };

@@ -50,7 +50,8 @@ class BattleSceneTest : public testing::Test {
 };
 
 TEST_F(BattleSceneTest, GoesOnAfterTheMenuAsItWasBefore) {
-  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys->PauseSpeed = KeyNamed("P");
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys->PauseSpeed =
+      KeyNamed("P");
   for (const auto& [key, isStill] : {std::pair{"3", false}, {"P", true}, {"1", false}}) {
     Press(key);
     const float before = Speed();
@@ -75,8 +76,11 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   PlayFor(3);
   EXPECT_LT(camera.at.x, 0);
 
-  const std::vector<Slot*> slots = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine().GameObject().FindAllBelow<Slot>();
-  const auto isAnyPlaceLit = [&] { return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); }); };
+  const std::vector<Slot*> slots =
+      Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle().Mine().GameObject().FindAllBelow<Slot>();
+  const auto isAnyPlaceLit = [&] {
+    return std::any_of(slots.begin(), slots.end(), [](const Slot* slot) { return slot->IsVisible(); });
+  };
   Press("Q");
   EXPECT_FALSE(isAnyPlaceLit());  // there is no menu yet whose card it could be
   Press("A");
@@ -120,7 +124,10 @@ TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {
   model.Mode = GameMode::Campaign;
   model.SetSelectedLevel(20);
   PrefabFetcher fetcher;
-  const SideSetup opponent = NormalHelper(model, fetcher, *LocTableFactory::Instance().LoadStoryTableAsync().await_resume()).Rules().Of(Faction::Reds);
+  const SideSetup opponent =
+      NormalHelper(model, fetcher, *LocTableFactory::Instance().LoadStoryTableAsync().await_resume())
+          .Rules()
+          .Of(Faction::Reds);
   EXPECT_EQ(data::TempoOf(20, false).Of(model.GetDataProvider().GetSettingsManager().AIDifficulty()), opponent.tempo);
 
   BattleRules rules;

@@ -72,7 +72,9 @@ TEST(BuildingTest, IsAPlanThatNothingHitsUntilADroneComes) {
   TestBattle battle;
   battle.Start(Buildings::DroneStation);  // which has them all
   IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
-  const auto blast = [&] { ApplyAreaOfEffectDamage(battle.scene->GetPhysics(), DamageStats(50, 1), turret.Position(), nullptr); };
+  const auto blast = [&] {
+    ApplyAreaOfEffectDamage(battle.scene->GetPhysics(), DamageStats(50, 1), turret.Position(), nullptr);
+  };
   blast();
   EXPECT_FALSE(turret.IsDestroyed());
   turret.ToggleDroneConsumerFocusCommand().Execute();
@@ -107,12 +109,15 @@ TEST(CruiserTest, StandsWhereItsDrawingSaysAndIsMirroredForTheOpponent) {
   TestBattle battle;
   const auto& deck = battle.player->SlotAccessor().GetSlots({SlotType::Deck});
   ASSERT_GE(deck.size(), 3u);
-  for (size_t i = 1; i < deck.size(); ++i) EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "from the bow";
+  for (size_t i = 1; i < deck.size(); ++i)
+    EXPECT_LT(deck[i]->Position().x, deck[i - 1]->Position().x) << "from the bow";
   EXPECT_LT(battle.player->Position().x, battle.opponent->Position().x);
   IBuilding& station = battle.Start(Buildings::DroneStation, Faction::Reds);
   EXPECT_TRUE(station.GameObject().IsMirrored());
-  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().x, station.Position().x, 0.001f);
-  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().y, station.Position().y, 0.001f);
+  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().x, station.Position().x,
+              0.001f);
+  EXPECT_NEAR(battle.opponent->SlotAccessor().GetSlot(station)->BuildingPlacementPoint().y, station.Position().y,
+              0.001f);
 }
 
 TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
@@ -121,7 +126,8 @@ TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
   const auto scorched = [&] {
     battle.Run(0.1);
     int count = 0;
-    for (const HullWound* wound : cruiser.GameObject().FindAllBelow<HullWound>()) count += wound->GameObject().Child("Scorch").IsActive();
+    for (const HullWound* wound : cruiser.GameObject().FindAllBelow<HullWound>())
+      count += wound->GameObject().Child("Scorch").IsActive();
     return count;
   };
   const std::pair<float, int> wounds[] = {{0.7f, 0}, {0.6f, 1}, {0.3f, 2}, {0.05f, 3}};  // by what is left

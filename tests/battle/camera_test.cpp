@@ -35,7 +35,8 @@ class CameraTest : public testing::Test {
     auto& initialiser = object.Add<CameraInitialiser>();
     initialiser.mainCamera = &object.Add<Camera>();
     initialiser.dragTracker = tracker = &object.Add<TogglableDragTracker>();
-    parts.emplace(initialiser.Initialise(settings, *battle.player, *battle.opponent, permitters, battle.battle->Factories().UpdaterProvider()));
+    parts.emplace(initialiser.Initialise(settings, *battle.player, *battle.opponent, permitters,
+                                         battle.battle->Factories().UpdaterProvider()));
     battle.Run(2);
   }
   ~CameraTest() override {
@@ -89,7 +90,8 @@ class HandheldCameraTest : public CameraTest {
   HandheldCameraTest() : CameraTest(true) {}
   void Touch(std::vector<Vector2> places) {
     Input::Current().touches.clear();
-    for (const Vector2 place : places) Input::Current().touches.push_back({static_cast<int>(Input::Current().touches.size()) + 1, place});
+    for (const Vector2 place : places)
+      Input::Current().touches.push_back({static_cast<int>(Input::Current().touches.size()) + 1, place});
     Frame();
   }
 };
@@ -240,7 +242,9 @@ TEST_F(CameraTest, TheOwnCruisersViewShowsAllThatCanBePressed) {
     SetScreen(width, height);
     battle.Run(2);
     const Bounds ship = battle.player->GameObject().Get<SpriteRenderer>().WorldBounds();
-    const float highest = battle.player->SlotAccessor().GetSlots({SlotType::Mast, BuildingFunction::Generic, true})[0]->Position().y + 3.8f;
+    const float highest =
+        battle.player->SlotAccessor().GetSlots({SlotType::Mast, BuildingFunction::Generic, true})[0]->Position().y +
+        3.8f;
     EXPECT_GT(View().WorldToScreenPoint(ship.min).x, 0) << width;
     EXPECT_LT(View().WorldToScreenPoint(ship.max).x, width) << width;
     const float unit = std::min(static_cast<float>(width) / 1920, static_cast<float>(height) / 1080);

@@ -33,7 +33,8 @@ TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
   for (int life = 1; life <= 3; ++life) {
     eye.SetActive(true);
     battle.Run(0.1);
-    EXPECT_EQ(life, entered) << "the player's cruiser is farther away than the range, however large the object is drawn";
+    EXPECT_EQ(life, entered)
+        << "the player's cruiser is farther away than the range, however large the object is drawn";
     eye.SetActive(false);
     EXPECT_EQ(life, exited);
   }
@@ -57,7 +58,8 @@ TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
     ship.StopMoving();
     ships.push_back(&ship);
   });
-  ISlot& slot = *battle.player->SlotAccessor().GetFreeSlot(battle.Prefab(Buildings::Mortar).Buildable().GetSlotSpecification());
+  ISlot& slot =
+      *battle.player->SlotAccessor().GetFreeSlot(battle.Prefab(Buildings::Mortar).Buildable().GetSlotSpecification());
   for (const float distance : {2.0f, 30.0f}) {
     const size_t count = ships.size();
     for (int i = 0; i < 600 && ships.size() == count; ++i) battle.Run(0.2);
@@ -76,7 +78,8 @@ TEST(TurretTest, PassesOverWhomItCantAimAt) {
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
   auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
-  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::AttackBoat));
+  factory.StartBuildingUnit(
+      battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::AttackBoat));
   std::vector<IUnit*> boats;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
     auto& boat = dynamic_cast<IShip&>(args.CompletedUnit);
@@ -104,15 +107,19 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   const auto& launcher = battle.Prefab(Buildings::RocketLauncher);
   for (const float distance : {25.0f, 30.0f, 35.0f, 40.0f, 60.0f}) {
     const float health = battle.opponent->Health();
-    factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::Rocket).GetItem({
-        .Position = battle.opponent->Position() + Vector2{-distance, 3},
-        .InitialVelocityInMPerS = {2.5f, 4.3f},
-        .ProjectileStats = &launcher.GameObject().GetBelow<IProjectileStats>(),
-        .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
-        .Parent = battle.player,
-        .Target = battle.opponent,
-        .EnemyCruiser = battle.opponent,
-    });
+    factories.PoolProviders()
+        .ProjectilePoolProvider()
+        .GetPool(ProjectileKind::Rocket)
+        .GetItem({
+            .Position = battle.opponent->Position() + Vector2{-distance, 3},
+            .InitialVelocityInMPerS = {2.5f, 4.3f},
+            .ProjectileStats = &launcher.GameObject().GetBelow<IProjectileStats>(),
+            .TargetFilter =
+                &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+            .Parent = battle.player,
+            .Target = battle.opponent,
+            .EnemyCruiser = battle.opponent,
+        });
     battle.Run(40);
     EXPECT_LT(battle.opponent->Health(), health) << distance;
   }
@@ -139,13 +146,17 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   TestBattle battle;
   IFactoryProvider& factories = battle.battle->Factories();
   const auto& mortar = battle.Prefab(Buildings::Mortar);
-  ProjectileController& shell = *factories.PoolProviders().ProjectilePoolProvider().GetPool(ProjectileKind::ShellSmall).GetItem({
-      .Position = {0, 5},
-      .InitialVelocityInMPerS = {3, 4},
-      .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
-      .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
-      .Parent = battle.player,
-  });
+  ProjectileController& shell = *factories.PoolProviders()
+                                     .ProjectilePoolProvider()
+                                     .GetPool(ProjectileKind::ShellSmall)
+                                     .GetItem({
+                                         .Position = {0, 5},
+                                         .InitialVelocityInMPerS = {3, 4},
+                                         .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
+                                         .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(
+                                             Faction::Reds, {TargetType::Cruiser}),
+                                         .Parent = battle.player,
+                                     });
   std::optional<FlightEnd> end;
   const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) { end = reason; });
   for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);

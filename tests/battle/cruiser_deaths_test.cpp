@@ -1,6 +1,7 @@
+#include "battle/hulls/cruiser_deaths.h"
+
 #include <gtest/gtest.h>
 
-#include "battle/hulls/cruiser_deaths.h"
 #include "engine/picture.h"
 #include "engine/sprites.h"
 #include "test_battle.h"
@@ -12,7 +13,8 @@ TEST(CruiserDeathTest, TellsOnceWhoHasWon) {
   TestBattle battle;
   CruiserDestroyedMonitor monitor(*battle.player, *battle.opponent);
   std::vector<bool> victories;
-  const Subscription end = monitor.CruiserDestroyed().Subscribe([&](const CruiserDestroyedEventArgs& args) { victories.push_back(args.WasPlayerVictory); });
+  const Subscription end = monitor.CruiserDestroyed().Subscribe(
+      [&](const CruiserDestroyedEventArgs& args) { victories.push_back(args.WasPlayerVictory); });
   battle.opponent->Destroy();
   battle.player->Destroy();
   EXPECT_EQ(std::vector<bool>{true}, victories);

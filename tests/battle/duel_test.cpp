@@ -8,8 +8,10 @@
 
 namespace warfleet::sandbox {
 
-static const std::vector<std::string> Heavy{"EngineeringBay", "Artillery", "AntiShipTurret", "AntiAirTurret", "IonCannon", "MissilePod"};
-static const std::vector<std::string> Mixed{"EngineeringBay", "RocketLauncher", "Coastguard", "FlakTurret", "TeslaCoil", "Railgun"};
+static const std::vector<std::string> Heavy{"EngineeringBay", "Artillery", "AntiShipTurret",
+                                            "AntiAirTurret",  "IonCannon", "MissilePod"};
+static const std::vector<std::string> Mixed{"EngineeringBay", "RocketLauncher", "Coastguard",
+                                            "FlakTurret",     "TeslaCoil",      "Railgun"};
 
 // Any two hulls fight to the end, in the time that a player has for a battle.
 TEST(Duel, EndsWithOneCruiserSunk) {
@@ -38,7 +40,8 @@ TEST(Duel, EndsWithOneCruiserSunk) {
 
 // All that flies, for some minutes: whoever dies, comes back from its pool and is hunted again, nothing complains.
 TEST(Duel, FillsTheSkyWithEveryKindOfAircraft) {
-  const std::array<std::pair<const char*, const char*>, 3> kinds{{{"Bomber", "Fighter"}, {"SteamCopter", "Gunship"}, {"Zedovavudo", "StratBomber"}}};
+  const std::array<std::pair<const char*, const char*>, 3> kinds{
+      {{"Bomber", "Fighter"}, {"SteamCopter", "Gunship"}, {"Zedovavudo", "StratBomber"}}};
   for (const auto& [playerAircraft, opponentAircraft] : kinds) {
     log::Recorder log;
     Scene scene("Sky");
@@ -49,7 +52,8 @@ TEST(Duel, FillsTheSkyWithEveryKindOfAircraft) {
     script.opponentAircraft = opponentAircraft;
     script.playerShip = script.opponentShip = "AttackBoat";
     script.playerBuildings = {"AirFactory", "AirFactory", "NavalFactory", "VuravedivLauncher", "FlakTurret"};
-    script.opponentBuildings = {"AirFactory", "AntiAirTurret", "NavalFactory", "SpySatelliteLauncher", "KamikazeSignal"};
+    script.opponentBuildings = {"AirFactory", "AntiAirTurret", "NavalFactory", "SpySatelliteLauncher",
+                                "KamikazeSignal"};
     scene.Run(120);
     for (const log::Line& line : log.Lines()) {
       if (line.level != log::Level::Message) ADD_FAILURE() << line.text;

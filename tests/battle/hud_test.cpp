@@ -49,7 +49,8 @@ class HudTest : public testing::TestWithParam<Faction> {
     BattleRules rules;
     rules.Of(GetParam()) = SetupOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
     rules.Of(Opposite(GetParam())) = {.hull = data::StaticPrefabKeys::Hulls::Raptor};
-    battle = std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .localSide = GetParam(), .uiManager = &manager});
+    battle =
+        std::make_unique<Battle>(scene, BattleSetup{.rules = rules, .localSide = GetParam(), .uiManager = &manager});
     hud = &Templates::Clone(Templates::Load("BattleScene/Hud/Hud"), scene).Get<Hud>();
     hud->Initialise({*battle, manager, {"Somebody"}, {"Nobody"}, staticData, camera, navigationManager, time});
     scene.Run(0.1);
@@ -63,8 +64,12 @@ class HudTest : public testing::TestWithParam<Faction> {
   }
   static SceneObject& ObjectOf(IBuildableButton& card) { return dynamic_cast<Component&>(card).GameObject(); }
   static bool IsPale(IBuildableButton& card) { return !dynamic_cast<ui::ITogglable&>(card).Enabled(); }
-  const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) { return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key); }
-  const IBuildableWrapper<IUnit>& UnitPrefab(const IPrefabKey& key) { return battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key); }
+  const IBuildableWrapper<IBuilding>& Prefab(const IPrefabKey& key) {
+    return battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+  }
+  const IBuildableWrapper<IUnit>& UnitPrefab(const IPrefabKey& key) {
+    return battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key);
+  }
   std::vector<ISlot*> LitSlots() {
     std::vector<ISlot*> lit;
     for (Slot* slot : battle->Mine().GameObject().FindAllBelow<Slot>()) {
@@ -195,7 +200,9 @@ TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
 }
 
 TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
-  const auto isOffered = [&](const char* button) { return hud->GameObject().Child(std::string("Details/Buttons/") + button).IsActiveInScene(); };
+  const auto isOffered = [&](const char* button) {
+    return hud->GameObject().Child(std::string("Details/Buttons/") + button).IsActiveInScene();
+  };
   manager.ShowCruiserDetails(battle->Theirs());
   EXPECT_TRUE(isOffered("ChooseTarget"));
   EXPECT_FALSE(isOffered("Repair"));
@@ -216,7 +223,9 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   Cruiser& mine = battle->Mine();
   mine.TakeDamage(2000, nullptr);
   scene.Run(0.1);
-  const auto textOf = [&](const char* path) { return hud->GameObject().Child(std::string("Drones/Numbers/") + path).Get<ui::Text>().GetText(); };
+  const auto textOf = [&](const char* path) {
+    return hud->GameObject().Child(std::string("Drones/Numbers/") + path).Get<ui::Text>().GetText();
+  };
   const std::string all = std::to_string(mine.DroneManager().NumOfDrones());
   EXPECT_EQ(all, textOf("All/Free"));  // they only repair
   EXPECT_EQ(all, textOf("Repairing/Number"));
@@ -265,12 +274,12 @@ TEST_P(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {
   const IBuildableWrapper<IBuilding>& airFactory = Prefab(Buildings::AirFactory);
   ISlotAccessor& slots = battle->Mine().SlotAccessor();
   ISlot& deck = *slots.GetFreeSlots(SlotType::Deck)[0];
-  EXPECT_FALSE(commands.Construct(deck));                                                       // nothing is selected
-  EXPECT_FALSE(commands.Construct(deck, Prefab(Buildings::NukeLauncher)));                      // not in the loadout
-  EXPECT_FALSE(commands.Construct(*slots.GetFreeSlots(SlotType::Bow)[0], airFactory));          // does not fit
+  EXPECT_FALSE(commands.Construct(deck));                                               // nothing is selected
+  EXPECT_FALSE(commands.Construct(deck, Prefab(Buildings::NukeLauncher)));              // not in the loadout
+  EXPECT_FALSE(commands.Construct(*slots.GetFreeSlots(SlotType::Bow)[0], airFactory));  // does not fit
   EXPECT_FALSE(commands.Construct(*battle->Theirs().SlotAccessor().GetFreeSlots(SlotType::Deck)[0], airFactory));
   EXPECT_TRUE(commands.Construct(deck, airFactory));
-  EXPECT_FALSE(commands.Construct(deck, airFactory));                                           // taken
+  EXPECT_FALSE(commands.Construct(deck, airFactory));  // taken
 
   IFactory& factory = dynamic_cast<IFactory&>(*deck.Building().Value());
   EXPECT_FALSE(commands.StartUnit(factory, UnitPrefab(Units::Bomber)));  // it is not finished
@@ -323,7 +332,8 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   const IExplanationPanel& panel = hud->Explanation();
   const auto start = [&](Cruiser& cruiser, const IPrefabKey& key) {
     const IBuildableWrapper<IBuilding>& building = Prefab(key);
-    cruiser.ConstructBuilding(building, *cruiser.SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
+    cruiser.ConstructBuilding(building,
+                              *cruiser.SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
   };
   start(battle->Theirs(), Buildings::AirFactory);
   EXPECT_TRUE(panel.IsVisible());
@@ -381,7 +391,8 @@ TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {
   EXPECT_TRUE(panel.IsVisible());
   const auto start = [&](const IPrefabKey& key) {
     const IBuildableWrapper<IBuilding>& building = Prefab(key);
-    battle->Mine().ConstructBuilding(building, *battle->Mine().SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
+    battle->Mine().ConstructBuilding(
+        building, *battle->Mine().SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
   };
   start(Buildings::DroneStation);
   EXPECT_FALSE(panel.IsVisible());

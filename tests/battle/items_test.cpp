@@ -41,10 +41,13 @@ TEST(ItemsTest, AVariantCountsFromTheStartAndLeavesTheNameAlone) {
   };
   const auto [usual, mortar] = build({});
   const auto [better, longRange] = build({{"Mortar", 20}});
-  const auto range = [](const IBuilding& building) { return building.GameObject().GetBelow<IBarrelWrapper>().RangeInM(); };
+  const auto range = [](const IBuilding& building) {
+    return building.GameObject().GetBelow<IBarrelWrapper>().RangeInM();
+  };
   EXPECT_FLOAT_EQ(1.25f * range(*mortar), range(*longRange));
   // Its eye reaches as far as its shells.
-  EXPECT_FLOAT_EQ(range(*longRange), longRange->GameObject().Child("Barrels/MaxRangeDetector").Get<CircleCollider>().radius);
+  EXPECT_FLOAT_EQ(range(*longRange),
+                  longRange->GameObject().Child("Barrels/MaxRangeDetector").Get<CircleCollider>().radius);
   EXPECT_EQ(20, longRange->VariantIndex());
   EXPECT_EQ(mortar->Name(), longRange->Name());
 }

@@ -51,7 +51,10 @@ TEST(LoadoutTest, FindsTheVariantOfABuildingOrUnit) {
   PrefabFetcher prefabs;
   data::Loadout loadout(Hulls::Trident, {}, {}, {}, {});
   const auto nameOf = [](int index) {
-    return Templates::Load(Variants::GetVariantKey(index).PrefabName()).Get<VariantPrefab>().GetPrefabKey()->PrefabName();
+    return Templates::Load(Variants::GetVariantKey(index).PrefabName())
+        .Get<VariantPrefab>()
+        .GetPrefabKey()
+        ->PrefabName();
   };
   loadout.AddSelectedVariant(9999);  // from another version of the game
   loadout.AddSelectedVariant(0);

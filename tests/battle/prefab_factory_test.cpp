@@ -36,10 +36,13 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
     EXPECT_EQ(key.GetUnitCategory(), unit.Category()) << key.PrefabName();
   }
   for (const data::HullKey& key : Hulls::AllKeys()) {
-    if (isMade(key)) EXPECT_FALSE(factory.CreateCruiser(factory.GetCruiserPrefab(key)).Name().empty()) << key.PrefabName();
+    if (isMade(key))
+      EXPECT_FALSE(factory.CreateCruiser(factory.GetCruiserPrefab(key)).Name().empty()) << key.PrefabName();
   }
-  for (const data::ProjectileKey& key : Projectiles::AllKeys()) EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
-  for (const data::ExplosionKey& key : Explosions::AllKeys()) EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
+  for (const data::ProjectileKey& key : Projectiles::AllKeys())
+    EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
+  for (const data::ExplosionKey& key : Explosions::AllKeys())
+    EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
   EXPECT_EQ("CaptainExo007", factory.GetCaptainExo(CaptainExos::GetCaptainExoKey(7)).captainName);
   EXPECT_EQ(HullType::Trident, factory.GetBodykit(BodyKits::GetBodykitKey(0)).cruiserType);
   EXPECT_EQ(known, factory.PrefabCache().Count()) << "nothing more had to be read";

@@ -1,8 +1,9 @@
+#include "battle/buildables/shields.h"
+
 #include <gtest/gtest.h>
 
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/i_boosts.h"
-#include "battle/buildables/shields.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "engine/physics.h"
@@ -39,16 +40,21 @@ TEST(ShieldTest, BreaksAndComesBackAfterItsDelayWhateverHitsItThen) {
   shield.TakeDamage(shield.Health() / 2, nullptr);
   const float before = shield.Health();
   battle.Run(1);
-  EXPECT_NEAR(before + shield.Stats().ShieldRechargeRatePerS(), shield.Health(), 1) << "a hit does not stop it from filling";
+  EXPECT_NEAR(before + shield.Stats().ShieldRechargeRatePerS(), shield.Health(), 1)
+      << "a hit does not stop it from filling";
 }
 
 TEST(ShieldTest, KeepsHarmFromTheBuildingsThatItCoversUntilItIsGone) {
   TestBattle battle(Quick());
   IBuilding& generator = battle.Build(Buildings::ShieldGenerator);
   std::vector<IBuilding*> others;
-  while (battle.player->SlotAccessor().IsSlotAvailable({SlotType::Deck})) others.push_back(&battle.Build(Buildings::AirFactory));
+  while (battle.player->SlotAccessor().IsSlotAvailable({SlotType::Deck}))
+    others.push_back(&battle.Build(Buildings::AirFactory));
   battle.Run(2.1);
-  const auto covered = [&] { return std::count_if(others.begin(), others.end(), [](const IBuilding* other) { return other->IsBuildingImmune(); }); };
+  const auto covered = [&] {
+    return std::count_if(others.begin(), others.end(),
+                         [](const IBuilding* other) { return other->IsBuildingImmune(); });
+  };
   const long number = covered();
   EXPECT_GT(number, 0);
   EXPECT_LT(number, static_cast<long>(others.size()));
@@ -85,7 +91,8 @@ static BattleRules RulesOf(bool isMatch) {
 
 static long NumOfImmune(const Cruiser& cruiser) {
   const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
-  return std::count_if(buildings.begin(), buildings.end(), [](const IBuilding* building) { return building->IsBuildingImmune(); });
+  return std::count_if(buildings.begin(), buildings.end(),
+                       [](const IBuilding* building) { return building->IsBuildingImmune(); });
 }
 
 TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {
@@ -93,10 +100,13 @@ TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {
   for (const bool isMatch : {false, true}) {
     TestBattle battle(RulesOf(isMatch));
     const IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier);
-    const std::pair<SlotType, const IPrefabKey*> others[] = {{SlotType::Deck, &Buildings::AirFactory}, {SlotType::Platform, &Buildings::Artillery},
-                                                             {SlotType::Mast, &Buildings::MissilePod}, {SlotType::Utility, &Buildings::RocketLauncher}};
+    const std::pair<SlotType, const IPrefabKey*> others[] = {{SlotType::Deck, &Buildings::AirFactory},
+                                                             {SlotType::Platform, &Buildings::Artillery},
+                                                             {SlotType::Mast, &Buildings::MissilePod},
+                                                             {SlotType::Utility, &Buildings::RocketLauncher}};
     for (const auto& [type, key] : others) {
-      for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(type)) battle.player->ConstructBuilding(battle.Prefab(*key), *slot);
+      for (ISlot* slot : battle.player->SlotAccessor().GetFreeSlots(type))
+        battle.player->ConstructBuilding(battle.Prefab(*key), *slot);
     }
     battle.Run(3);
     covered[isMatch] = NumOfImmune(*battle.player) - barrier.IsBuildingImmune();
@@ -107,10 +117,12 @@ TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {
 TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
   for (const bool isMatch : {false, true}) {
     TestBattle battle(RulesOf(isMatch));
-    for (size_t masts = battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast).size(); masts > 0; --masts) battle.Build(Buildings::MissilePod);
+    for (size_t masts = battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast).size(); masts > 0; --masts)
+      battle.Build(Buildings::MissilePod);
     battle.player->DroneManager().SetNumOfDrones(0);
     const auto& prefab = battle.Prefab(Buildings::GrapheneBarrier);
-    IBuilding& barrier = battle.player->ConstructBuilding(prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
+    IBuilding& barrier = battle.player->ConstructBuilding(
+        prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
     battle.Run(3);
     ASSERT_NE(BuildableState::Completed, barrier.GetBuildableState());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
@@ -126,8 +138,10 @@ TEST(ShieldTest, InAMatchTurtlesAreBoostedByTheirCruiserAndCoverOnlyWhatIsNear) 
     TestBattle battle(RulesOf(isMatch), data::StaticPrefabKeys::Hulls::Raptor);
     auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
     IUnit* turtle = nullptr;
-    const Subscription completion = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { turtle = &args.CompletedUnit; });
-    factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::FlakTurtle));
+    const Subscription completion =
+        factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { turtle = &args.CompletedUnit; });
+    factory.StartBuildingUnit(
+        battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::FlakTurtle));
     for (int i = 0; i < 1000 && !turtle; ++i) battle.Run(0.1);
     ASSERT_TRUE(turtle);
     factory.StopBuildingUnit();
@@ -178,7 +192,8 @@ TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
     std::vector<AircraftController*> found;
     for (SceneObject* object : battle.scene->FindAllWithTag("Aircraft")) {
       auto& aircraft = object->GetBelow<AircraftController>();
-      if (aircraft.GetBuildableState() == BuildableState::Completed && !aircraft.IsDestroyed()) found.push_back(&aircraft);
+      if (aircraft.GetBuildableState() == BuildableState::Completed && !aircraft.IsDestroyed())
+        found.push_back(&aircraft);
     }
     return found;
   };

@@ -61,8 +61,10 @@ TEST(CloudControllerTest, AnotherSkyReplacesItsClouds) {
 
 TEST(BackgroundImageStatsTest, EveryBattleHasItsCoast) {
   PrefabFetcher fetcher;
-  for (int level = 1; level <= 40; ++level) EXPECT_NO_THROW(fetcher.GetPrefab(data::LevelBackgroundImageStatsKey(level)));
-  for (int quest = 0; quest <= 23; ++quest) EXPECT_NO_THROW(fetcher.GetPrefab(data::SideQuestBackgroundImageStatsKey(quest)));
+  for (int level = 1; level <= 40; ++level)
+    EXPECT_NO_THROW(fetcher.GetPrefab(data::LevelBackgroundImageStatsKey(level)));
+  for (int quest = 0; quest <= 23; ++quest)
+    EXPECT_NO_THROW(fetcher.GetPrefab(data::SideQuestBackgroundImageStatsKey(quest)));
 }
 
 // ---------------------------------------------------------------- music
@@ -70,8 +72,10 @@ TEST(BackgroundImageStatsTest, EveryBattleHasItsCoast) {
 class DangerTest : public testing::Test {
  protected:
   DangerTest()
-      : playerHealth(*battle.player, 0.3f), opponentHealth(*battle.opponent, 0.3f),
-        monitor(battle.scene->AddObject("Deferrer").Add<TimeScaleDeferrer>(), *battle.player, *battle.opponent, playerHealth, opponentHealth) {}
+      : playerHealth(*battle.player, 0.3f),
+        opponentHealth(*battle.opponent, 0.3f),
+        monitor(battle.scene->AddObject("Deferrer").Add<TimeScaleDeferrer>(), *battle.player, *battle.opponent,
+                playerHealth, opponentHealth) {}
   bool IsInDanger() const { return monitor.IsInDanger().Value(); }
 
   TestBattle battle;

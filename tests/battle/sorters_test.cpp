@@ -1,8 +1,7 @@
-#include "battle/scene/buildable_sorters.h"
-
 #include <gtest/gtest.h>
 
 #include "battle/name_to_key.h"
+#include "battle/scene/buildable_sorters.h"
 #include "battle/test_battle.h"
 #include "data/content/static_data.h"
 
@@ -25,7 +24,8 @@ TEST(SortersTest, BuildMenusBeginWithWhatTheCampaignBringsFirst) {
     const int unlockedBefore = staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(before));
     const int unlockedAfter = staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(after));
     EXPECT_LE(unlockedBefore, unlockedAfter) << before.Name() << ", " << after.Name();
-    if (unlockedBefore == unlockedAfter) EXPECT_GE(before.BuildTimeInS(), after.BuildTimeInS()) << before.Name() << ", " << after.Name();
+    if (unlockedBefore == unlockedAfter)
+      EXPECT_GE(before.BuildTimeInS(), after.BuildTimeInS()) << before.Name() << ", " << after.Name();
   }
 }
 

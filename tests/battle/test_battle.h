@@ -27,11 +27,14 @@ class TestBattle {
   IBuilding& Start(const IPrefabKey& key, Faction faction = Faction::Blues) {
     const IBuildableWrapper<IBuilding>& prefab = Prefab(key);
     Cruiser& cruiser = battle->Of(faction);
-    return cruiser.ConstructBuilding(prefab, *cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
+    return cruiser.ConstructBuilding(prefab,
+                                     *cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
   }
   IBuilding& Build(const IPrefabKey& key, Faction faction = Faction::Blues) {
     IBuilding& building = Start(key, faction);
-    for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed && !building.IsDestroyed(); ++i) scene->Run(0.5);
+    for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed && !building.IsDestroyed();
+         ++i)
+      scene->Run(0.5);
     return building;
   }
   void Run(double seconds) { scene->Run(seconds); }

@@ -24,9 +24,15 @@ class Fleet {
     return rules;
   }
 
-  IFactory& BuildFactory(Faction faction = Faction::Blues) { return dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, faction)); }
-  const IBuildableWrapper<IUnit>& Prefab(const IPrefabKey& key) { return battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key); }
-  const std::vector<IUnit*>& Alive(Faction faction = Faction::Blues) { return battle.battle->Of(faction).UnitMonitor().AliveUnits(); }
+  IFactory& BuildFactory(Faction faction = Faction::Blues) {
+    return dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, faction));
+  }
+  const IBuildableWrapper<IUnit>& Prefab(const IPrefabKey& key) {
+    return battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(key);
+  }
+  const std::vector<IUnit*>& Alive(Faction faction = Faction::Blues) {
+    return battle.battle->Of(faction).UnitMonitor().AliveUnits();
+  }
   // Runs until the factory has completed another unit.
   IUnit& Next(IFactory& factory) {
     IUnit* completed = nullptr;
@@ -155,8 +161,8 @@ TEST(ShipTest, StopsBehindTheOneAheadAndShootsAtTheEnemyCruiser) {
 
 TEST(ShipTest, FleetsFightUntilShipsSink) {
   Fleet fleet;
-  const data::UnitKey* const kinds[] = {&Units::AttackBoat, &Units::Frigate, &Units::AttackRIB, &Units::Destroyer, &Units::GunBoat,
-                                        &Units::GlassCannoneer};
+  const data::UnitKey* const kinds[] = {&Units::AttackBoat, &Units::Frigate, &Units::AttackRIB,
+                                        &Units::Destroyer,  &Units::GunBoat, &Units::GlassCannoneer};
   IFactory& factory = fleet.BuildFactory();
   IFactory& enemyFactory = fleet.BuildFactory(Faction::Reds);
   fleet.battle.player->MakeInvincible();
@@ -202,8 +208,9 @@ TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
 
 // Each by itself against a cruiser that does nothing.
 TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
-  for (const data::UnitKey* key : {&Units::AttackBoat, &Units::AttackRIB, &Units::GunBoat, &Units::Frigate, &Units::Destroyer,
-                                   &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle, &Units::ArchonBattleship}) {
+  for (const data::UnitKey* key :
+       {&Units::AttackBoat, &Units::AttackRIB, &Units::GunBoat, &Units::Frigate, &Units::Destroyer,
+        &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle, &Units::ArchonBattleship}) {
     Fleet fleet;
     IFactory& factory = fleet.BuildFactory();
     factory.StartBuildingUnit(fleet.Prefab(*key));
@@ -313,7 +320,8 @@ TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {
 
 // Whoever shells her from afar lures nobody away from her buildings.
 TEST(BossTest, TheBodyStaysAtItsHullAndFights) {
-  for (const data::HullKey* boss : {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
+  for (const data::HullKey* boss :
+       {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
     TestBattle battle(Fleet::Rich(), data::StaticPrefabKeys::Hulls::Trident, *boss);
     battle.player->MakeInvincible();
     battle.Build(Buildings::Artillery);

@@ -31,10 +31,13 @@ TEST(FetchersTest, AWrongAddressIsNamed) {
   const data::HullKey missing("Bathtub");
   EXPECT_EQ("Failed to retrieve prefab: Assets/Resources_moved/Prefabs/BattleScene/Hulls/Bathtub.prefab",
             ErrorOf([&] { prefabs.GetPrefabAsync<Component>(missing); }));
-  EXPECT_EQ("There is no NoSuchComponent on the prefab: Assets/Resources_moved/Prefabs/BattleScene/Hulls/Trident.prefab",
-            ErrorOf([&] { prefabs.GetPrefabAsync<NoSuchComponent>(data::StaticPrefabKeys::Hulls::Trident); }));
-  EXPECT_EQ("Failed to retrieve sprite for path: Sprites/no.png", ErrorOf([&] { sprites.GetSpriteAsync("Sprites/no.png"); }));
-  EXPECT_EQ("Failed to retrieve sprites for path: Sprites/no.png", ErrorOf([&] { sprites.GetMultiSpritesAsync("Sprites/no.png"); }));
+  EXPECT_EQ(
+      "There is no NoSuchComponent on the prefab: Assets/Resources_moved/Prefabs/BattleScene/Hulls/Trident.prefab",
+      ErrorOf([&] { prefabs.GetPrefabAsync<NoSuchComponent>(data::StaticPrefabKeys::Hulls::Trident); }));
+  EXPECT_EQ("Failed to retrieve sprite for path: Sprites/no.png",
+            ErrorOf([&] { sprites.GetSpriteAsync("Sprites/no.png"); }));
+  EXPECT_EQ("Failed to retrieve sprites for path: Sprites/no.png",
+            ErrorOf([&] { sprites.GetMultiSpritesAsync("Sprites/no.png"); }));
   EXPECT_EQ("Failed to retrieve material: Skybox8-Noon", ErrorOf([&] { materials.GetMaterialAsync("Skybox8-Noon"); }));
   EXPECT_EQ("Unknown map 9", ErrorOf([&] { arenas.GetSpriteAsync(9); }));
   EXPECT_EQ("Assets/Resources_moved/Sprites/Skies/Backgrounds/PvPBackgroundMercenaryOne.png", arenas.GetSpritePath(8));

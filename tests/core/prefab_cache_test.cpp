@@ -21,7 +21,7 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   PrefabFetcher fetcher;
   const ILocTable* const common = LocTableFactory::Instance().LoadCommonTableAsync();
   const auto keys = AllBattleKeys();
-  Templates::Reset(files::Assets());  // nothing has been read yet
+  Templates::Reset(files::Assets());        // nothing has been read yet
   const std::clock_t start = std::clock();  // of this process, whatever else the machine does
   PrefabCache cache(fetcher, *common);
   cache.Fill(keys);

@@ -19,7 +19,8 @@ TEST(SoundPlayerTest, AGreatExplosionIsNeverLostAmongBullets) {
   SoundPlayer player(fetcher, pool, maxNumOfSounds);
   const AudioClip bullet{.name = "Test/bullet", .lengthInS = 0.5f}, nuke{.name = "Test/nuke", .lengthInS = 5};
   const auto heard = [&](const AudioClip& clip) {
-    return std::ranges::count_if(sources, [&](const AudioSource* source) { return source->IsPlaying() && source->clip == &clip; });
+    return std::ranges::count_if(
+        sources, [&](const AudioSource* source) { return source->IsPlaying() && source->clip == &clip; });
   };
   for (int i = 0; i < 12; ++i) player.PlaySound(bullet, {});
   EXPECT_EQ(maxNumOfSounds, heard(bullet));

@@ -32,7 +32,8 @@ TEST_F(StringTablesTest, TheSettingChoosesTheLanguageByItsExactName) {
   struct Case {
     const char *setting, *selected, *after;
   };
-  for (const Case& test : {Case{"Arabic", "Arabic", "Arabic"}, {"arabic", "English", "arabic"}, {"", "English", "English"}}) {
+  for (const Case& test :
+       {Case{"Arabic", "Arabic", "Arabic"}, {"arabic", "English", "arabic"}, {"", "English", "English"}}) {
     Locales::Select(LocaleNamed("English"));
     std::string setting = test.setting;
     LocTableFactory factory;

@@ -20,12 +20,14 @@ TEST(TextsTest, ThingsOfAKindHaveNamesOfTheirOwn) {
   for (const Locale& locale : Locales::Available()) {
     const LocTable common(locale, "Common");
     for (const std::vector<std::string>& kind :
-         {NameKeys("Cruisers/", Hulls::AllKeys(), "Name"), NameKeys("Buildables/Buildings/", Buildings::AllKeys(), "Name"),
+         {NameKeys("Cruisers/", Hulls::AllKeys(), "Name"),
+          NameKeys("Buildables/Buildings/", Buildings::AllKeys(), "Name"),
           NameKeys("Buildables/Units/", Units::AllKeys(), "Name"), NameKeys("", CaptainExos::AllKeys(), "")}) {
       std::map<std::string, std::string> taken;
       for (const std::string& key : kind) {
         const auto [other, isNew] = taken.emplace(common.GetString(key), key);
-        EXPECT_TRUE(isNew) << locale.name << ": " << key << " and " << other->second << " are both \"" << other->first << '"';
+        EXPECT_TRUE(isNew) << locale.name << ": " << key << " and " << other->second << " are both \"" << other->first
+                           << '"';
       }
     }
   }

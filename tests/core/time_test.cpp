@@ -1,8 +1,9 @@
+#include "core/time.h"
+
 #include <gtest/gtest.h>
 
 #include "core/deferrers.h"
 #include "core/pool.h"
-#include "core/time.h"
 #include "core/timers.h"
 #include "engine/component_type.h"
 #include "engine/scene.h"
@@ -127,7 +128,8 @@ TEST_F(TimeTest, ADebouncerOnGameTimeLetsOneRequestThroughInAPause) {
 TEST(TimerTest, TellsOfWholeSeconds) {
   Timer timer;
   std::vector<int> seconds;
-  const Subscription heard = timer.OnSecondPassed().Subscribe([&](const TimerEventArgs& args) { seconds.push_back(args.SecondsElapsed); });
+  const Subscription heard =
+      timer.OnSecondPassed().Subscribe([&](const TimerEventArgs& args) { seconds.push_back(args.SecondsElapsed); });
   timer.OnUpdate(3);
   timer.Start();
   for (int i = 0; i < 5; ++i) timer.OnUpdate(0.4f);
@@ -139,8 +141,8 @@ TEST(CountdownTest, EndsOnceAndMayBeStartedAnewFromItsEnd) {
   Countdown countdown;
   std::vector<int> seconds;
   int ends = 0;
-  const Subscription heard =
-      countdown.OnSecondPassed().Subscribe([&](const CountdownEventArgs& args) { seconds.push_back(args.SecondsRemaining); });
+  const Subscription heard = countdown.OnSecondPassed().Subscribe(
+      [&](const CountdownEventArgs& args) { seconds.push_back(args.SecondsRemaining); });
   countdown.Start(3, [&] {
     ++ends;
     countdown.Start(2, [&] { ++ends; });

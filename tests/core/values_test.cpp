@@ -17,7 +17,8 @@ TEST(InputTest, TheFirstOfTheListedKeysCounts) {
   const InputWF wrapped(input);
   EXPECT_EQ(103u, InputWF::ValidHotkeys().size());
   for (const KeyCode key : InputWF::ValidHotkeys()) EXPECT_TRUE(std::isupper(keys::NameOf(key)[0])) << key;
-  EXPECT_EQ("Alpha1 Keypad9 F15 Q", keys::NameOf(49) + " " + keys::NameOf(265) + " " + keys::NameOf(296) + " " + keys::NameOf(113));
+  EXPECT_EQ("Alpha1 Keypad9 F15 Q",
+            keys::NameOf(49) + " " + keys::NameOf(265) + " " + keys::NameOf(296) + " " + keys::NameOf(113));
   input.Press(keys::Escape);
   EXPECT_EQ(keys::None, wrapped.GetFirstKeyDown());
   input.Press(keys::Alpha1);
@@ -84,7 +85,8 @@ TEST(HelperTest, HalvesAndStages) {
 
 TEST(StarsTest, EachThresholdReachedEarnsOne) {
   const std::pair<float, int> cases[] = {{1.49f, 0}, {1.5f, 1}, {7.99f, 4}, {8, 5}, {100, 5}, {NAN, 5}};
-  for (const auto& [speed, stars] : cases) EXPECT_EQ(stars, UnitMovementSpeedToStarsConverter().ConvertValueToStars(speed)) << speed;
+  for (const auto& [speed, stars] : cases)
+    EXPECT_EQ(stars, UnitMovementSpeedToStarsConverter().ConvertValueToStars(speed)) << speed;
   EXPECT_EQ(1, CruiserHealthToStarsConverter().ConvertValueToStars(2399));
   EXPECT_EQ(4, AntiCruiserDamageToStarsConverter().ConvertValueToStars(69.9f));
 }
@@ -106,7 +108,9 @@ TEST(LoggingTest, WritesWhatIsSwitchedOn) {
   Logging::Log(Tags::CAMERA, "nothing to see");
   Logging::Verbose(Tags::ALWAYS, "nothing to hear");
   ASSERT_EQ(2u, log.Lines().size());
-  EXPECT_THAT(log.Lines()[0].text, testing::MatchesRegex(R"([0-9:]+\.[0-9]+ - Generic:  .*values_test\.cpp:TestBody\[[0-9]+\]: all is well)"));
+  EXPECT_THAT(
+      log.Lines()[0].text,
+      testing::MatchesRegex(R"([0-9:]+\.[0-9]+ - Generic:  .*values_test\.cpp:TestBody\[[0-9]+\]: all is well)"));
   EXPECT_EQ(log::Level::Warning, log.Lines()[1].level);
   EXPECT_EQ(91u, Logging::TagsToActiveness().size());
 }

@@ -47,17 +47,46 @@ TEST(UnlocksTest, EachVictoryBringsWhatIsNewInTheNextLevel) {
     const char* loot;
   } levels[] = {
       {0, "Trident Bomber AttackBoat AirFactory NavalFactory EngineeringBay AntiShipTurret AntiAirTurret Artillery "},
-      {1, "ShieldGenerator "}, {2, "Frigate Mortar "}, {3, "Raptor "}, {4, "Gunship SamSite "}, {9, "NukeLauncher "},
-      {15, "ArchonBattleship "}, {19, "RocketLauncher "}, {26, "EngineeringBay4 "}, {30, "EngineeringBay8 "}, {33, "Rickshaw "},
-      {40, "Zedovavudo "}, {41, ""},
+      {1, "ShieldGenerator "},
+      {2, "Frigate Mortar "},
+      {3, "Raptor "},
+      {4, "Gunship SamSite "},
+      {9, "NukeLauncher "},
+      {15, "ArchonBattleship "},
+      {19, "RocketLauncher "},
+      {26, "EngineeringBay4 "},
+      {30, "EngineeringBay8 "},
+      {33, "Rickshaw "},
+      {40, "Zedovavudo "},
+      {41, ""},
   };
   for (const auto& [level, loot] : levels) EXPECT_EQ(loot, names(data.GetLevelLoot(level))) << level;
   for (int level = 1; level <= 40; ++level) EXPECT_FALSE(data.GetLevelLoot(level).Items().empty()) << level;
 
-  const char* const quests[] = {"NovaArtillery", "Rickshaw", "TasDevil", "MissilePod", "BlackRig", "IonCannon", "Coastguard", "Yeti",
-                                "Zedovavudo", "StratBomber", "CIWS", "GrapheneBarrier", "Microlodon", "Flea", "FlakTurret",
-                                "Shepherd", "GlassCannoneer", "SiegeDestroyer", "UltraCIWS", "RocketTurtle", "GunBoat",
-                                "FlakTurtle", "EngineeringBay6", "GlobeShield"};
+  const char* const quests[] = {"NovaArtillery",
+                                "Rickshaw",
+                                "TasDevil",
+                                "MissilePod",
+                                "BlackRig",
+                                "IonCannon",
+                                "Coastguard",
+                                "Yeti",
+                                "Zedovavudo",
+                                "StratBomber",
+                                "CIWS",
+                                "GrapheneBarrier",
+                                "Microlodon",
+                                "Flea",
+                                "FlakTurret",
+                                "Shepherd",
+                                "GlassCannoneer",
+                                "SiegeDestroyer",
+                                "UltraCIWS",
+                                "RocketTurtle",
+                                "GunBoat",
+                                "FlakTurtle",
+                                "EngineeringBay6",
+                                "GlobeShield"};
   for (int i = 0; i < 24; ++i) EXPECT_EQ(std::string(quests[i]) + " ", names(data.GetSideQuestLoot(i))) << i;
 
   EXPECT_EQ(95, data.BuildingUnlockLevel(Buildings::GlobeShield));
@@ -126,18 +155,24 @@ TEST(ShopCatalogueTest, PricesAndKinds) {
 
 TEST(StrategiesTest, TablesGiveEachBattleItsOwnCopy) {
   const StaticData data;
-  const size_t lengths[] = {
-      StaticBuildOrders::Adaptive::Balanced().size(),     StaticBuildOrders::Adaptive::Boom().size(),
-      StaticBuildOrders::Adaptive::FortressPrime().size(), StaticBuildOrders::Adaptive::Rush().size(),
-      StaticBuildOrders::Basic::Balanced().size(),        StaticBuildOrders::Basic::BoomCommon().size(),
-      StaticBuildOrders::Basic::BoomAggressive().size(),  StaticBuildOrders::Basic::BoomDefensive().size(),
-      StaticBuildOrders::Basic::BOOM().size(),            StaticBuildOrders::Basic::Rush().size(),
-      StaticBuildOrders::Basic::Turtle().size(),          StaticBuildOrders::Basic::FortressPrime().size()};
+  const size_t lengths[] = {StaticBuildOrders::Adaptive::Balanced().size(),
+                            StaticBuildOrders::Adaptive::Boom().size(),
+                            StaticBuildOrders::Adaptive::FortressPrime().size(),
+                            StaticBuildOrders::Adaptive::Rush().size(),
+                            StaticBuildOrders::Basic::Balanced().size(),
+                            StaticBuildOrders::Basic::BoomCommon().size(),
+                            StaticBuildOrders::Basic::BoomAggressive().size(),
+                            StaticBuildOrders::Basic::BoomDefensive().size(),
+                            StaticBuildOrders::Basic::BOOM().size(),
+                            StaticBuildOrders::Basic::Rush().size(),
+                            StaticBuildOrders::Basic::Turtle().size(),
+                            StaticBuildOrders::Basic::FortressPrime().size()};
   EXPECT_THAT(lengths, testing::ElementsAre(18, 20, 24, 12, 24, 15, 19, 24, 18, 17, 27, 35));
 
   std::vector<size_t> lengthsInMatch;
-  for (const BaseStrategy* strategy : {&BalancedStrategy, &BoomStrategy, &RushStrategy, &BasicBalancedStrategy, &BasicBoomAggressiveStrategy,
-                                       &BasicBoomDefensiveStrategy, &BasicBOOMStrategy, &BasicRushStrategy, &BasicTurtleStrategy}) {
+  for (const BaseStrategy* strategy :
+       {&BalancedStrategy, &BoomStrategy, &RushStrategy, &BasicBalancedStrategy, &BasicBoomAggressiveStrategy,
+        &BasicBoomDefensiveStrategy, &BasicBOOMStrategy, &BasicRushStrategy, &BasicTurtleStrategy}) {
     lengthsInMatch.push_back(strategy->InMatch->BuildOrder().size());
   }
   EXPECT_THAT(lengthsInMatch, testing::ElementsAre(17, 17, 10, 23, 18, 23, 17, 17, 23));
@@ -152,14 +187,16 @@ TEST(StrategiesTest, TablesGiveEachBattleItsOwnCopy) {
   EXPECT_EQ(0, data.Strategies().GetAdaptiveStrategy(40).Offensives[2].NumOfSlotsToUse);
   EXPECT_EQ(&BasicBOOMStrategy, data.Strategies().GetAdaptiveStrategy(28).BaseStrategy);
   EXPECT_EQ(11u, data.SideQuestStrategies().GetBasicStrategy(23).Offensives.size());
-  for (int i = 0; i <= 8; ++i) EXPECT_EQ(data.Strategies().GetBasicStrategy(32 + i), data.SideQuestStrategies().GetBasicStrategy(i));
+  for (int i = 0; i <= 8; ++i)
+    EXPECT_EQ(data.Strategies().GetBasicStrategy(32 + i), data.SideQuestStrategies().GetBasicStrategy(i));
   for (const int level : {0, 41}) EXPECT_THROW(data.Strategies().GetBasicStrategy(level), std::out_of_range);
   for (const int quest : {-1, 24}) EXPECT_THROW(data.SideQuestStrategies().GetBasicStrategy(quest), std::out_of_range);
 
   EXPECT_EQ(6u, OffensiveRequestsProvider::All(StrategyType::Rush).size());
   EXPECT_EQ(4u, OffensiveRequestsProvider::NoUltras(StrategyType::Rush).size());
   EXPECT_EQ(6u, OffensiveRequestsProvider::NoUltras(StrategyType::Balanced).size());
-  const std::vector<OffensiveRequest> withoutUltras{{OffensiveType::Naval}, {OffensiveType::Buildings, OffensiveFocus::High}, {OffensiveType::Air}};
+  const std::vector<OffensiveRequest> withoutUltras{
+      {OffensiveType::Naval}, {OffensiveType::Buildings, OffensiveFocus::High}, {OffensiveType::Air}};
   EXPECT_EQ(withoutUltras, SkirmishStrategyFactory(StrategyType::Boom, false).GetAdaptiveStrategy().Offensives);
 }
 

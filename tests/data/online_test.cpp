@@ -36,7 +36,8 @@ class OnlineTest : public testing::Test {
  protected:
   OnlineTest() {
     std::filesystem::create_directories(folder);
-    provider = std::make_unique<DataProvider>(std::make_shared<StaticData>(), Serializer(ModelFilePathProvider(folder + "/GameModel.wfms")));
+    provider = std::make_unique<DataProvider>(std::make_shared<StaticData>(),
+                                              Serializer(ModelFilePathProvider(folder + "/GameModel.wfms")));
     auto fake = std::make_unique<FakeEconomy>();
     economy = fake.get();
     services.economy = std::move(fake);
@@ -149,7 +150,8 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
     log.Clear();
     RunUntilDone(provider->ApplyRemoteConfig());
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.01);
-    const auto answers = std::count_if(log.Lines().begin(), log.Lines().end(), [](const log::Line& l) { return l.text == "===> config.Remote"; });
+    const auto answers = std::count_if(log.Lines().begin(), log.Lines().end(),
+                                       [](const log::Line& l) { return l.text == "===> config.Remote"; });
     EXPECT_EQ(1, answers) << "however often the menus were opened";
   }
   EXPECT_EQ((std::map<std::string, int>{{"scoredivider", 7}}), game.GameConfigs);
@@ -172,7 +174,8 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
   RunUntilDone(provider->FetchConfigs());
   EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "no configuration leaves the rewards as they are";
 
-  Configure(R"({"ECO_CONFIG": {"categories": [{"items": [{"coins": "13"}]}]}, "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}})");
+  Configure(
+      R"({"ECO_CONFIG": {"categories": [{"items": [{"coins": "13"}]}]}, "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}})");
   RunUntilDone(provider->FetchConfigs());
   EXPECT_EQ(13, game.Captains[0]->captainCost);
   EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "without a list of theirs";
@@ -249,8 +252,11 @@ TEST_F(OnlineTest, ARefusedCallIsTriedOnceMoreWhenThatIsSoon) {
 }
 
 TEST(RemoteConfigTest, IsReadableInTheLog) {
-  const char* const prices = R"({"categories": [{"id": "captains", "enabledFlag": true, "items": [{"coins": "12"}, {"credits": "5"}]}, {"id": "heckles"}]})";
-  EXPECT_EQ(R"(categories: category:"captains", enabled:True, items: "12 --- ", " --- 5", category:"heckles", enabled:False)", ToText(ReadEcoConfig(prices)));
+  const char* const prices =
+      R"({"categories": [{"id": "captains", "enabledFlag": true, "items": [{"coins": "12"}, {"credits": "5"}]}, {"id": "heckles"}]})";
+  EXPECT_EQ(
+      R"(categories: category:"captains", enabled:True, items: "12 --- ", " --- 5", category:"heckles", enabled:False)",
+      ToText(ReadEcoConfig(prices)));
   EXPECT_EQ(R"(categories: category:"paint", enabled:False, items: "red", "blue")",
             ToText(ReadShopConfig(R"({"categories": [{"id": "paint", "items": [{"id": "red"}, {"id": "blue"}]}]})")));
   EXPECT_EQ("coin:3", ToText(ItemAndAmountSpec{"coin", 3}));
@@ -260,7 +266,8 @@ TEST(VersionsTest, AreComparedNumberByNumber) {
   EXPECT_TRUE(CompareVersions("1.3.0", "1.2.10") > 0);
   EXPECT_TRUE(CompareVersions("1.2.9", "1.2.10") < 0);
   EXPECT_TRUE(CompareVersions("1.2", "1.2.0") == 0);
-  for (const char* wrong : {"", "EDITOR", "1..2", "1.2b", "-1"}) EXPECT_THROW(CompareVersions(wrong, "1"), std::invalid_argument) << wrong;
+  for (const char* wrong : {"", "EDITOR", "1..2", "1.2b", "-1"})
+    EXPECT_THROW(CompareVersions(wrong, "1"), std::invalid_argument) << wrong;
 }
 
 }  // namespace warfleet::data

@@ -19,7 +19,8 @@ TEST(PrefabKeyTest, KindAndNameGiveThePath) {
       {Effects::BuilderDrone, "Prefabs/BattleScene/Effects/BuilderDrone"},
       {Hulls::Longbow, "Prefabs/BattleScene/Hulls/Longbow"},
       {LevelBackgroundImageStatsKey(12), "Prefabs/BattleScene/Clouds/Background/BackgroundStatsLevel (12) Variant"},
-      {SideQuestBackgroundImageStatsKey(3), "Prefabs/BattleScene/Clouds/Background/BackgroundStatsSideQuest (3) Variant"},
+      {SideQuestBackgroundImageStatsKey(3),
+       "Prefabs/BattleScene/Clouds/Background/BackgroundStatsSideQuest (3) Variant"},
       {LevelTrashTalkKey(7, false), "Prefabs/ScreensScene/TrashScreen/TrashTalkData (7) Variant"},
       {LevelTrashTalkKey(7, true), "Prefabs/ScreensScene/TrashScreen/SideQuestTrashTalkData (7) Variant"},
   };

@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -62,13 +61,15 @@ TEST_F(SaveTest, WhatThePlayerDoesSurvivesARestart) {
     game.PlayerLoadout->AddSelectedVariant(12);
     game.PlayerLoadout->RemoveBuildItem(BuildingCategory::Factory, Buildings::AirFactory);
     game.Hotkeys->AttackRIB = keys::F7;
-    game.Skirmish = SkirmishModel{Difficulty::Easy, true, Hulls::Flea, false, Hulls::Yeti, true, StrategyType::Boom, 12};
+    game.Skirmish =
+        SkirmishModel{Difficulty::Easy, true, Hulls::Flea, false, Hulls::Yeti, true, StrategyType::Boom, 12};
     provider->GetSettingsManager().SetMasterVolume(0.25f);
     provider->GetSettingsManager().Save();
   }
   const auto provider = Start();
   const GameModel& game = provider->GetGameModel();
-  EXPECT_THAT(game.CompletedLevels(), testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
+  EXPECT_THAT(game.CompletedLevels(),
+              testing::ElementsAre(CompletedLevel{1, Difficulty::Hard}, CompletedLevel{2, Difficulty::Harder}));
   EXPECT_TRUE(game.IsSideQuestCompleted(9));
   EXPECT_TRUE(game.LastBattleResult->WasVictory);
   EXPECT_EQ(279, game.GetHeckles().back());
@@ -112,7 +113,8 @@ TEST_F(SaveTest, NoDamageBringsTheGameDown) {
   int read = 0;
   for (int i = 0; i < 300; ++i) {
     std::string damaged = saved;
-    for (int flips = 0; flips < 3; ++flips) damaged[random.Below(static_cast<int>(damaged.size()))] = static_cast<char>(random.Below(256));
+    for (int flips = 0; flips < 3; ++flips)
+      damaged[random.Below(static_cast<int>(damaged.size()))] = static_cast<char>(random.Below(256));
     std::ofstream(file, std::ios::binary) << damaged;
     try {
       const auto game = Serializer(ModelFilePathProvider(file)).LoadGame(*data.InitialGameModel()->PlayerLoadout);
@@ -170,8 +172,8 @@ TEST_F(SaveTest, WhatOnlyAnotherVersionHasIsDropped) {
   EXPECT_EQ(Hulls::Trident, game.PlayerLoadout->Hull);
 }
 
-// The child counts its coins and saves, on and on, and notes what it has surely saved. Wherever it is killed, the file has
-// that number or the next one.
+// The child counts its coins and saves, on and on, and notes what it has surely saved. Wherever it is killed, the file
+// has that number or the next one.
 TEST_F(SaveTest, KilledInMidSaveItLosesNoMoreThanThatSave) {
   Start();
   void* const memory = mmap(nullptr, sizeof(int64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -326,12 +328,16 @@ TEST_F(SaveTest, TheMenusOfferTheCampaignsNextLevelWhateverWasFoughtSince) {
 
 TEST(GameModelTest, RemembersTheHardestVictory) {
   GameModel game;
-  for (const CompletedLevel& won : {CompletedLevel{1, Difficulty::Normal}, {2, Difficulty::Normal}, {3, Difficulty::Hard},
-                                    {3, Difficulty::Normal}, {1, Difficulty::Harder}}) {
+  for (const CompletedLevel& won : {CompletedLevel{1, Difficulty::Normal},
+                                    {2, Difficulty::Normal},
+                                    {3, Difficulty::Hard},
+                                    {3, Difficulty::Normal},
+                                    {1, Difficulty::Harder}}) {
     game.AddCompletedLevel(won);
   }
-  EXPECT_THAT(game.CompletedLevels(), testing::ElementsAre(CompletedLevel{1, Difficulty::Harder}, CompletedLevel{2, Difficulty::Normal},
-                                                           CompletedLevel{3, Difficulty::Hard}));
+  EXPECT_THAT(game.CompletedLevels(),
+              testing::ElementsAre(CompletedLevel{1, Difficulty::Harder}, CompletedLevel{2, Difficulty::Normal},
+                                   CompletedLevel{3, Difficulty::Hard}));
   game.AddCompletedSideQuest({7, Difficulty::Normal});
   game.AddCompletedSideQuest({7, Difficulty::Hard});
   EXPECT_THAT(game.CompletedSideQuests(), testing::ElementsAre(CompletedLevel{7, Difficulty::Hard}));

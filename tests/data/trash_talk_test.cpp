@@ -23,7 +23,8 @@ TEST(TrashTalkTest, TheCaptainOfEachBattleSpeaks) {
     }
   };
   for (const Level& level : staticData.Levels()) check(level.Num, false, level.Captains.PrefabName());
-  for (const SideQuestData& quest : staticData.SideQuests()) check(quest.SideLevelNum, true, quest.EnemyCaptainExo.PrefabName());
+  for (const SideQuestData& quest : staticData.SideQuests())
+    check(quest.SideLevelNum, true, quest.EnemyCaptainExo.PrefabName());
 }
 
 }  // namespace

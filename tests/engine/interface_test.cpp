@@ -21,7 +21,8 @@ using Kind = PointerEvent::Kind;
 class Ear final : public Component {
  public:
   bool OnPointer(const PointerEvent& event) override {
-    static constexpr const char* names[] = {"Enter", "Exit", "Down", "Up", "Click", "BeginDrag", "Drag", "EndDrag", "Drop", "Wheel"};
+    static constexpr const char* names[] = {"Enter",     "Exit", "Down",    "Up",   "Click",
+                                            "BeginDrag", "Drag", "EndDrag", "Drop", "Wheel"};
     const std::string name = names[static_cast<int>(event.kind)];
     if (heard != name + " " && !heard.ends_with(" " + name + " ")) heard += name + " ";
     if (event.kind == Kind::Down && onDown) onDown();
@@ -65,7 +66,9 @@ class InterfaceTest : public testing::Test {
   }
   Ear& AddEar(Rect& rect) { return rect.GameObject().Add<Ear>(); }
 
-  void Route(PointerChange::Kind kind, Vector2 at, Vector2 wheel = {}) { PointerRouter::Instance().Route({{kind, at, 0, 0, wheel}}); }
+  void Route(PointerChange::Kind kind, Vector2 at, Vector2 wheel = {}) {
+    PointerRouter::Instance().Route({{kind, at, 0, 0, wheel}});
+  }
   void Move(Vector2 at) { Route(PointerChange::Kind::Move, at); }
   void Down(Vector2 at) { Move(at), Route(PointerChange::Kind::Down, at); }
   void Up(Vector2 at) { Route(PointerChange::Kind::Up, at); }
@@ -77,7 +80,8 @@ class InterfaceTest : public testing::Test {
 
 TEST_F(InterfaceTest, ACanvasMeasuresAtLeastItsReference) {
   Rect& corner = Add(*canvas, "Corner", 0, 0, 100, 100);
-  for (const auto& [width, height, pixels] : {std::tuple{1920, 1080, 100.0f}, {1440, 1080, 75.0f}, {2400, 1080, 100.0f}, {960, 540, 50.0f}}) {
+  for (const auto& [width, height, pixels] :
+       {std::tuple{1920, 1080, 100.0f}, {1440, 1080, 75.0f}, {2400, 1080, 100.0f}, {960, 540, 50.0f}}) {
     Screen::Current().width = width;
     Screen::Current().height = height;
     EXPECT_NEAR(pixels, corner.OnScreen().Size().x, 0.01f) << width << "x" << height;

@@ -129,7 +129,8 @@ TEST(NrbfTest, DamagedStreamsAreRefusedOrReadButNeverDoHarm) {
   for (int i = 0; i < 20000; ++i) {
     std::string damaged = stream;
     for (int flips = random.Int(1, 4); flips > 0; --flips) {
-      damaged[random.Below(static_cast<int>(damaged.size()))] = static_cast<char>(random.Below(random.Bool() ? 256 : 20));
+      damaged[random.Below(static_cast<int>(damaged.size()))] =
+          static_cast<char>(random.Below(random.Bool() ? 256 : 20));
     }
     try {
       Ship ship;

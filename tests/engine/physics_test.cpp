@@ -74,8 +74,10 @@ TEST_F(PhysicsTest, BodiesAreDrawnMovingEvenlyThoughStepsAreFewerThanFrames) {
 
 TEST_F(PhysicsTest, TellsOfEveryPairOfKinds) {
   using Kind = Rigidbody::Kind;
-  for (const std::optional<Kind> ofTrigger : {std::optional<Kind>{}, {Kind::Static}, {Kind::Kinematic}, {Kind::Dynamic}}) {
-    for (const std::optional<Kind> ofOther : {std::optional<Kind>{}, {Kind::Static}, {Kind::Kinematic}, {Kind::Dynamic}}) {
+  for (const std::optional<Kind> ofTrigger :
+       {std::optional<Kind>{}, {Kind::Static}, {Kind::Kinematic}, {Kind::Dynamic}}) {
+    for (const std::optional<Kind> ofOther :
+         {std::optional<Kind>{}, {Kind::Static}, {Kind::Kinematic}, {Kind::Dynamic}}) {
       for (const bool otherIsTrigger : {false, true}) {
         Scene own("Pair");
         const auto put = [&](const char* name, Vector2 at, bool isTrigger, std::optional<Kind> kind) -> SceneObject& {

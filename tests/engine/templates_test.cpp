@@ -83,7 +83,8 @@ TEST_F(TemplatesTest, ExtendsAndClonesWithReferencesIntoTheCopy) {
 
 TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
   Write("Guns/Bad.prefab",
-        "{\n \"+Barrel\": {\n  TestBarel: {},\n  TestBarrel: { acuracy: 1, accuracy: 0, calibre: \"Huge\",\n   targets: 3 },\n"
+        "{\n \"+Barrel\": {\n  TestBarel: {},\n  TestBarrel: { acuracy: 1, accuracy: 0, calibre: \"Huge\",\n   "
+        "targets: 3 },\n"
         " },\n \"/Barel\": {},\n}");
   Write("Guns/Lonely.prefab", "{ TestBarrel: {} }");
   Write("Guns/Orphan.prefab", "{ extends: \"Lonly\" }");
@@ -103,7 +104,9 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
   EXPECT_EQ("Guns/Orphan.prefab:1: there is no template \"Lonly\"; did you mean \"Lonely\"?", Fault("Orphan"));
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));
   EXPECT_EQ("Guns/Loop.prefab:1: Guns/Loop extends itself", Fault("Loop"));
-  EXPECT_EQ("Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?", Fault("Deep"));
+  EXPECT_EQ(
+      "Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?",
+      Fault("Deep"));
   EXPECT_EQ(6u, Templates::CheckAll().size());
 }
 

@@ -73,7 +73,9 @@ TEST_F(WidgetsTest, TheGalleryCanBeUsed) {
 TEST_F(WidgetsTest, ATextFieldKeepsToItsLengthAndToWholeCharacters) {
   Load("GalleryScene");
   TextInput& field = Get<TextInput>("Field");
-  Play("0 tap-object Field\n0.1 type \"Käpt'n Ⅷ\"\n0.2 key Left\n0.3 key Backspace\n0.4 key Left\n0.4 key Left\n0.5 key Delete\n0.6 type \"ü\"");
+  Play(
+      "0 tap-object Field\n0.1 type \"Käpt'n Ⅷ\"\n0.2 key Left\n0.3 key Backspace\n0.4 key Left\n0.4 key Left\n0.5 key "
+      "Delete\n0.6 type \"ü\"");
   EXPECT_EQ("Käpt'üⅧ", field.GetText());
   EXPECT_TRUE(Input::Current().isTextFieldActive);
   Play("0 type \"and much more than fits\"\n0.2 key Return");
@@ -143,8 +145,8 @@ TEST_F(WidgetsTest, ArrowsReachTheNearestWhateverItsLength) {
     object.Add<ButtonLook>();
   };
   add("Shelf", 100, 100, 100);
-  add("Buy", 100, 220, 1500);     // its middle is far away
-  add("Beside", 260, 130, 100);   // a little lower, and no way down
+  add("Buy", 100, 220, 1500);    // its middle is far away
+  add("Beside", 260, 130, 100);  // a little lower, and no way down
   add("Far", 100, 900, 100);
   Play("0 key Tab\n0.1 key Down");
   EXPECT_EQ("Buy", keys::Focused()->name);

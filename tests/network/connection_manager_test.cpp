@@ -50,7 +50,8 @@ class ConnectionManagerTest : public testing::Test {
     Scenes::Current().Frame(0.02);
     SceneObject& controller = ApplicationController::Instance()->GameObject();
     connection = &controller.GetScene().AddObject("ConnectionManager").Add<ConnectionManager>();
-    ApplicationController::Instance()->Services().reconnects->Subscribe(Handler<const ReconnectMessage&>::Of<&ConnectionManagerTest::Hear>(*this));
+    ApplicationController::Instance()->Services().reconnects->Subscribe(
+        Handler<const ReconnectMessage&>::Of<&ConnectionManagerTest::Hear>(*this));
   }
   ~ConnectionManagerTest() override {
     EndNetworkedPlay();

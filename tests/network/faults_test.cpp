@@ -27,13 +27,15 @@ struct Invitation {
 
 // Two players in a match.
 struct Pair : Invitation {
-  explicit Pair(const TestService& service) : Invitation(service), host(HostMatch(*ann, hosts)), guest(JoinMatch(*bob, guests)) {
+  explicit Pair(const TestService& service)
+      : Invitation(service), host(HostMatch(*ann, hosts)), guest(JoinMatch(*bob, guests)) {
     RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
   }
   bool CanTalk() {
     guest->Send("are you there?");
     std::string heard;
-    return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }) && heard == "are you there?";
+    return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->Receive(heard); }) &&
+           heard == "are you there?";
   }
   std::unique_ptr<Host> host;
   std::unique_ptr<Link> guest, toGuest;
@@ -41,7 +43,8 @@ struct Pair : Invitation {
 
 void ExpectHello(Host& host, Link& guest) {
   std::unique_ptr<Link> toGuest;
-  ASSERT_TRUE(RunUntil([&] { return guest.GetState() == Link::State::Open && (toGuest = host.Accept()); })) << guest.Reason();
+  ASSERT_TRUE(RunUntil([&] { return guest.GetState() == Link::State::Open && (toGuest = host.Accept()); }))
+      << guest.Reason();
   std::string heard;
   EXPECT_TRUE(RunUntil([&] { return guest.GetState() == Link::State::Open && toGuest->Receive(heard); }));
   EXPECT_EQ("hello", heard);
@@ -75,7 +78,8 @@ std::set<int> ConnectionsTo(const std::string& address) {
     const int file = std::stoi(entry.path().filename());
     sockaddr_in6 other{};  // gRPC's speak of the older addresses in this form, too
     socklen_t length = sizeof(other);
-    const bool isConnected = ::getpeername(file, reinterpret_cast<sockaddr*>(&other), &length) == 0 && other.sin6_family != AF_UNIX;
+    const bool isConnected =
+        ::getpeername(file, reinterpret_cast<sockaddr*>(&other), &length) == 0 && other.sin6_family != AF_UNIX;
     if (isConnected && address.ends_with(":" + std::to_string(ntohs(other.sin6_port)))) connections.insert(file);
   }
   return connections;
@@ -91,7 +95,10 @@ struct Third {
     link = JoinMatch(*eve, route);
     link->Send("hello");
     std::string heard;
-    EXPECT_TRUE(RunUntil([&] { return link->GetState() == Link::State::Open && (toHer || (toHer = match.host->Accept())) && toHer->Receive(heard); }));
+    EXPECT_TRUE(RunUntil([&] {
+      return link->GetState() == Link::State::Open && (toHer || (toHer = match.host->Accept())) &&
+             toHer->Receive(heard);
+    }));
     for (const int connection : ConnectionsTo(service.address)) {
       if (!others.contains(connection)) _connections.push_back(connection);
     }
@@ -121,12 +128,19 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     while (match.guest->Receive(heard)) ASSERT_EQ(std::to_string(heardByGuest++), heard);
   };
   const auto talkUntil = [&](auto isSo, int longestMs = 30000) {
-    return RunUntil([&] { talk(); std::this_thread::sleep_for(std::chrono::milliseconds(16)); return testing::Test::HasFatalFailure() || isSo(); }, longestMs);
+    return RunUntil(
+        [&] {
+          talk();
+          std::this_thread::sleep_for(std::chrono::milliseconds(16));
+          return testing::Test::HasFatalFailure() || isSo();
+        },
+        longestMs);
   };
   const auto isInterrupted = [&] { return match.guest->Attempt() > 0 && match.toGuest->Attempt() > 0; };
   const auto goesOn = [&] {
     const int said = std::min(saidByHost, saidByGuest);
-    return talkUntil([&] { return heardByHost > said && heardByGuest > said; }) && match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0;
+    return talkUntil([&] { return heardByHost > said && heardByGuest > said; }) && match.guest->Attempt() == 0 &&
+           match.toGuest->Attempt() == 0;
   };
   ASSERT_TRUE(goesOn());
   for (const int end : {SIGKILL, SIGINT, SIGKILL}) {
@@ -171,7 +185,8 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
   stranger->Send("I am Bob");
   std::unique_ptr<Link> newcomer;
-  ASSERT_TRUE(RunUntil([&] { return (newcomer = match.host->Accept()) != nullptr; })) << stranger->Reason() << match.host->Reason() << service.process->heard;
+  ASSERT_TRUE(RunUntil([&] { return (newcomer = match.host->Accept()) != nullptr; }))
+      << stranger->Reason() << match.host->Reason() << service.process->heard;
   std::string heard;
   EXPECT_FALSE(match.toGuest->Receive(heard));
   newcomer->Close("ServerFull");
@@ -186,7 +201,8 @@ TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
   Third eve(service, match);
   eve.CutOff();
   EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 3000));
-  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), eve.link->GetState() == Link::State::Lost; })) << "nobody wins by it twice";
+  EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), eve.link->GetState() == Link::State::Lost; }))
+      << "nobody wins by it twice";
   EXPECT_TRUE(match.CanTalk());
 }
 
@@ -199,8 +215,10 @@ TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
   route.relay = Answer(zed->CreateAllocation(1));
   std::unique_ptr<Host> other = HostMatch(*zed, route);
   RunUntil([&] { return other->GetState() != Link::State::Open; }, 300);
-  const char* const hold = "import sqlite3, sys, time; database = sqlite3.connect(sys.argv[1], isolation_level=None); database.execute('BEGIN EXCLUSIVE');"
-                           "print('It is locked.', flush=True); time.sleep(60)";
+  const char* const hold =
+      "import sqlite3, sys, time; database = sqlite3.connect(sys.argv[1], isolation_level=None); "
+      "database.execute('BEGIN EXCLUSIVE');"
+      "print('It is locked.', flush=True); time.sleep(60)";
   Process lock({"python3", "-c", hold, service.folder + "/online.db"});
   ASSERT_NE("", lock.Hear("locked")) << lock.heard;
   other.reset();  // his match can't be forgotten now
@@ -243,7 +261,8 @@ TEST(ServiceFaultsTest, AGuestWhoCameBeforeHisHostStillWaitsAfterwards) {
   const Invitation match(service);
   const std::unique_ptr<Link> guest = JoinMatch(*match.bob, match.guests);
   guest->Send("hello");
-  RunUntil([&] { return guest->GetState() != Link::State::Open; }, 300);  // whether the service has heard him by then or not
+  RunUntil([&] { return guest->GetState() != Link::State::Open; },
+           300);  // whether the service has heard him by then or not
   service.process->Signal(SIGKILL);
   service.Restart();
   const std::unique_ptr<Host> host = HostMatch(*match.ann, match.hosts);
@@ -266,7 +285,10 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
       return isSo(*match.toGuest) && isGuest;
     });
   };
-  EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts; })) << match.guest->Reason() << match.toGuest->Reason();
+  EXPECT_TRUE(both([](Link& link) {
+    return link.GetState() == Link::State::Open && link.Attempt() == Link::MostAttempts;
+  })) << match.guest->Reason()
+      << match.toGuest->Reason();
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
   ::close(port);
@@ -304,7 +326,8 @@ TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
     service.Restart();
     EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
     const double kept = Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
-    EXPECT_TRUE(kept == score || kept == score + 1) << kept << " instead of " << score;  // the last answer may have been lost on its way
+    EXPECT_TRUE(kept == score || kept == score + 1)
+        << kept << " instead of " << score;  // the last answer may have been lost on its way
     score = kept;
   }
   EXPECT_GT(score, 2);
@@ -359,14 +382,17 @@ TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndFirst) {
 TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   const auto certificate = [](const std::string& name) {
     const std::string path = files::SavedData() + "/" + name;
-    Process openssl({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes", "-days", "2", "-subj", "/CN=test", "-addext",
-                     "subjectAltName=IP:127.0.0.1", "-keyout", path + ".key", "-out", path + ".pem"});
+    Process openssl({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
+                     "-days", "2", "-subj", "/CN=test", "-addext", "subjectAltName=IP:127.0.0.1", "-keyout",
+                     path + ".key", "-out", path + ".pem"});
     EXPECT_EQ(0, openssl.Wait());
     return path;
   };
   const std::string right = certificate("right"), wrong = certificate("wrong");
   TestService service(R"("certificate": ")" + right + R"(.pem", "privateKey": ")" + right + R"(.key", )");
-  const auto trusting = [&](const std::string& path) { return ServicePlace{service.address, ReadWholeFile(path + ".pem")}; };
+  const auto trusting = [&](const std::string& path) {
+    return ServicePlace{service.address, ReadWholeFile(path + ".pem")};
+  };
   OnlineService ann(trusting(right), "ann"), bob(trusting(wrong), "bob"), eve({service.address, ""}, "eve");
   Answer(ann.SignIn());
   Route route;
@@ -424,7 +450,8 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
     Process service({Process::Built("warfleet-online"), file});
     service.Hear("all that it says");
     EXPECT_EQ(1, service.Wait());
-    EXPECT_THAT(service.heard, testing::AllOf(testing::HasSubstr(reason), testing::Not(testing::HasSubstr("swordfish"))));
+    EXPECT_THAT(service.heard,
+                testing::AllOf(testing::HasSubstr(reason), testing::Not(testing::HasSubstr("swordfish"))));
   }
 }
 
@@ -433,7 +460,8 @@ TEST(ServiceFaultsTest, APlayerWhoAsksTooMuchIsToldSo) {
   const auto ann = Player(service, "ann"), bob = Player(service, "bob");
   std::vector<Completion<Lobby>> answers;
   for (int i = 0; i < 60; ++i) answers.push_back(ann->GetLobby("x"));
-  const auto refused = std::count_if(answers.begin(), answers.end(), [](const auto& answer) { return ReasonOf(answer) == ServiceError::RateLimit; });
+  const auto refused = std::count_if(answers.begin(), answers.end(),
+                                     [](const auto& answer) { return ReasonOf(answer) == ServiceError::RateLimit; });
   EXPECT_GE(refused, 30);
   EXPECT_LT(refused, 60);
   EXPECT_EQ(ServiceError::LobbyNotFound, ReasonOf(bob->GetLobby("x")));

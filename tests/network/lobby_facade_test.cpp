@@ -20,7 +20,8 @@ struct Player {
   }
   LobbyServiceFacade& Lobbies() { return services->lobbies; }
   void Open(const DataMap& data = {}) {
-    const std::optional<Lobby> created = Result(Lobbies().TryCreateLobbyAsync("a lobby", 2, false, services->localUser->GetDataForOnlineServices(), data));
+    const std::optional<Lobby> created = Result(
+        Lobbies().TryCreateLobbyAsync("a lobby", 2, false, services->localUser->GetDataForOnlineServices(), data));
     services->localUser->SetIsHost(true);
     Lobbies().SetRemoteLobby(*created);
   }
@@ -137,8 +138,9 @@ TEST_F(LobbyFacadeTest, APayloadFromAStrangerIsBelievedOnlyWhenItIsOne) {
   EXPECT_EQ(payload.playerName, read->playerName);
   EXPECT_EQ(payload.playerScore, read->playerScore);
   EXPECT_EQ(17.25f, read->playerRating);
-  for (const std::string& wrong : {std::string(), std::string("7"), std::string("[]"), std::string("{"), std::string(R"({"playerName":5})"),
-                                   std::string(R"({"playerRating":1e999})"), std::string(100000, '['), R"({"playerName":")" + std::string(20000, 'a') + "\"}"}) {
+  for (const std::string& wrong : {std::string(), std::string("7"), std::string("[]"), std::string("{"),
+                                   std::string(R"({"playerName":5})"), std::string(R"({"playerRating":1e999})"),
+                                   std::string(100000, '['), R"({"playerName":")" + std::string(20000, 'a') + "\"}"}) {
     EXPECT_FALSE(ConnectionPayload::Decode(wrong)) << wrong.substr(0, 40);
   }
 }

@@ -59,13 +59,15 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     TwoDevices devices(rules);
     MatchPlayer left = devices.PlayerOf(Faction::Blues, 5 * i), right = devices.PlayerOf(Faction::Reds, 5 * i + 17);
     const bool isLast = i + 2 >= hulls.size();
-    for (const Faction side : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(side).MakeInvincible();  // until all has been built
+    for (const Faction side : {Faction::Blues, Faction::Reds})
+      devices.host->GetBattle().Of(side).MakeInvincible();  // until all has been built
     for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
       for (const NetworkObject* object : devices.guest->GetStream().Objects()) {
         const auto* const unit = object->GameObject().FindBelow<battle::IUnit>();
-        const bool onlyWaitsInItsPool = unit && unit->BuildProgress() == 0 && unit->GetTargetType() != battle::TargetType::Satellite;
+        const bool onlyWaitsInItsPool =
+            unit && unit->BuildProgress() == 0 && unit->GetTargetType() != battle::TargetType::Satellite;
         if (!onlyWaitsInItsPool) missing.erase(object->GameObject().name);
       }
     }
@@ -80,7 +82,8 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
   EXPECT_EQ(std::set<std::string>(), missing);
 }
 
-// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, and all that is heard, on both devices alike.
+// Silos open, wings unfold, beams and flashes come and go, health bars and smoke, and all that is heard, on both
+// devices alike.
 TEST(MatchTest, BothDevicesLookAlike) {
   const battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Yeti);
   TwoDevices devices(rules, rules, Match::Role::LeftGuest);
@@ -105,7 +108,8 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
-    EXPECT_NEAR(host, guest, 3 + 0.1 * host) << sound;  // where many sound at once, some find no place; hits half a second apart are one or two
+    EXPECT_NEAR(host, guest, 3 + 0.1 * host)
+        << sound;  // where many sound at once, some find no place; hits half a second apart are one or two
   }
 }
 
@@ -119,8 +123,9 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   for (const bool isGuest : {false, true}) {
     Templates::Fill(scenes[isGuest], "MatchViewScene");
     scenes[isGuest].Frame(0);
-    matches[isGuest] = &sandbox::ShowMatch(*scenes[isGuest].FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
-                                           isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
+    matches[isGuest] =
+        &sandbox::ShowMatch(*scenes[isGuest].FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
+                            isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
   }
   std::map<std::string, std::array<int, 2>> heard;
   bool isGuestsTurn = false;
@@ -141,21 +146,26 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
   battle::Cruiser& cruiser = seen.Mine();
   battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
   battle::IPrefabFactory& prefabs = seen.Factories().PrefabFactory();
-  const std::pair<data::BuildingKey, data::UnitKey> factories[] = {{Buildings::AirFactory, data::StaticPrefabKeys::Units::Gunship},
-                                                                   {Buildings::NavalFactory, data::StaticPrefabKeys::Units::AttackBoat}};
+  const std::pair<data::BuildingKey, data::UnitKey> factories[] = {
+      {Buildings::AirFactory, data::StaticPrefabKeys::Units::Gunship},
+      {Buildings::NavalFactory, data::StaticPrefabKeys::Units::AttackBoat}};
   for (const auto& [factory, unit] : factories) {
     const auto& prefab = prefabs.GetBuildingWrapperPrefab(factory);
-    ASSERT_TRUE(commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    ASSERT_TRUE(
+        commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
     scenes[1].FindFirst<battle::BattleView>()->GetUIManager().ShowCruiserDetails(cruiser);
     run(15);
-    EXPECT_TRUE(scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());  // the host's answer closes nothing
+    EXPECT_TRUE(
+        scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());  // the host's answer closes nothing
   }
   for (size_t i = 0; i < std::size(factories); ++i) {
     auto& factory = dynamic_cast<battle::IFactory&>(*cruiser.BuildingMonitor().AliveBuildings().at(i));
     ASSERT_TRUE(commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(factories[i].second)));
     run(1);
   }
-  const auto isMarkShown = [&](Scene& scene) { return scene.FindFirst<battle::Hud>()->PopLimitReachedFeedback().IsActiveInScene(); };
+  const auto isMarkShown = [&](Scene& scene) {
+    return scene.FindFirst<battle::Hud>()->PopLimitReachedFeedback().IsActiveInScene();
+  };
   for (int i = 0; i < 300 && !isMarkShown(scenes[1]); ++i) run(1);
   EXPECT_TRUE(isMarkShown(scenes[1]));
   EXPECT_FALSE(isMarkShown(scenes[0]));
@@ -179,7 +189,8 @@ TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
   const Subscription damaged = monitor.CruiserOrBuildingDamaged().Subscribe([&] { ++warnings; });
   const auto& prefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
   const auto construct = [&] {
-    EXPECT_TRUE(seen.CommandsOf(Faction::Reds).Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    EXPECT_TRUE(seen.CommandsOf(Faction::Reds)
+                    .Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
     devices.Run(5);
   };
   construct();
@@ -243,18 +254,22 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   const auto construct = [&](Faction side, const data::BuildingKey& key) {
     battle::Battle& battle = side == Faction::Reds ? seen : devices.host->GetBattle();
     const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
-    EXPECT_TRUE(battle.CommandsOf(side).Construct(*battle.Of(side).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    EXPECT_TRUE(battle.CommandsOf(side).Construct(
+        *battle.Of(side).SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
     devices.Run(15);
   };
   construct(Faction::Reds, Buildings::NavalFactory);
   construct(Faction::Blues, Buildings::AirFactory);
-  const auto only = [](battle::Battle& battle, Faction side) { return battle.Of(side).BuildingMonitor().AliveBuildings().at(0); };
+  const auto only = [](battle::Battle& battle, Faction side) {
+    return battle.Of(side).BuildingMonitor().AliveBuildings().at(0);
+  };
   auto& factory = dynamic_cast<battle::IFactory&>(*only(seen, Faction::Reds));
   battle::IBuilding& target = *only(seen, Faction::Blues);
   ASSERT_EQ(battle::BuildableState::Completed, factory.GetBuildableState());
   for (const Faction side : {Faction::Blues, Faction::Reds}) only(devices.host->GetBattle(), side)->Destroy();
 
-  EXPECT_TRUE(commands.StartUnit(factory, seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate)));
+  EXPECT_TRUE(commands.StartUnit(
+      factory, seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate)));
   EXPECT_TRUE(commands.ToggleChosenTarget(target));
   EXPECT_TRUE(commands.Demolish(factory));
   devices.Run(3);
@@ -282,9 +297,15 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   devices.way->isStalled = false;
 
   const auto& factoryPrefab = seen.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::NavalFactory);
-  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).Construct(*seen.Of(Faction::Reds).SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()), factoryPrefab));
+  EXPECT_TRUE(
+      seen.CommandsOf(Faction::Reds)
+          .Construct(
+              *seen.Of(Faction::Reds).SlotAccessor().GetFreeSlot(factoryPrefab.Buildable().GetSlotSpecification()),
+              factoryPrefab));
   devices.Run(15);
-  const auto factoryOf = [](battle::Battle& battle) { return dynamic_cast<battle::IFactory*>(battle.Of(Faction::Reds).BuildingMonitor().AliveBuildings().back()); };
+  const auto factoryOf = [](battle::Battle& battle) {
+    return dynamic_cast<battle::IFactory*>(battle.Of(Faction::Reds).BuildingMonitor().AliveBuildings().back());
+  };
   battle::IFactory& factory = *factoryOf(seen);
   // He may pause a unit as soon as he has chosen it. What the host does not grant is taken back.
   const auto& frigate = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Frigate);
@@ -293,9 +314,11 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory));
   devices.Run(0.5);
   EXPECT_TRUE(factoryOf(devices.host->GetBattle())->IsUnitPaused().Value());
-  EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer())) << "nobody waits for drones";
+  EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer()))
+      << "nobody waits for drones";
   devices.host->GetBattle().Of(Faction::Reds).DroneManager().SetNumOfDrones(2);
-  const auto& destroyer = seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Destroyer);
+  const auto& destroyer =
+      seen.Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Destroyer);
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));
   devices.Run(0.5);
   EXPECT_EQ(&frigate, factory.UnitWrapper());
@@ -310,17 +333,32 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   using enum MatchEnd::Cause;
   const Case cases[] = {
       {"the guest leaves", [](TwoDevices& devices) { devices.guest->Leave(); }, OpponentLeft, Left},
-      {"the host's battle is gone", [](TwoDevices& devices) { devices.host->GameObject().Remove(); }, Left, OpponentLeft},
+      {"the host's battle is gone", [](TwoDevices& devices) { devices.host->GameObject().Remove(); }, Left,
+       OpponentLeft},
       {"nothing arrives", [](TwoDevices& devices) { devices.way->isStalled = true; }, OpponentSilent, OpponentSilent},
-      {"the cable is pulled", [](TwoDevices& devices) { devices.way->isStalled = true; devices.Run(5); devices.way->isGivenUp = true; }, OpponentSilent, OpponentSilent},
-      {"nonsense", [](TwoDevices& devices) { devices.way->damage = [](std::string& message, bool isToGuest) { if (isToGuest) message = "nonsense"; }; }, OpponentLeft, Misunderstood},
+      {"the cable is pulled",
+       [](TwoDevices& devices) {
+         devices.way->isStalled = true;
+         devices.Run(5);
+         devices.way->isGivenUp = true;
+       },
+       OpponentSilent, OpponentSilent},
+      {"nonsense",
+       [](TwoDevices& devices) {
+         devices.way->damage = [](std::string& message, bool isToGuest) {
+           if (isToGuest) message = "nonsense";
+         };
+       },
+       OpponentLeft, Misunderstood},
   };
   for (const Case& end : cases) {
     SCOPED_TRACE(end.name);
     TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
     std::vector<MatchEnd::Cause> hosts, guests;
-    const Subscription host = devices.host->Ended().Subscribe([&](const MatchEnd& ended) { hosts.push_back(ended.cause); });
-    const Subscription guest = devices.guest->Ended().Subscribe([&](const MatchEnd& ended) { guests.push_back(ended.cause); });
+    const Subscription host =
+        devices.host->Ended().Subscribe([&](const MatchEnd& ended) { hosts.push_back(ended.cause); });
+    const Subscription guest =
+        devices.guest->Ended().Subscribe([&](const MatchEnd& ended) { guests.push_back(ended.cause); });
     devices.Run(1);
     end.happens(devices);
     devices.Run(12);
@@ -357,7 +395,8 @@ TEST(MatchTest, AServerPlaysForTwoGuests) {
     run(0.5);
   }
   for (const Match* match : matches) {
-    for (const Faction side : {Faction::Blues, Faction::Reds}) EXPECT_FALSE(match->GetBattle().Of(side).BuildingMonitor().AliveBuildings().empty());
+    for (const Faction side : {Faction::Blues, Faction::Reds})
+      EXPECT_FALSE(match->GetBattle().Of(side).BuildingMonitor().AliveBuildings().empty());
   }
   std::vector<Faction> gone;
   const Subscription guestLeft = matches[0]->GuestLeft().Subscribe([&](Faction side) { gone.push_back(side); });
@@ -409,7 +448,8 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   const auto ignore = [] {};
   bool isDecided = false;
   devices.host->Add<MatchTunnel>(*devices.host, hosts, MatchTunnel::Listeners{[](int, Faction) {}, ignore, ignore});
-  devices.guest->Add<MatchTunnel>(*devices.guest, guests, MatchTunnel::Listeners{[](int, Faction) {}, [&] { isDecided = true; }, ignore});
+  devices.guest->Add<MatchTunnel>(*devices.guest, guests,
+                                  MatchTunnel::Listeners{[](int, Faction) {}, [&] { isDecided = true; }, ignore});
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
   PlayOn(devices, left, right, 3);
   hosts.AddDeadBuildable(Faction::Blues, TargetType::Ships, 70);
@@ -445,7 +485,8 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
       for (const auto* buildable : root->FindAllBelow<battle::Buildable>()) {
         if (buildable->GameObject().IsActiveInScene() && !buildable->IsDestroyed()) names += root->name + " ";
       }
-      for (const auto* shot : root->FindAllBelow<battle::ProjectileController>()) names += shot->IsFlying() ? root->name + " " : "";
+      for (const auto* shot : root->FindAllBelow<battle::ProjectileController>())
+        names += shot->IsFlying() ? root->name + " " : "";
     }
     return names;
   };
@@ -458,8 +499,8 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
   EXPECT_EQ("", whatIsLeft());
 }
 
-// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs away. Who is
-// cut off gets his entry back.
+// Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
+// away. Who is cut off gets his entry back.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   struct Case {
     const char* name;
@@ -468,8 +509,9 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     float rating;
     bool isCutOff = false;
   };
-  const Case cases[] = {{"sunk at once", false, false, false, 0, 0}, {"fled at once", false, false, true, 0, -15}, {"won at once", false, true, false, 0, 0},
-                        {"won", true, true, false, 400, 15},         {"lost", true, false, false, -100, -15},     {"fled", true, false, true, -100, -15},
+  const Case cases[] = {{"sunk at once", false, false, false, 0, 0},  {"fled at once", false, false, true, 0, -15},
+                        {"won at once", false, true, false, 0, 0},    {"won", true, true, false, 400, 15},
+                        {"lost", true, false, false, -100, -15},      {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true}};
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
@@ -510,10 +552,12 @@ TEST(MatchTest, NoMessageEndsTheProgram) {
   for (int match = 0; match < matches; ++match) {
     Random random(++seed);
     SCOPED_TRACE(seed);
-    battle::BattleRules rules = QuickRules(random.Item(Hulls::AllKeysExplicit()), random.Item(Hulls::AllKeysExplicit()));
+    battle::BattleRules rules =
+        QuickRules(random.Item(Hulls::AllKeysExplicit()), random.Item(Hulls::AllKeysExplicit()));
     rules.sides[0].bodykit = rules.sides[1].bodykit = -1;
     TwoDevices devices(rules);
-    MatchPlayer left = devices.PlayerOf(Faction::Blues, random.Below(35)), right = devices.PlayerOf(Faction::Reds, random.Below(35));
+    MatchPlayer left = devices.PlayerOf(Faction::Blues, random.Below(35)),
+                right = devices.PlayerOf(Faction::Reds, random.Below(35));
     PlayOn(devices, left, right, 10 + random.Below(10));
     // Most of it still makes sense: the receiver goes on until it does not.
     int toDamage = damagedMessages;
@@ -550,7 +594,8 @@ TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
     Scenes::Current().Load("BattleScene");
     PlayFor(3);
     const auto& roots = Scenes::Current().Find("BattleScene")->Roots();
-    SceneObject& panel = **std::find_if(roots.begin(), roots.end(), [](const SceneObject* root) { return root->name == "Heckles"; });
+    SceneObject& panel =
+        **std::find_if(roots.begin(), roots.end(), [](const SceneObject* root) { return root->name == "Heckles"; });
     ASSERT_EQ(mode == GameMode::CoinBattle, panel.IsActive());
     if (mode == GameMode::Campaign) continue;
 

@@ -48,7 +48,11 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   game.Coins = game.Credits = 100'000;
   // The host of the only other lobby has gone.
   const auto entry = [](const char* value) { return DataEntry{value, Visibility::Public}; };
-  Answer(search.other.CreateLobby("Bob's", 2, false, {}, {{"GameMap", entry("UACArena")}, {"RelayJoinCode", entry("NOBODY")}, {"Region", entry("home")}, {"Latency", entry("1")}}));
+  Answer(search.other.CreateLobby("Bob's", 2, false, {},
+                                  {{"GameMap", entry("UACArena")},
+                                   {"RelayJoinCode", entry("NOBODY")},
+                                   {"Region", entry("home")},
+                                   {"Latency", entry("1")}}));
   search.Begin();
   Lobby open;
   const auto isFoundAfter = [&](const std::string& last) {
@@ -88,11 +92,13 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   Answer(Services::Current().remoteConfiguration->Fetch());
   search.Begin();
   ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
-  const std::string queue = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().QueueName;
+  const std::string queue =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().QueueName;
   const FreePlaces places{"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0};
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).size() == 1; }));
   search.Flee();
-  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); })) << "no server waits for him";
+  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }))
+      << "no server waits for him";
 }
 
 }  // namespace warfleet::network

@@ -50,7 +50,8 @@ class Account final : public IAuthentication {
 };
 
 struct Player {
-  Player(const TestService& place, const std::string& name) : service(ServicePlace{place.address, ""}, name), user(name, "") {
+  Player(const TestService& place, const std::string& name)
+      : service(ServicePlace{place.address, ""}, name), user(name, "") {
     user.GamePreferences.map = data::Map::UACArena;
   }
   Task<MatchmakingResult> LookForServer() { return manager.GetMatchAsync(user); }
@@ -81,15 +82,19 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   BeginAnew().GetDataProvider().GetGameModel().QueueName = MatchplayNetworkServer::Place().queue;
   const TestService place(R"("serversKey": "swordfish", )");
   OnlineService servers(ServicePlace{place.address, ""}, "server");
-  MatchplayNetworkServer server(servers, {.port = static_cast<uint16_t>(20000 + ::getpid() % 10000), .key = "swordfish"});
-  const auto wait = [&](const auto&... tasks) { return RunUntil([&] { return server.Advance(), (tasks.IsDone() && ...); }); };
+  MatchplayNetworkServer server(servers,
+                                {.port = static_cast<uint16_t>(20000 + ::getpid() % 10000), .key = "swordfish"});
+  const auto wait = [&](const auto&... tasks) {
+    return RunUntil([&] { return server.Advance(), (tasks.IsDone() && ...); });
+  };
 
   Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
   Task<MatchmakingResult> anns = ann.LookForServer(), bobs = bob.LookForServer();
   ASSERT_TRUE(wait(anns, bobs));
   const MatchmakingResult found = anns.await_resume(), bobsPlace = bobs.await_resume();
   EXPECT_EQ(MatchmakerPollingResult::Success, found.result) << found.resultMessage;
-  Task<MatchRecord> first = ann.Enter(found), stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
+  Task<MatchRecord> first = ann.Enter(found),
+                    stranger = eve.Enter({.ip = found.ip, .port = found.port, .ticket = "guess"});
   ASSERT_TRUE(wait(stranger));
   EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(stranger));
   EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; })) << "Ann may come after her";
@@ -145,7 +150,8 @@ TEST(MatchplayTest, AServiceThatIsAwayIsAskedAgainAndOneThatRefusesIsNot) {
     int tries;
   };
   using enum ServiceError::Kind;
-  for (const Case& each : {Case{Unreachable, 2, AuthState::Authenticated, 3}, Case{Unreachable, 9, AuthState::Timedout, 5}, Case{Refused, 9, AuthState::Timedout, 1}}) {
+  for (const Case& each : {Case{Unreachable, 2, AuthState::Authenticated, 3},
+                           Case{Unreachable, 9, AuthState::Timedout, 5}, Case{Refused, 9, AuthState::Timedout, 1}}) {
     OnlineService service(ServicePlace{place.address, ""}, "ann");
     Account account(service, each.failures);
     account.kind = each.kind;
@@ -159,7 +165,8 @@ TEST(MatchplayTest, AServiceThatIsAwayIsAskedAgainAndOneThatRefusesIsNot) {
 }
 
 TEST(MatchplayTest, WhoeverIsSentAwayHearsWhy) {
-  for (const auto& [said, heard] : {std::pair("ServerFull", ConnectStatus::ServerFull), std::pair("IncompatibleBuildType", ConnectStatus::IncompatibleBuildType),
+  for (const auto& [said, heard] : {std::pair("ServerFull", ConnectStatus::ServerFull),
+                                    std::pair("IncompatibleBuildType", ConnectStatus::IncompatibleBuildType),
                                     std::pair("sunk", ConnectStatus::HostEndedSession)}) {
     const auto way = std::make_shared<sandbox::LocalWay>();
     auto [host, guest] = sandbox::LocalWay::Connect(way);
@@ -181,7 +188,8 @@ TEST(MatchplayTest, ServersAndQueuesAreKnownByTheirSettings) {
   EXPECT_EQ(7800, started.Port());
   EXPECT_EQ(7787, started.QPort());
 
-  for (const GameQueue queue : {GameQueue::Casual, GameQueue::Competitive}) EXPECT_EQ(queue, GameInfo::ToGameQueue(GameInfo{.gameQueue = queue}.ToMultiplayQueue()));
+  for (const GameQueue queue : {GameQueue::Casual, GameQueue::Competitive})
+    EXPECT_EQ(queue, GameInfo::ToGameQueue(GameInfo{.gameQueue = queue}.ToMultiplayQueue()));
   EXPECT_EQ(GameQueue::Casual, GameInfo::ToGameQueue("a fishing trip"));
 }
 

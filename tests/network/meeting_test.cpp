@@ -8,10 +8,12 @@ namespace warfleet::network {
 TEST(MeetingTest, TwoGamesFindEachOtherAndTalkThroughTheRelayAndDirectly) {
   TestService service;
   const auto game = [&](const std::string& player) {
-    return std::make_unique<Process>(std::vector<std::string>{Process::Built("warfleet"), "Test/Meeting", "-AuthProfile", player},
-                                     std::vector<std::string>{"WARFLEET_SERVICE=" + service.address, "WARFLEET_SAVED=" + service.folder + "/" + player,
-                                                              "SDL_VIDEODRIVER=offscreen", "SDL_AUDIODRIVER=dummy", "ALSOFT_DRIVERS=null",
-                                                              "ASAN_OPTIONS=detect_leaks=0"});  // the drivers of the display leak
+    return std::make_unique<Process>(
+        std::vector<std::string>{Process::Built("warfleet"), "Test/Meeting", "-AuthProfile", player},
+        std::vector<std::string>{"WARFLEET_SERVICE=" + service.address,
+                                 "WARFLEET_SAVED=" + service.folder + "/" + player, "SDL_VIDEODRIVER=offscreen",
+                                 "SDL_AUDIODRIVER=dummy", "ALSOFT_DRIVERS=null",
+                                 "ASAN_OPTIONS=detect_leaks=0"});  // the drivers of the display leak
   };
   const std::unique_ptr<Process> ann = game("Ann"), zed = game("Zed");
   for (Process* const player : {ann.get(), zed.get()}) {

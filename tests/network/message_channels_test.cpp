@@ -68,11 +68,15 @@ TEST(MessageChannelTest, ABufferedChannelTellsNewcomersTheLastMessage) {
 TEST(NetworkedMessageChannelTest, ReachesTheOtherDevice) {
   struct Device {
     explicit Device(std::unique_ptr<Link> end, bool isHost)
-        : link(std::move(end)), stream(*link, isHost),
-          channel(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(stream.Register(scene.AddObject("Match")))) {
+        : link(std::move(end)),
+          stream(*link, isHost),
+          channel(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(
+              stream.Register(scene.AddObject("Match")))) {
       channel->Subscribe(Handler<const ConnectionEventMessage&>::Of<&Device::Hear>(*this));
     }
-    void Hear(const ConnectionEventMessage& message) { heard.push_back(message.PlayerName + " " + NameOf(message.ConnectStatus)); }
+    void Hear(const ConnectionEventMessage& message) {
+      heard.push_back(message.PlayerName + " " + NameOf(message.ConnectStatus));
+    }
     Scene scene{"device"};
     std::unique_ptr<Link> link;
     Stream stream;
@@ -117,7 +121,8 @@ TEST(NetworkGuidTest, ComesBackAsItWas) {
   NetworkGuid read;
   Take(reader, read);
   EXPECT_EQ(*guid, read);
-  for (const char* wrong : {"", "00112233-4455-6677-8899-aabbccddeef", "0011223344-55-6677-8899-aabbccddeeff", "0x112233-4455-6677-8899-aabbccddeeff"}) {
+  for (const char* wrong : {"", "00112233-4455-6677-8899-aabbccddeef", "0011223344-55-6677-8899-aabbccddeeff",
+                            "0x112233-4455-6677-8899-aabbccddeeff"}) {
     EXPECT_FALSE(ToNetworkGuid(wrong)) << wrong;
   }
 }

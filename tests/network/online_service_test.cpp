@@ -54,7 +54,7 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   const std::unique_ptr<OnlineService> again = Player("ann");
   EXPECT_EQ(ann, again->PlayerId());
 
-  struct stat key {};
+  struct stat key{};
   ASSERT_EQ(0, ::stat((files::SavedData() + "/player-ann.key").c_str(), &key));
   EXPECT_EQ(0600u, key.st_mode & 0777);
 
@@ -78,7 +78,8 @@ TEST_F(OnlineServiceTest, TheLatestScoreCounts) {
   EXPECT_EQ("Ann", scores[1].PlayerName);
   EXPECT_EQ(30.5, scores[1].Value);
   EXPECT_EQ(1, scores[1].Rank);
-  for (const double wrong : {std::nan(""), 1e300}) EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", wrong)));
+  for (const double wrong : {std::nan(""), 1e300})
+    EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", wrong)));
 }
 
 TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
@@ -89,7 +90,8 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   data["Empty"] = {std::nullopt, Visibility::Public, DataIndex::S2};
   data["Plan"] = {"attack", Visibility::Private};
   Answer(ann->CreateLobby("left over", 2, false, {}, {}));
-  const Lobby created = Answer(ann->CreateLobby("Ann's", 2, false, {{"DisplayName", {"Ann", Visibility::Member}}}, data));
+  const Lobby created =
+      Answer(ann->CreateLobby("Ann's", 2, false, {{"DisplayName", {"Ann", Visibility::Member}}}, data));
   EXPECT_EQ(ann->PlayerId(), created.HostId);
   EXPECT_EQ("attack", created.ValueOf("Plan"));
   Answer(eve->CreateLobby("Eve's", 2, false, {}, score("10")));
@@ -117,7 +119,8 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ(1u, Answer(bob->QueryLobbies(query)).size());
 
   // What is not sent stays.
-  Answer(bob->UpdatePlayer(created.Id, {bob->PlayerId(), {{"Plan", {"flight", Visibility::Private}}}, "allocation", "code"}));
+  Answer(bob->UpdatePlayer(created.Id,
+                           {bob->PlayerId(), {{"Plan", {"flight", Visibility::Private}}}, "allocation", "code"}));
   LobbyChange change;
   change.IsPrivate = true;
   change.Data = score("11");
@@ -127,7 +130,8 @@ TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
   EXPECT_EQ("code", updated.Players[1].ConnectionInfo);
   EXPECT_FALSE(updated.Players[1].Data.contains("Plan")) << "that is Bob's own";
   Answer(ann->PingLobby(created.Id));
-  for (const int slots : {0, -2}) EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size()) << "hers; closed ones are not told";
+  for (const int slots : {0, -2})
+    EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, slots})).size()) << "hers; closed ones are not told";
 
   // The host leaves: whoever stays has the lobby.
   Answer(ann->RemovePlayer(created.Id, ann->PlayerId()));
@@ -145,7 +149,8 @@ TEST_F(OnlineServiceTest, TheLastPlaceIsGivenOnce) {
   for (int i = 0; i < 8; ++i) players.push_back(Player("guest" + std::to_string(i)));
   std::vector<Completion<Lobby>> answers;
   for (const auto& player : players) answers.push_back(player->JoinLobbyById(lobby.Id, {}));
-  const auto refused = std::count_if(answers.begin(), answers.end(), [](const auto& answer) { return ReasonOf(answer) == ServiceError::LobbyFull; });
+  const auto refused = std::count_if(answers.begin(), answers.end(),
+                                     [](const auto& answer) { return ReasonOf(answer) == ServiceError::LobbyFull; });
   EXPECT_EQ(7, refused);
 }
 
@@ -248,7 +253,9 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
     const std::string name = entry.path().filename();
     if (name.ends_with(".json")) continue;  // the operator's own
     written += ReadWholeFile(entry.path());
-    EXPECT_EQ(std::filesystem::perms::none, entry.status().permissions() & (std::filesystem::perms::group_all | std::filesystem::perms::others_all)) << name;
+    EXPECT_EQ(std::filesystem::perms::none,
+              entry.status().permissions() & (std::filesystem::perms::group_all | std::filesystem::perms::others_all))
+        << name;
   }
   ASSERT_NE(std::string::npos, written.find(ann.PlayerId()));
   const auto isWritten = [&](const std::string& secret) {
@@ -256,11 +263,14 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
     for (const unsigned char byte : secret) hex += fmt::format("{:02x}", byte);
     const size_t part = 12;  // of its base64 form, which has no rest
     std::string base64(part / 3 * 4 + 1, '\0');
-    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(base64.data()), reinterpret_cast<const unsigned char*>(secret.data()), part);
+    EVP_EncodeBlock(reinterpret_cast<unsigned char*>(base64.data()),
+                    reinterpret_cast<const unsigned char*>(secret.data()), part);
     base64.pop_back();
-    return written.find(secret) != std::string::npos || written.find(hex) != std::string::npos || written.find(base64) != std::string::npos;
+    return written.find(secret) != std::string::npos || written.find(hex) != std::string::npos ||
+           written.find(base64) != std::string::npos;
   };
-  for (const std::string& secret : {key, hosts.Key, guests.Key, hosts.JoinCode, ticket.Id}) EXPECT_FALSE(isWritten(secret)) << secret;
+  for (const std::string& secret : {key, hosts.Key, guests.Key, hosts.JoinCode, ticket.Id})
+    EXPECT_FALSE(isWritten(secret)) << secret;
   EXPECT_EQ(std::string::npos, written.find("swordfish"));
 }
 
@@ -268,7 +278,8 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   const auto player = Player("ann");
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
   Service().SetValues(R"({"CURRENT_VERSION": "1.0)");
-  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]) << "a slip of the pen changes nothing";
+  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"])
+      << "a slip of the pen changes nothing";
   EXPECT_NE("", Service().process->Hear("stay as they were"));
   Service().SetValues(R"({"PVP_SERVER_AVAILABLE": true} // at last)");
   EXPECT_EQ("true", Answer(player->FetchConfiguration())["PVP_SERVER_AVAILABLE"]);

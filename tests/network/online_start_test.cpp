@@ -20,7 +20,8 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   const OnlineService& online = *player;
   const Online game(std::move(player));
   const std::string file = files::SavedData() + "/online_start.wfms";
-  data::DataProvider provider(std::make_shared<data::StaticData>(), data::Serializer(data::ModelFilePathProvider(file)));
+  data::DataProvider provider(std::make_shared<data::StaticData>(),
+                              data::Serializer(data::ModelFilePathProvider(file)));
   data::OnlineStart start(provider);
   int refreshed = 0;
   const Subscription heard = start.Refreshed().Subscribe([&] { ++refreshed; });
@@ -38,8 +39,9 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_FALSE(online.PlayerId().empty());
   EXPECT_EQ(12, provider.GetGameModel().Captains[0]->captainCost);
 
-  for (const auto& [version, expected] : {std::pair("1.0.10", MatchService::UpdateNeeded), std::pair("0.99.5", MatchService::Unavailable),
-                                          std::pair("EDITOR", MatchService::Unavailable)}) {
+  for (const auto& [version, expected] :
+       {std::pair("1.0.10", MatchService::UpdateNeeded), std::pair("0.99.5", MatchService::Unavailable),
+        std::pair("EDITOR", MatchService::Unavailable)}) {
     service.SetValues("{" + values + R"("CURRENT_VERSION": ")" + version + "\"}");
     begin();
     EXPECT_EQ(expected, start.Matches().Value()) << version;
@@ -56,7 +58,8 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(OnlineService::Current().SetPlayerName("Ann")));
   begin();
   EXPECT_NE(before, online.PlayerId());
-  EXPECT_TRUE(RunUntil([&] { return Answer(OnlineService::Current().SignIn()).Name == "Charlie#CaptainExo000"; })) << "leaderboards show him";
+  EXPECT_TRUE(RunUntil([&] { return Answer(OnlineService::Current().SignIn()).Name == "Charlie#CaptainExo000"; }))
+      << "leaderboards show him";
   EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
   std::filesystem::remove(file);
 }

@@ -30,8 +30,12 @@ class PopupsTest : public testing::Test {
     std::erase_if(shown, [](const PopupPanel* panel) { return !panel->IsDisplaying(); });
     return shown;
   }
-  static std::string TextOf(const PopupPanel& panel, const std::string& part) { return panel.GameObject().Child("Window/" + part).Get<ui::Text>().GetText(); }
-  static float AsideOf(const PopupPanel& panel) { return panel.GameObject().Child("Window").Get<ui::Rect>().Offset().x; }
+  static std::string TextOf(const PopupPanel& panel, const std::string& part) {
+    return panel.GameObject().Child("Window/" + part).Get<ui::Text>().GetText();
+  }
+  static float AsideOf(const PopupPanel& panel) {
+    return panel.GameObject().Child("Window").Get<ui::Rect>().Offset().x;
+  }
   log::Recorder log;
 };
 

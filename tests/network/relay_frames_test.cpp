@@ -23,7 +23,8 @@ TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   std::unique_ptr<Link> toGuest;
   ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
 
-  const std::shared_ptr<grpc::Channel> channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
+  const std::shared_ptr<grpc::Channel> channel =
+      grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
   const std::unique_ptr<online::Relay::Stub> stub = online::Relay::NewStub(channel);
   std::mt19937 random(7);
   const auto any = [&](int choices) { return static_cast<int>(random() % static_cast<unsigned>(choices)); };

@@ -2,11 +2,11 @@
 // whatever else stays different for longer is told. The guest may see everything a moment later than the host.
 #pragma once
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <deque>
 #include <map>
-
-#include <fmt/format.h>
 
 #include "battle/buildables/i_target.h"
 #include "engine/audio.h"
@@ -27,7 +27,8 @@ class SameLook {
     const size_t number = std::min(host.Objects().size(), guest.Objects().size());
     for (size_t i = 1; i < number; ++i) {
       const SceneObject &a = host.Objects()[i]->GameObject(), &b = guest.Objects()[i]->GameObject();
-      if (!a.IsRemoved() && !b.IsRemoved() && !IsOutOfSight(a) && !IsOutOfSight(b)) Compare(a, b, std::to_string(i) + " " + a.name);
+      if (!a.IsRemoved() && !b.IsRemoved() && !IsOutOfSight(a) && !IsOutOfSight(b))
+        Compare(a, b, std::to_string(i) + " " + a.name);
     }
     std::erase_if(_differences, [this](const auto& difference) { return difference.second.round != _round; });
   }
@@ -70,10 +71,13 @@ class SameLook {
     hosts.emplace_back(_now, host);
     while (hosts.front().first < _now - longestWayInS) hosts.pop_front();
     const auto [least, most] = std::ranges::minmax_element(hosts, {}, &std::pair<double, float>::second);
-    if (hosts.size() > 1 && guest >= least->second - tolerance && guest <= most->second + tolerance) difference.since = _now;
+    if (hosts.size() > 1 && guest >= least->second - tolerance && guest <= most->second + tolerance)
+      difference.since = _now;
     Note(where, fmt::format("{:.2f} and {:.2f}", host, guest));
   }
-  void Expect(bool host, bool guest, const std::string& where, const char* what) { ExpectNear(host, guest, 0, where, what); }
+  void Expect(bool host, bool guest, const std::string& where, const char* what) {
+    ExpectNear(host, guest, 0, where, what);
+  }
 
   void Compare(const SceneObject& host, const SceneObject& guest, const std::string& where) {
     if (host.IsActive() != guest.IsActive()) return Expect(host.IsActive(), guest.IsActive(), where, "there");
@@ -82,20 +86,27 @@ class SameLook {
     const std::vector<Component*>&hosts = host.Components(), &guests = guest.Components();
     for (size_t i = 0; i < std::min(hosts.size(), guests.size()); ++i) {
       if (&hosts[i]->Type() != &guests[i]->Type()) break;
-      if (!dynamic_cast<const Collider*>(hosts[i])) Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, hosts[i]->Type().name.c_str());
+      if (!dynamic_cast<const Collider*>(hosts[i]))
+        Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, hosts[i]->Type().name.c_str());
       if (&hosts[i]->Type() == &TypeOf<TrailRenderer>()) {
-        Expect(static_cast<TrailRenderer&>(*hosts[i]).emitting, static_cast<TrailRenderer&>(*guests[i]).emitting, where, "trail");
+        Expect(static_cast<TrailRenderer&>(*hosts[i]).emitting, static_cast<TrailRenderer&>(*guests[i]).emitting, where,
+               "trail");
       }
       if (&hosts[i]->Type() == &TypeOf<AudioSource>() && static_cast<AudioSource&>(*hosts[i]).looping) {
-        Expect(static_cast<AudioSource&>(*hosts[i]).IsPlaying(), static_cast<AudioSource&>(*guests[i]).IsPlaying(), where, "sound");
+        Expect(static_cast<AudioSource&>(*hosts[i]).IsPlaying(), static_cast<AudioSource&>(*guests[i]).IsPlaying(),
+               where, "sound");
       }
-      if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>()) Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
-      if (&hosts[i]->Type() == &TypeOf<LineRenderer>()) Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");
+      if (&hosts[i]->Type() == &TypeOf<SpriteRenderer>())
+        Compare(static_cast<SpriteRenderer&>(*hosts[i]), static_cast<SpriteRenderer&>(*guests[i]), where);
+      if (&hosts[i]->Type() == &TypeOf<LineRenderer>())
+        Expect(hosts[i]->Enabled(), guests[i]->Enabled(), where, "line");
       if (&hosts[i]->Type() == &TypeOf<ParticleSystem>()) {
-        Expect(static_cast<ParticleSystem&>(*hosts[i]).IsPlaying(), static_cast<ParticleSystem&>(*guests[i]).IsPlaying(), where, "particles");
+        Expect(static_cast<ParticleSystem&>(*hosts[i]).IsPlaying(),
+               static_cast<ParticleSystem&>(*guests[i]).IsPlaying(), where, "particles");
       }
       if (&hosts[i]->Type() == &TypeOf<FillImage>()) {
-        ExpectNear(static_cast<FillImage&>(*hosts[i]).fillAmount, static_cast<FillImage&>(*guests[i]).fillAmount, 0.1f, where, "fill");
+        ExpectNear(static_cast<FillImage&>(*hosts[i]).fillAmount, static_cast<FillImage&>(*guests[i]).fillAmount, 0.1f,
+                   where, "fill");
       }
     }
     // What is taken out of the object or put into it meanwhile is compared by name.
@@ -110,7 +121,9 @@ class SameLook {
   }
 
   void Compare(const SpriteRenderer& host, const SpriteRenderer& guest, const std::string& where) {
-    const auto sheet = [](const Picture* picture) { return picture ? std::string_view(picture->name).substr(0, picture->name.find('#')) : std::string_view(); };
+    const auto sheet = [](const Picture* picture) {
+      return picture ? std::string_view(picture->name).substr(0, picture->name.find('#')) : std::string_view();
+    };
     Expect(host.Enabled(), guest.Enabled(), where, "picture");
     Expect(sheet(host.sprite), sheet(guest.sprite), where, "kind of picture");
     Expect(host.paint.look, guest.paint.look, where, "look");

@@ -10,7 +10,8 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
   const std::string folder = "/tmp/warfleet-postgres-" + std::to_string(::getpid());
   const auto start = [&] {
     auto database = std::make_unique<Process>(std::vector{files::Assets() + "/../tools/postgres", folder});
-    EXPECT_NE("", database->Hear("database system is ready", 120000)) << database->heard;  // busy machines take their time
+    EXPECT_NE("", database->Hear("database system is ready", 120000))
+        << database->heard;  // busy machines take their time
     return database;
   };
   std::unique_ptr<Process> database = start();
@@ -23,7 +24,8 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     OnlineService annAgain({second.address, ""}, "ann");
     EXPECT_EQ(ann.PlayerId(), Answer(annAgain.SignIn()).Id);
 
-    const Lobby lobby = Answer(ann.CreateLobby("Ann's", 2, false, {}, {{"Score", {"7", Visibility::Public, DataIndex::N1}}}));
+    const Lobby lobby =
+        Answer(ann.CreateLobby("Ann's", 2, false, {}, {{"Score", {"7", Visibility::Public, DataIndex::N1}}}));
     const std::vector<Lobby> found = Answer(bob.QueryLobbies({16, 1, {{DataIndex::N1}}}));
     ASSERT_EQ(1u, found.size());
     EXPECT_EQ(2u, Answer(bob.JoinLobbyById(found[0].Id, {})).Players.size());
@@ -46,15 +48,21 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
     const auto hears = [&](Link& link, const std::string& message) {
       std::string heard;
-      return RunUntil([&] { return guest->GetState() == Link::State::Open && toGuest->GetState() == Link::State::Open && link.Receive(heard); }) && heard == message;
+      return RunUntil([&] {
+               return guest->GetState() == Link::State::Open && toGuest->GetState() == Link::State::Open &&
+                      link.Receive(heard);
+             }) &&
+             heard == message;
     };
     for (const char* const message : {"before", "after"}) {
       guest->Send(message);
       toGuest->Send(message);
-      EXPECT_TRUE(hears(*guest, message) && hears(*toGuest, message)) << message << guest->Reason() << toGuest->Reason();
+      EXPECT_TRUE(hears(*guest, message) && hears(*toGuest, message))
+          << message << guest->Reason() << toGuest->Reason();
       first.process.reset();
     }
-    EXPECT_EQ(second.address, Answer(bob.JoinAllocation(hosts.JoinCode)).Address) << "whoever comes later finds it, too";
+    EXPECT_EQ(second.address, Answer(bob.JoinAllocation(hosts.JoinCode)).Address)
+        << "whoever comes later finds it, too";
 
     // The database is started anew beneath them.
     database->Signal(SIGINT);

@@ -1,15 +1,16 @@
 // An online service for one test: a process of its own on a free port, gone with the test.
 #pragma once
 
-#include <csignal>
 #include <fcntl.h>
-#include <filesystem>
-#include <fstream>
 #include <poll.h>
 #include <spawn.h>
 #include <sys/wait.h>
-#include <thread>
 #include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "engine/document.h"
 #include "engine/files.h"
@@ -35,7 +36,8 @@ class Process {
     for (char** inherited = environ; *inherited; ++inherited) variables.push_back(*inherited);
     arguments.push_back(nullptr);
     variables.push_back(nullptr);
-    if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0) throw std::runtime_error("cannot start " + command[3]);
+    if (::posix_spawnp(&_id, arguments[0], &files, nullptr, arguments.data(), variables.data()) != 0)
+      throw std::runtime_error("cannot start " + command[3]);
     posix_spawn_file_actions_destroy(&files);
     ::close(ends[1]);
     _output = ends[0];
@@ -48,7 +50,9 @@ class Process {
   Process(const Process&) = delete;
 
   // Beside the tests' own program.
-  static std::string Built(const std::string& name) { return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name; }
+  static std::string Built(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+  }
 
   void Signal(int signal) {
     if (_id > 0) ::kill(_id, signal);
@@ -71,7 +75,8 @@ class Process {
         const size_t found = heard.find(part, line);
         if (found < next) return heard.substr(found + part.size(), next - found - part.size());
       }
-      const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
+      const auto left =
+          std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
       pollfd readable{_output, POLLIN, 0};
       if (left <= 0 || ::poll(&readable, 1, static_cast<int>(left)) <= 0) return {};
       char text[4096];
@@ -91,11 +96,12 @@ class TestService {
  public:
   // `settings` in JSON: what differs from the standard, each followed by a comma.
   // `limits` are the shell's, for its process.
-  explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})", std::string limits = "",
-                       int callsPerSecond = 1000)
+  explicit TestService(const std::string& settings = "", const std::string& values = R"({"CURRENT_VERSION": "1.0.0"})",
+                       std::string limits = "", int callsPerSecond = 1000)
       : _settings(settings), _limits(std::move(limits)), _callsPerSecond(callsPerSecond) {
     static int count = 0;
-    folder = std::filesystem::temp_directory_path() / ("warfleet-service-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
+    folder = std::filesystem::temp_directory_path() /
+             ("warfleet-service-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
     std::filesystem::create_directories(folder);
     SetValues(values);
     Start("127.0.0.1:0");
@@ -108,8 +114,11 @@ class TestService {
   }
 
   void Start(const std::string& listen) {
-    std::ofstream(folder + "/settings.json") << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": )" << _callsPerSecond << "}";
-    process = std::make_unique<Process>(std::vector<std::string>{"bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
+    std::ofstream(folder + "/settings.json")
+        << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": )"
+        << _callsPerSecond << "}";
+    process = std::make_unique<Process>(std::vector<std::string>{
+        "bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
     address = process->Hear("listens at ");
     if (address.empty()) throw std::runtime_error("the service does not start: " + process->heard);
   }

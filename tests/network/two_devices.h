@@ -23,7 +23,9 @@ class TwoDevices {
  public:
   explicit TwoDevices(const battle::BattleRules& rules) : TwoDevices(rules, rules) {}
   // The left guest of a server sees what a host sees.
-  TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules, Match::Role guestsRole = Match::Role::Guest) : way(std::make_shared<sandbox::LocalWay>()) {
+  TwoDevices(const battle::BattleRules& rules, const battle::BattleRules& guestsRules,
+             Match::Role guestsRole = Match::Role::Guest)
+      : way(std::make_shared<sandbox::LocalWay>()) {
     auto [hosts, guests] = sandbox::LocalWay::Connect(way);
     host = Begin(hostScene, std::move(hosts), Match::Role::Host, rules);
     guest = Begin(guestScene, std::move(guests), guestsRole, guestsRules);
@@ -54,11 +56,13 @@ class TwoDevices {
     std::string differences;
     const std::vector<NetworkObject*>& hosts = host->GetStream().Objects();
     const std::vector<NetworkObject*>& guests = guest->GetStream().Objects();
-    if (hosts.size() != guests.size()) differences += std::to_string(hosts.size()) + " objects against " + std::to_string(guests.size()) + "\n";
+    if (hosts.size() != guests.size())
+      differences += std::to_string(hosts.size()) + " objects against " + std::to_string(guests.size()) + "\n";
     for (size_t i = 1; i < std::min(hosts.size(), guests.size()); ++i) {
       const std::string ofHost = Describe(*hosts[i]), ofGuest = Describe(*guests[i]);
       if (ofHost == ofGuest && AreNear(*hosts[i], *guests[i])) continue;
-      differences += std::to_string(i) + ": " + ofHost + WhereIs(*hosts[i]) + " / " + ofGuest + WhereIs(*guests[i]) + "\n";
+      differences +=
+          std::to_string(i) + ": " + ofHost + WhereIs(*hosts[i]) + " / " + ofGuest + WhereIs(*guests[i]) + "\n";
     }
     for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
       const std::string ofHost = Describe(host->GetBattle().Of(side)), ofGuest = Describe(guest->GetBattle().Of(side));
@@ -93,7 +97,8 @@ class TwoDevices {
     text += std::to_string(std::lround(20 * target->Health() / target->MaxHealth())) + "/20";
     if (const auto* const buildable = dynamic_cast<const battle::Buildable*>(target)) {
       text += " " + NameOf(buildable->GetBuildableState()) + " variant " + std::to_string(buildable->VariantIndex());
-      if (buildable->DroneConsumer()) text += " " + std::to_string(buildable->DroneConsumer()->NumOfDrones()) + " drones";
+      if (buildable->DroneConsumer())
+        text += " " + std::to_string(buildable->DroneConsumer()->NumOfDrones()) + " drones";
     }
     return text;
   }
@@ -106,7 +111,8 @@ class TwoDevices {
                        std::to_string(cruiser.UnitMonitor().AliveUnits().size()) + " units";
     if (cruiser.PopulationLimitMonitor().IsPopulationLimitReached().Value()) text += ", full";
     if (cruiser.Fog().IsActive()) text += ", in fog";
-    for (const battle::ISlot* slot : cruiser.GameObject().GetBelow<battle::SlotWrapperController>().AllSlots()) text += slot->IsFree() ? " -" : " +";
+    for (const battle::ISlot* slot : cruiser.GameObject().GetBelow<battle::SlotWrapperController>().AllSlots())
+      text += slot->IsFree() ? " -" : " +";
     return text;
   }
 
@@ -125,11 +131,13 @@ class TwoDevices {
   }
 };
 
-// Both players build what a long war is fought with, as fast as they can, and neither cruiser ever sinks: for measuring.
+// Both players build what a long war is fought with, as fast as they can, and neither cruiser ever sinks: for
+// measuring.
 class LargeWar final : public TwoDevices {
  public:
   LargeWar() : TwoDevices(Rules()) {
-    for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) host->GetBattle().Of(side).MakeInvincible();
+    for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds})
+      host->GetBattle().Of(side).MakeInvincible();
   }
   void Order() {
     _left.Play();
@@ -143,8 +151,10 @@ class LargeWar final : public TwoDevices {
     rules.isRich = true;
     for (battle::SideSetup& side : rules.sides) {
       side.buildSpeedMultiplier = 10;
-      side.buildings = {Buildings::NavalFactory,   Buildings::AirFactory,    Buildings::Artillery,       Buildings::GatlingMortar, Buildings::MissilePod,
-                        Buildings::RocketLauncher, Buildings::AntiAirTurret, Buildings::ShieldGenerator, Buildings::IonCannon,     Buildings::Railgun};
+      side.buildings = {Buildings::NavalFactory,  Buildings::AirFactory,      Buildings::Artillery,
+                        Buildings::GatlingMortar, Buildings::MissilePod,      Buildings::RocketLauncher,
+                        Buildings::AntiAirTurret, Buildings::ShieldGenerator, Buildings::IonCannon,
+                        Buildings::Railgun};
       side.units = {Units::Frigate, Units::Bomber, Units::Gunship};
     }
     return rules;

@@ -1,4 +1,6 @@
 // Inside another app: adverts by the server's rules, and the server itself.
+#include "publisher/mini_game.h"
+
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <sys/socket.h>
@@ -11,7 +13,6 @@
 #include "engine/preferences.h"
 #include "engine/scenes.h"
 #include "publisher/game_setting.h"
-#include "publisher/mini_game.h"
 
 namespace warfleet::publisher {
 namespace {
@@ -40,8 +41,10 @@ class FakeUnit final : public PaxAdInterface {
 class PacingTest : public testing::Test {
  protected:
   void Configure(const std::string& rules) {
-    control.analysisPaxControlData(R"({"advertSwitch": true, "adSwitch": {"bannerSwitch": true, "intersSwitch": true, "videoSwitch": true}, "ip": null,
-        "advertIdMini": {"bannerAdvertId": "a;b", "intersAdvertId": "c", "incentiveVideoAdvertId": "d"}, )" + rules + "}");
+    control.analysisPaxControlData(
+        R"({"advertSwitch": true, "adSwitch": {"bannerSwitch": true, "intersSwitch": true, "videoSwitch": true}, "ip": null,
+        "advertIdMini": {"bannerAdvertId": "a;b", "intersAdvertId": "c", "incentiveVideoAdvertId": "d"}, )" +
+        rules + "}");
   }
   // Asks nearly once a second (whole seconds would end with the pauses); tells which requests showed something.
   std::vector<int> ShownAt(int requests, const std::function<void()>& ask) {
@@ -66,7 +69,8 @@ class PacingTest : public testing::Test {
                        units[type] = unit.get();
                        return unit;
                      },
-                     [this](const AdParams& result) { results.push_back(result); }, [this](const std::string& code) { rewards.push_back(code); }};
+                     [this](const AdParams& result) { results.push_back(result); },
+                     [this](const std::string& code) { rewards.push_back(code); }};
 };
 
 TEST_F(PacingTest, InterstitialsComeByNumberAndTime) {
@@ -85,10 +89,11 @@ TEST_F(PacingTest, HiddenVideosHaveALimitAndSayWhenThereIsNone) {
 
 TEST_F(PacingTest, BannersStopWhenEnoughHaveBeenClosed) {
   Configure(R"("adBannerControl": {"maxCloseNum": 2})");
-  EXPECT_THAT(ShownAt(4, [this] {
-                control.showBnner("");
-                units[PaxAdType::Banner]->OnClose();
-              }),
+  EXPECT_THAT(ShownAt(4,
+                      [this] {
+                        control.showBnner("");
+                        units[PaxAdType::Banner]->OnClose();
+                      }),
               ElementsAre(1, 2));
   EXPECT_EQ(AdParams::AD_TYPE_BANNER, results.back().adType);
 }
@@ -103,7 +108,9 @@ TEST_F(PacingTest, WhatDoesNotLoadIsTriedTenTimes) {
 
 TEST_F(PacingTest, AFaultyConfigurationChangesNothing) {
   Configure(R"("adIntersControl": {"startNum": 7})");
-  for (const char* const faulty : {"", "[]", R"({"advertSwitch": 3})", R"({"advertSwitch": true, "adIntersControl": {"startNum": "x"}})", R"({"advertSwitch": false})"}) {
+  for (const char* const faulty :
+       {"", "[]", R"({"advertSwitch": 3})", R"({"advertSwitch": true, "adIntersControl": {"startNum": "x"}})",
+        R"({"advertSwitch": false})"}) {
     control.analysisPaxControlData(faulty);
     EXPECT_EQ(7, control.Params().adIntersControl.startNum) << faulty;
   }
@@ -112,10 +119,12 @@ TEST_F(PacingTest, AFaultyConfigurationChangesNothing) {
 // Answers each path with a fixed text, and keeps what it was sent.
 class WebServer {
  public:
-  explicit WebServer(std::map<std::string, std::string> answers) : _answers(std::move(answers)), _socket(::socket(AF_INET, SOCK_STREAM, 0)) {
+  explicit WebServer(std::map<std::string, std::string> answers)
+      : _answers(std::move(answers)), _socket(::socket(AF_INET, SOCK_STREAM, 0)) {
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t length = sizeof(address);
-    if (::bind(_socket, reinterpret_cast<sockaddr*>(&address), length) || ::listen(_socket, 8)) throw std::runtime_error("no server");
+    if (::bind(_socket, reinterpret_cast<sockaddr*>(&address), length) || ::listen(_socket, 8))
+      throw std::runtime_error("no server");
     ::getsockname(_socket, reinterpret_cast<sockaddr*>(&address), &length);
     _address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
     _thread = std::thread([this] { Serve(); });
@@ -138,13 +147,16 @@ class WebServer {
       char buffer[4096];
       const auto isWhole = [&] {
         const size_t head = request.find("\r\n\r\n"), length = request.find("Content-Length: ");
-        return head != std::string::npos && (length == std::string::npos || request.size() >= head + 4 + std::stoul(request.substr(length + 16)));
+        return head != std::string::npos &&
+               (length == std::string::npos || request.size() >= head + 4 + std::stoul(request.substr(length + 16)));
       };
-      for (ssize_t count; !isWhole() && (count = ::recv(client, buffer, sizeof(buffer), 0)) > 0;) request.append(buffer, count);
+      for (ssize_t count; !isWhole() && (count = ::recv(client, buffer, sizeof(buffer), 0)) > 0;)
+        request.append(buffer, count);
       const size_t from = request.find('/'), to = request.find_first_of(" ?", from);
       const auto answer = _answers.find(request.substr(from, to - from));
       const std::string text = answer == _answers.end() ? R"({"status": 500})" : answer->second;
-      const std::string reply = "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text;
+      const std::string reply =
+          "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + std::to_string(text.size()) + "\r\n\r\n" + text;
       const std::lock_guard lock(_mutex);
       _requests.push_back(request);
       ::send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
@@ -184,11 +196,14 @@ class MiniGameTest : public testing::Test {
 };
 
 TEST_F(MiniGameTest, TheServerLogsInAndSaysWhichAdvertsThereAre) {
-  const std::string login = "/api/velmora-orbsdk-server/mobile/login/getMiniToken", adverts = "/api/velmora-orbsdk-advert/mobile/advert/downAdConfigure";
+  const std::string login = "/api/velmora-orbsdk-server/mobile/login/getMiniToken",
+                    adverts = "/api/velmora-orbsdk-advert/mobile/advert/downAdConfigure";
   const std::string player = R"({"status": 200, "data": {"token": "secret", "userId": "7"}})";
   {
-    WebServer server({{login, player},
-                      {adverts, R"({"status": 200, "data": {"advertSwitch": true, "adSwitch": {"videoSwitch": true}, "advertIdMini": {"incentiveVideoAdvertId": "x"}}})"}});
+    WebServer server(
+        {{login, player},
+         {adverts,
+          R"({"status": 200, "data": {"advertSwitch": true, "adSwitch": {"videoSwitch": true}, "advertIdMini": {"incentiveVideoAdvertId": "x"}}})"}});
     EXPECT_EQ("in, with adverts", LogIn(server.Address()));
     const std::vector<std::string> requests = server.Requests();
     ASSERT_EQ(2u, requests.size());

@@ -26,7 +26,9 @@ class FakeHost final : public IHost {
     asked.push_back(std::to_string(std::get<int64_t>(arguments.at(0))) + " " + std::get<std::string>(arguments.at(1)));
     return {};
   }
-  void Answer(int type, const std::string& message) { reply(RecieveMessageFromAndroid, R"({"type": )" + std::to_string(type) + R"(, "msg": ")" + message + "\"}"); }
+  void Answer(int type, const std::string& message) {
+    reply(RecieveMessageFromAndroid, R"({"type": )" + std::to_string(type) + R"(, "msg": ")" + message + "\"}");
+  }
 
   Texts asked;
   bool isBroken = false;
@@ -57,9 +59,10 @@ TEST_F(SDKTest, RequestsHaveACodeAndAMessage) {
   Sdk().GetBlockedWords("", {});
   Interface().setVibrator(300);
   Interface().CentermutualPush(OrbSDKInterface::Select);
-  EXPECT_THAT(host->asked, ElementsAre(R"(4 {"postion":"top","data":""})", "5 data", R"(34 {"PosX":0.5,"PosY":0.25,"data":""})", R"(20 {"eventId":"start"})",
-                                       R"(20 {"eventId":"shop","data":{"coin":"3","level":"54"}})", R"(33 {"funname":"TaptapShare"})", "25 1_2_saved",
-                                       "30 default", "28 300", "37 2"));
+  EXPECT_THAT(host->asked,
+              ElementsAre(R"(4 {"postion":"top","data":""})", "5 data", R"(34 {"PosX":0.5,"PosY":0.25,"data":""})",
+                          R"(20 {"eventId":"start"})", R"(20 {"eventId":"shop","data":{"coin":"3","level":"54"}})",
+                          R"(33 {"funname":"TaptapShare"})", "25 1_2_saved", "30 default", "28 300", "37 2"));
   host->isBroken = true;
   EXPECT_FALSE(Interface().getVideoFlag());
   EXPECT_EQ("", Interface().requestDeviceID());
@@ -68,13 +71,20 @@ TEST_F(SDKTest, RequestsHaveACodeAndAMessage) {
 
 TEST_F(SDKTest, AnswersReachWhoeverAsked) {
   Texts heard;
-  const auto hear = [&](const std::string& name) { return [&heard, name](const std::string& message) { heard.push_back(name + message); }; };
-  Interface().OnLoginSuccess = [&](const std::string& player) { heard.push_back(player + (Sdk().IsLogin() ? " is in" : "")); };
+  const auto hear = [&](const std::string& name) {
+    return [&heard, name](const std::string& message) { heard.push_back(name + message); };
+  };
+  Interface().OnLoginSuccess = [&](const std::string& player) {
+    heard.push_back(player + (Sdk().IsLogin() ? " is in" : ""));
+  };
   Interface().OnLoginOut = [&] { heard.push_back(Sdk().IsLogin() ? "still in" : "out"); };
   Sdk().getGameObbRes("1", hear("resources "));
   Sdk().GetGameArchive("1", hear("archive "));
-  Sdk().GetBlockedWords("word", [&](bool reqSuccess, bool isContain) { heard.push_back(reqSuccess && !isContain ? "a fine word" : "?"); });
-  Sdk().ShowBanner("0", {.onAdShowFailed = [&] { heard.push_back("no banner"); }, .OnAdClosed = [&] { heard.push_back("banner closed"); }});
+  Sdk().GetBlockedWords("word", [&](bool reqSuccess, bool isContain) {
+    heard.push_back(reqSuccess && !isContain ? "a fine word" : "?");
+  });
+  Sdk().ShowBanner("0", {.onAdShowFailed = [&] { heard.push_back("no banner"); },
+                         .OnAdClosed = [&] { heard.push_back("banner closed"); }});
 
   host->Answer(2, "Ann");
   host->reply("", R"({"type": "9", "msg": ""})");
@@ -83,12 +93,15 @@ TEST_F(SDKTest, AnswersReachWhoeverAsked) {
   host->Answer(13, "True_FALSE_more");
   host->Answer(14, R"({\"adType\": 2, \"adStatus\": \"502\"})");
   host->Answer(14, R"({\"adType\": \"2\", \"adStatus\": 507})");
-  EXPECT_THAT(heard, ElementsAre("Ann is in", "out", "resources here", "archive saved", "a fine word", "no banner", "banner closed"));
+  EXPECT_THAT(heard, ElementsAre("Ann is in", "out", "resources here", "archive saved", "a fine word", "no banner",
+                                 "banner closed"));
 
   heard.clear();
-  for (const char* const nonsense : {"", "[]", "{}", R"({"type": 2})", R"({"type": "two", "msg": ""})", R"({"type": 2, "msg": 2})", R"({"type": 13, "msg": "true"})",
-                                     R"({"type": 13, "msg": "yes_no"})", R"({"type": 14, "msg": "no advert"})", R"({"type": 14, "msg": "{\"adType\": \"big\"}"})",
-                                     R"({"type": 12, "msg": "[]"})", R"({"type": 99, "msg": ""})", R"({"type": 2, "msg": "the player's token)"}) {
+  for (const char* const nonsense :
+       {"", "[]", "{}", R"({"type": 2})", R"({"type": "two", "msg": ""})", R"({"type": 2, "msg": 2})",
+        R"({"type": 13, "msg": "true"})", R"({"type": 13, "msg": "yes_no"})", R"({"type": 14, "msg": "no advert"})",
+        R"({"type": 14, "msg": "{\"adType\": \"big\"}"})", R"({"type": 12, "msg": "[]"})", R"({"type": 99, "msg": ""})",
+        R"({"type": 2, "msg": "the player's token)"}) {
     EXPECT_NO_THROW(host->reply("", nonsense));
   }
   EXPECT_TRUE(heard.empty());
@@ -126,13 +139,15 @@ TEST_F(SDKTest, ARewardedVideoStopsTheGameAndLetsItGoOn) {
       {"not earned", [](FakeHost& host) { host.Answer(7, "0"); }, 0, 1},
       {"something else", [](FakeHost& host) { host.Answer(7, "2"); }, 0, 0},
       {"nothing at all", [&](FakeHost&) { run(15); }, 0, 1},
-      {"closed without a word", [&](FakeHost& host) {
+      {"closed without a word",
+       [&](FakeHost& host) {
          host.Answer(14, R"({\"adType\": 4, \"adStatus\": 504})");
          run(60);
          EXPECT_EQ(0, Scenes::Current().GetClock().TimeScale());
          host.Answer(14, R"({\"adType\": 4, \"adStatus\": 507})");
          run(5);
-       }, 0, 1},
+       },
+       0, 1},
   };
   Clock& clock = Scenes::Current().GetClock();
   for (const Case& video : cases) {
@@ -216,13 +231,15 @@ TEST_F(SDKTest, EveryChannelTakesEveryRequest) {
     for (ui::Button* const request : scene.Child("Requests").FindAllBelow<ui::Button>()) {
       request->Click();
       PlayFor(0.05);
-      if (const SceneObject* const skip = Scenes::Current().FindObject("Skip")) skip->Get<ui::Button>().Click();  // a video
+      if (const SceneObject* const skip = Scenes::Current().FindObject("Skip"))
+        skip->Get<ui::Button>().Click();  // a video
     }
     PlayFor(0.1);
     EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
   }
   for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
-  for (const char* const answer : {"answers 2", "answers 7: 0", "answers 8: ", "answers 9: ", "answers 12: ", "answers 13: ", "answers 14: "}) {
+  for (const char* const answer :
+       {"answers 2", "answers 7: 0", "answers 8: ", "answers 9: ", "answers 12: ", "answers 13: ", "answers 14: "}) {
     EXPECT_TRUE(log.Has(answer)) << answer;
   }
 }

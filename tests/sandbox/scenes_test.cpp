@@ -34,7 +34,8 @@ TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
     Templates::Fill(scene, name);
     EXPECT_NO_THROW(scene.Run(longEnough));
     for (const log::Line& line : log.Lines()) EXPECT_NE(log::Level::Error, line.level) << line.text;
-    for (const Buildable* buildable : FindAll<Buildable>(scene)) EXPECT_TRUE(buildable->IsInitialised()) << buildable->GameObject().Parent()->name;
+    for (const Buildable* buildable : FindAll<Buildable>(scene))
+      EXPECT_TRUE(buildable->IsInitialised()) << buildable->GameObject().Parent()->name;
     const Subject* const subject = scene.FindFirst<Subject>();
     EXPECT_TRUE(subject && subject->HasHappened());
   }

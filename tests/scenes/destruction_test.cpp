@@ -54,7 +54,8 @@ TEST(DestructionNumbersTest, AreShortWords) {
 
 TEST(DestructionRankerTest, RanksEndWhereTheNextBegin) {
   using ui::DestructionRanker;
-  const std::pair<int64_t, int> cases[] = {{0, 0}, {2499, 0}, {2500, 1}, {4999, 1}, {5000, 2}, {2562499, 32}, {2562500, 33}, {int64_t{1} << 50, 33}};
+  const std::pair<int64_t, int> cases[] = {{0, 0},    {2499, 0},     {2500, 1},     {4999, 1},
+                                           {5000, 2}, {2562499, 32}, {2562500, 33}, {int64_t{1} << 50, 33}};
   for (const auto& [score, rank] : cases) EXPECT_EQ(rank, DestructionRanker::CalculateRank(score)) << score;
   EXPECT_EQ(2500, DestructionRanker::CalculateXpToNextLevel(0));
   EXPECT_EQ(0, DestructionRanker::CalculateXpToNextLevel(3000000));

@@ -35,7 +35,9 @@ class VoyageTest : public testing::Test {
     Scenes::Current().Frame(0);
   }
 
-  static data::GameModel& Game() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(); }
+  static data::GameModel& Game() {
+    return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  }
   // Waits until something can be pressed, and presses it.
   bool Press(const std::string& path, double andWaits = 0.5) {
     const size_t slash = path.find('/');
@@ -75,7 +77,9 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
   PlayFor(2);
-  const auto opponent = []() -> battle::Cruiser& { return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs(); };
+  const auto opponent = []() -> battle::Cruiser& {
+    return Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs();
+  };
   opponent().TakeDamage(100, nullptr);
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));

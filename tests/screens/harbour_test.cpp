@@ -78,7 +78,8 @@ class HarbourTest : public testing::Test {
   HarbourTest() {
     std::swap(services, Services::Current());
     data.GetWallet().Add(Currency::Coupons, -data.GetWallet().Balance(Currency::Coupons));
-    for (const char* kept : {"LumoGachaTable", "LumoOneGachaNextTime", "LumoTenGachaNextTime"}) Preferences::Current().Remove(kept);
+    for (const char* kept : {"LumoGachaTable", "LumoOneGachaNextTime", "LumoTenGachaNextTime"})
+      Preferences::Current().Remove(kept);
   }
   ~HarbourTest() override {
     std::swap(services, Services::Current());
@@ -94,7 +95,9 @@ class HarbourTest : public testing::Test {
     controller.OnPresenting();
     return controller;
   }
-  std::string TextAt(const SceneObject& object, std::string_view path) { return object.Child(path).Get<ui::Text>().GetText(); }
+  std::string TextAt(const SceneObject& object, std::string_view path) {
+    return object.Child(path).Get<ui::Text>().GetText();
+  }
 
   Services services;
   data::DataProvider& data = BeginAnew().GetDataProvider();
@@ -176,7 +179,8 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
   store.AdsTenGacha();
   scene.Run(0.1);
-  EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size()) << "the place of the first one is free again";
+  EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size())
+      << "the place of the first one is free again";
   int sum = 0;
   for (const CardType card : CardDrawingSystem::Table()) sum += CardDrawingSystem::CouponsOf(card);
   store.AdsDouble();
@@ -187,7 +191,8 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
 
 TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
   auto office = std::make_unique<FakeOffice>();
-  office->scores = {{"Ann#CaptainExo007#1234", 99.9, 0}, {"Bob", 98, 1}, {"Cy#CaptainExo999", 97, 2}, {"Di#Nonsense", 96, 3}};
+  office->scores = {
+      {"Ann#CaptainExo007#1234", 99.9, 0}, {"Bob", 98, 1}, {"Cy#CaptainExo999", 97, 2}, {"Di#Nonsense", 96, 3}};
   for (int rank = 4; rank < 30; ++rank) office->scores.push_back({"Someone", 50.0 - rank, rank});
   Services::Current().leaderboards = std::move(office);
   Services::Current().internet = std::make_unique<FakeOffice>();
@@ -211,9 +216,11 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   Services::Current().authentication = std::make_unique<FakeAccount>();
   const std::string file = files::SavedData() + "/values.json";
   for (const auto& [version, isOpen, expected, closed] :
-       {std::tuple("1.0.0", "false", "Common/CoinBattleDescription", true), std::tuple("1.0.0", "true", "Common/BattleOnline", false),
+       {std::tuple("1.0.0", "false", "Common/CoinBattleDescription", true),
+        std::tuple("1.0.0", "true", "Common/BattleOnline", false),
         std::tuple("99.0", "true", "ScreensScene/UpdateForMatches", true)}) {
-    files::WriteWhole(file, std::string(R"({"CURRENT_VERSION": ")") + version + R"(", "PVP_SERVER_AVAILABLE": )" + isOpen + "}");
+    files::WriteWhole(
+        file, std::string(R"({"CURRENT_VERSION": ")") + version + R"(", "PVP_SERVER_AVAILABLE": )" + isOpen + "}");
     Services::Current().remoteConfiguration = ConfigurationFromFile(file);
     data::ApplicationModelProvider::ApplicationModel().Online().Begin();
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
@@ -224,7 +231,10 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
 
 TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {
   game.Arenas.resize(3);  // the first one stands for none
-  auto& panel = Open<BattleHubScreensController>("HubScreen").GameObject().Child("Arenas").Get<ArenaSelectPanelScreenController>();
+  auto& panel = Open<BattleHubScreensController>("HubScreen")
+                    .GameObject()
+                    .Child("Arenas")
+                    .Get<ArenaSelectPanelScreenController>();
   panel.GameObject().SetActive(true);
   panel.OnPresenting();
   for (int i = 0; i < 4; ++i) {

@@ -1,19 +1,20 @@
 // Every screen of the menus with the keys alone.
+#include "engine/ui/keys.h"
+
 #include <gmock/gmock.h>
 
 #include "data/content/static_data.h"
 #include "engine/preferences.h"
 #include "engine/screen.h"
 #include "engine/services.h"
-#include "engine/ui/keys.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rect.h"
 #include "player.h"
+#include "scenes/screens_scene.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
 #include "screens/hub_screen.h"
 #include "screens/shop_screen.h"
-#include "scenes/screens_scene.h"
 #include "ui/message_box.h"
 
 namespace warfleet::screens {
@@ -69,7 +70,8 @@ class KeysTest : public testing::Test {
         for (SceneObject* at = ui::PointerRouter::Instance().Hit({x, y}); at; at = at->Parent()) {
           const std::vector<Component*>& components = at->Components();
           const bool hears = std::any_of(components.begin(), components.end(), [](const Component* component) {
-            return component->IsActiveAndEnabled() && (component->Type().callbacks & CallsOnPointer) && !otherwise.contains(component->Type().name);
+            return component->IsActiveAndEnabled() && (component->Type().callbacks & CallsOnPointer) &&
+                   !otherwise.contains(component->Type().name);
           });
           if (!hears) continue;
           found.insert(at);
@@ -90,10 +92,12 @@ class KeysTest : public testing::Test {
     for (SceneObject* next = Press("Tab"); next != first && all.size() < 400; next = Press("Tab")) all.push_back(next);
     for (SceneObject* const pressable : Pressable()) {
       bool isReached = false;
-      for (const SceneObject* at = pressable; at && !isReached; at = at->Parent()) isReached = std::find(all.begin(), all.end(), at) != all.end();
+      for (const SceneObject* at = pressable; at && !isReached; at = at->Parent())
+        isReached = std::find(all.begin(), all.end(), at) != all.end();
       const auto* const look = pressable->Find<ui::ButtonLook>();
       if (look && !look->IsInteractable()) continue;
-      EXPECT_TRUE(isReached) << pressable->Parent()->name << "/" << pressable->name << " can be pressed with the pointer only";
+      EXPECT_TRUE(isReached) << pressable->Parent()->name << "/" << pressable->name
+                             << " can be pressed with the pointer only";
     }
     std::set<SceneObject*> walked{first};
     for (std::vector<SceneObject*> left{first}; !left.empty();) {
@@ -107,7 +111,9 @@ class KeysTest : public testing::Test {
         if (walked.insert(next).second) left.push_back(next);
       }
     }
-    for (const SceneObject* object : all) EXPECT_TRUE(walked.contains(const_cast<SceneObject*>(object))) << "no arrow leads to " << object->Parent()->name << "/" << object->name;
+    for (const SceneObject* object : all)
+      EXPECT_TRUE(walked.contains(const_cast<SceneObject*>(object)))
+          << "no arrow leads to " << object->Parent()->name << "/" << object->name;
     keys::Forget();
   }
 };
@@ -149,7 +155,8 @@ TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
   visit("lucky cards");
   Press("Escape");
   God().GotoShopScreen();
-  for (const auto tab : {ShopPanelScreenController::Tab::Captains, ShopPanelScreenController::Tab::Heckles, ShopPanelScreenController::Tab::Bodykits}) {
+  for (const auto tab : {ShopPanelScreenController::Tab::Captains, ShopPanelScreenController::Tab::Heckles,
+                         ShopPanelScreenController::Tab::Bodykits}) {
     Scenes::Current().FindFirst<ShopPanelScreenController>()->Open(tab);
     visit("market");
   }
@@ -162,8 +169,10 @@ TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {
   auto& hub = Scenes::Current().FindFirst<BattleHubScreensController>()->GameObject().Get<BattleHubScreensController>();
   hub.OpenProfile();
   PlayFor(0.4);
-  const std::string& name = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
-  for (const auto& [keys, expected] : {std::pair{"0.3 key End\n0.5 type \" the Bold\"", "Charlie the Bold"}, {"0.5 type \"Ann\"", "Ann"}}) {
+  const std::string& name =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
+  for (const auto& [keys, expected] :
+       {std::pair{"0.3 key End\n0.5 type \" the Bold\"", "Charlie the Bold"}, {"0.5 type \"Ann\"", "Ann"}}) {
     PutAt(hub.GameObject().Child("Profile/Plate/EditName"));
     PlayFor(1, InputScript(std::string("0.1 key Return\n") + keys + "\n0.7 key Return"));
     EXPECT_EQ(expected, name);

@@ -1,3 +1,5 @@
+#include "screens/loadout_screen.h"
+
 #include <gtest/gtest.h>
 
 #include "battle/buildables/variants.h"
@@ -6,7 +8,6 @@
 #include "engine/templates.h"
 #include "engine/ui/widgets.h"
 #include "player.h"
-#include "screens/loadout_screen.h"
 
 namespace warfleet::screens {
 

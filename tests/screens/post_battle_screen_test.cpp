@@ -67,7 +67,8 @@ TEST_F(PostBattleScreenTest, ASideQuestLeavesTheCampaignWhereItWas) {
 TEST_F(PostBattleScreenTest, NoCrateIsTooLarge) {
   const data::StaticData& content = application.GetDataProvider().GetStaticData();
   for (int level = 1; level <= 40; ++level) EXPECT_LE(content.GetLevelLoot(level).Items().size(), 3u) << level;
-  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) EXPECT_LE(content.GetSideQuestLoot(quest).Items().size(), 3u) << quest;
+  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest)
+    EXPECT_LE(content.GetSideQuestLoot(quest).Items().size(), 3u) << quest;
 }
 
 }  // namespace warfleet::screens

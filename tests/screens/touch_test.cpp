@@ -13,9 +13,9 @@
 #include "engine/ui/pointer.h"
 #include "network/meeting/connection_manager.h"
 #include "player.h"
+#include "scenes/screens_scene.h"
 #include "screens/hub_screen.h"
 #include "screens/shop_screen.h"
-#include "scenes/screens_scene.h"
 
 namespace warfleet::screens {
 namespace {
@@ -81,7 +81,8 @@ class TouchTest : public testing::Test {
     for (int step = 1; step <= steps; ++step) {
       Run(0.01);
       for (size_t i = 0; i < ways.size(); ++i) {
-        Send(SDL_FINGERMOTION, static_cast<int>(i) + 1, Lerp(ways[i].first, ways[i].second, static_cast<float>(step) / static_cast<float>(steps)));
+        Send(SDL_FINGERMOTION, static_cast<int>(i) + 1,
+             Lerp(ways[i].first, ways[i].second, static_cast<float>(step) / static_cast<float>(steps)));
       }
     }
     Run(0.05);
@@ -94,7 +95,8 @@ class TouchTest : public testing::Test {
   static std::vector<const ui::ButtonLook*> Looks() {
     std::vector<const ui::ButtonLook*> looks;
     for (const ui::Canvas* canvas : ui::Canvas::Overlays()) {
-      for (const ui::ButtonLook* look : canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
+      for (const ui::ButtonLook* look :
+           canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
         const SceneObject* at = ui::PointerRouter::Instance().Hit(MiddleOf(look->GameObject()));
         while (at && at != &look->GameObject()) at = at->Parent();
         if (at && look->IsInteractable()) looks.push_back(look);
@@ -105,7 +107,8 @@ class TouchTest : public testing::Test {
   // Fingers leave no highlight behind.
   static void ExpectNothingLit() {
     for (ui::Canvas* canvas : ui::Canvas::All()) {
-      for (const ui::ButtonLook* look : canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
+      for (const ui::ButtonLook* look :
+           canvas->GameObject().FindAllBelow<ui::ButtonLook>(SceneObject::Inactive::LeftOut)) {
         EXPECT_FALSE(look->IsHovered() || look->IsPressed()) << look->GameObject().name;
       }
     }
@@ -119,7 +122,9 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   Tap("HubScreen/Tabs/Shop");
   const auto& list = Find("ShopPanelScreen/List").Get<ui::ScrollView>();
   const auto items = [] { return Find("ShopPanelScreen/List/Content").FindAllBelow<ShopItem>(); };
-  const auto isSelected = [&](size_t item) { return items().at(item)->GameObject().Get<ui::ButtonLook>().IsSelected(); };
+  const auto isSelected = [&](size_t item) {
+    return items().at(item)->GameObject().Get<ui::ButtonLook>().IsSelected();
+  };
 
   Tap(MiddleOf(items().at(2)->GameObject()));
   EXPECT_TRUE(isSelected(2));
@@ -161,11 +166,13 @@ TEST_F(TouchTest, ButtonsAreLargeEnoughForAFinger) {
         if (at.x < 0 || at.y < 0 || at.x > width || at.y > height) continue;
         // Of two that stand side by side each has its own half of what is between them.
         const SceneObject* const other = ui::PointerRouter::Instance().Hit(at);
-        if (other && std::min(box.Size().x, box.Size().y) > 5 * millimetre && other->FindAbove<ui::IFocusable>()) continue;
+        if (other && std::min(box.Size().x, box.Size().y) > 5 * millimetre && other->FindAbove<ui::IFocusable>())
+          continue;
         // A finger that rests there makes it light up.
         Send(SDL_FINGERDOWN, 1, at);
         Run(0.01);
-        EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is " << box.Size().x / millimetre << " x " << box.Size().y / millimetre << " mm";
+        EXPECT_TRUE(look->IsHovered()) << object->Parent()->name << "/" << object->name << " is "
+                                       << box.Size().x / millimetre << " x " << box.Size().y / millimetre << " mm";
         Swipe({{at, {width / 2, height - 2}}}, 0.03);
       }
     }

@@ -16,7 +16,8 @@ class HighlightersTest : public testing::Test {
   HighlightersTest() {
     Templates::Fill(scene, "Test/CompositeHighlighter");
     scene.FindObject("TestGod")->Remove();
-    highlighter = &scene.FindFirst<HighlighterInitialiser>()->CreateHighlighter(scene.Make<CameraWF>(*Camera::Main(scene)));
+    highlighter =
+        &scene.FindFirst<HighlighterInitialiser>()->CreateHighlighter(scene.Make<CameraWF>(*Camera::Main(scene)));
   }
   ~HighlightersTest() override { Screen::Current() = {}; }
 
@@ -46,7 +47,8 @@ TEST_F(HighlightersTest, FrameAndArrowStayOnTheScreenBesideWhatTheyShow) {
         EXPECT_LT(Distance(point.Centre(), centre), size.Length());
         const Bounds screen{{-1, -1}, window + Vector2{1, 1}};
         EXPECT_TRUE(screen.Contains(picture.min) && screen.Contains(picture.max));
-        for (const RectangleImage* side : scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<RectangleImage>()) {
+        for (const RectangleImage* side :
+             scene.FindFirst<FourSquareHighlighter>()->GameObject().FindAllBelow<RectangleImage>()) {
           const Bounds box = ui::Rect::Of(side->GameObject()).OnScreen();
           EXPECT_TRUE(screen.Contains(box.min) && screen.Contains(box.max)) << side->GameObject().name;
         }

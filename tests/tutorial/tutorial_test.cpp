@@ -48,7 +48,8 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
   for (int presses = 0; presses < 900 && !tutorial->IsCompleted(); ++presses) {
     if (last != tutorial->CurrentStep()) presses = 0;
     last = tutorial->CurrentStep();
-    if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions") PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
+    if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions")
+      PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
     std::optional<Vector2> place = ButtonAt({"Explanation/Ok", "Explanation/Done", "Menu/Menu/Buttons/Resume"});
     if (!place) place = tutorial->PlaceToPress();
     PlayFor(0.7, InputScript(place ? "0.1 click " + std::to_string(place->x) + " " + std::to_string(place->y) : ""));

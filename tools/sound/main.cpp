@@ -271,7 +271,8 @@ int main(int count, char** words) try {
   }
   for (const std::string& recording : recordings) {
     const Clip clip = ReadClip(recording);
-    fmt::print("{:16} {:6.1f} LUFS  peak {:5.1f} dB\n", fs::path(recording).stem().string(), LoudnessOf(clip, true), PeakOf(clip));
+    fmt::print("{:16} {:6.1f} LUFS  peak {:5.1f} dB\n", fs::path(recording).stem().string(), LoudnessOf(clip, true),
+               PeakOf(clip));
   }
   if (!recordings.empty()) return 0;
   if (!picture.empty()) {

@@ -305,14 +305,10 @@ void Filter(const Line& line, Signal& signal, const Take& take, Pass pass) {
     a = g * high + band;
     b = g * band + low;
     switch (pass) {
-      case Pass::Low:
-        return low;
-      case Pass::High:
-        return high;
-      case Pass::Band:
-        return band / q;
-      default:
-        return in + lift * band / q;
+      case Pass::Low: return low;
+      case Pass::High: return high;
+      case Pass::Band: return band / q;
+      default: return in + lift * band / q;
     }
   });
 }

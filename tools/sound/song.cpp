@@ -227,26 +227,16 @@ class Section {
     const int root = Near(centre, centre < 48 && degree == 1 ? chord.bass : chord.root);
     const int third = chord.tones.size() > 2 ? chord.tones[1] : 7;
     switch (degree) {
-      case 0:
-        return root - 12 + chord.tones[chord.tones.size() > 2 ? 2 : 1];
-      case 1:
-        return root;
-      case 2:
-        return root + 2;
-      case 3:
-        return root + third;
-      case 4:
-        return root + 5;
-      case 5:
-        return root + chord.tones[chord.tones.size() > 2 ? 2 : 1];
-      case 6:
-        return root + 9;
-      case 7:
-        return root + (chord.tones.size() > 3 ? chord.tones[3] % 12 : 10);
-      case 8:
-        return root + 12;
-      default:
-        return root + 12 + third;
+      case 0: return root - 12 + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 1: return root;
+      case 2: return root + 2;
+      case 3: return root + third;
+      case 4: return root + 5;
+      case 5: return root + chord.tones[chord.tones.size() > 2 ? 2 : 1];
+      case 6: return root + 9;
+      case 7: return root + (chord.tones.size() > 3 ? chord.tones[3] % 12 : 10);
+      case 8: return root + 12;
+      default: return root + 12 + third;
     }
   }
 

@@ -74,14 +74,10 @@ const BuildingKey* StrategyBuildOrder::FindKey(const data::BuildOrderEntry& entr
   using Kind = data::BuildOrderEntry::Kind;
   const auto from = [](IDynamicBuildOrder* buildOrder) { return buildOrder ? buildOrder->MoveNext() : nullptr; };
   switch (entry.kind) {
-    case Kind::Building:
-      return entry.key;
-    case Kind::Offensive:
-      return from(_buildOrders.OffensiveBuildOrder);
-    case Kind::AntiAir:
-      return from(_buildOrders.AntiAirBuildOrder);
-    case Kind::AntiNaval:
-      return from(_buildOrders.AntiNavalBuildOrder);
+    case Kind::Building: return entry.key;
+    case Kind::Offensive: return from(_buildOrders.OffensiveBuildOrder);
+    case Kind::AntiAir: return from(_buildOrders.AntiAirBuildOrder);
+    case Kind::AntiNaval: return from(_buildOrders.AntiNavalBuildOrder);
   }
   return nullptr;
 }
@@ -161,10 +157,8 @@ IDynamicBuildOrder& BuildOrderFactory::CreateOffensiveBuildOrder(std::vector<Off
 IDynamicBuildOrder& BuildOrderFactory::CreateBuildOrder(const OffensiveRequest& request,
                                                         const LevelInfo& levelInfo) const {
   switch (request.Type) {
-    case OffensiveType::Air:
-      return CreateStaticBuildOrder(Buildings::AirFactory, request.NumOfSlotsToUse);
-    case OffensiveType::Naval:
-      return CreateStaticBuildOrder(Buildings::NavalFactory, request.NumOfSlotsToUse);
+    case OffensiveType::Air: return CreateStaticBuildOrder(Buildings::AirFactory, request.NumOfSlotsToUse);
+    case OffensiveType::Naval: return CreateStaticBuildOrder(Buildings::NavalFactory, request.NumOfSlotsToUse);
     case OffensiveType::Buildings:
       return CreateDynamicBuildOrder(BuildingCategory::Offence, request.NumOfSlotsToUse, levelInfo);
     case OffensiveType::Ultras:

@@ -68,7 +68,8 @@ void DroneConsumerFocusManager::GiveDronesToWaitingBuilding(const IBuilding* jus
 // A defence is wanted before the attack comes, not after a factory's first units.
 void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
   for (const IBuilding* building : _aiCruiser.BuildingMonitor().AliveBuildings()) {
-    if (building->Category() != BuildingCategory::Defence || building->GetBuildableState() == BuildableState::Completed) continue;
+    if (building->Category() != BuildingCategory::Defence || building->GetBuildableState() == BuildableState::Completed)
+      continue;
     IDroneConsumer* const consumer = building->DroneConsumer();
     if (!consumer || consumer->State() != DroneConsumerState::Idle ||
         consumer->NumOfDronesRequired() > _aiCruiser.DroneManager().NumOfDrones()) {
@@ -79,8 +80,8 @@ void DroneConsumerFocusManager::GiveDronesToWaitingDefence() {
   }
 }
 
-// A blocked factory starts no unit, and repairs may go on for ever, so nothing else would remind anybody of those who wait
-// for their drones.
+// A blocked factory starts no unit, and repairs may go on for ever, so nothing else would remind anybody of those who
+// wait for their drones.
 void DroneConsumerFocusManager::LookAgainWhileBuildingsWait() {
   const std::vector<IBuilding*>& buildings = _aiCruiser.BuildingMonitor().AliveBuildings();
   const bool anyWaits = std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {

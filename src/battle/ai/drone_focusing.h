@@ -12,8 +12,8 @@ class IFactoryProvider;
 
 // Each new factory gets all drones for its first units. Once it has made a few, and still has drones, buildings under
 // construction that have been left without any get theirs back. So they do when a factory can make none, because its
-// ships crowd the sea or there are too many units already, and when all drones only repair. A defence that waits need not
-// be so patient.
+// ships crowd the sea or there are too many units already, and when all drones only repair. A defence that waits need
+// not be so patient.
 class DroneConsumerFocusManager final : public IManagedDisposable, public Listener {
  public:
   DroneConsumerFocusManager(ICruiserController& aiCruiser, IFactoryProvider& factoryProvider);

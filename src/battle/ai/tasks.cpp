@@ -39,11 +39,8 @@ void PrioritisedTask::Begin() {
       _state = State::InProgress;
       if (!_task.Start()) Complete();
       break;
-    case State::InProgress:
-      break;
-    case State::Completed:
-      _completed.Raise();
-      break;  // it was finished while something else was more important
+    case State::InProgress: break;
+    case State::Completed: _completed.Raise(); break;  // it was finished while something else was more important
   }
 }
 

@@ -109,10 +109,11 @@ IThreatMonitor& ThreatMonitorFactory::CreateNavalThreatMonitor() const {
 constexpr ThreatEvaluator HighThreatBuildProgress{0.5f};
 
 IThreatMonitor& ThreatMonitorFactory::CreateRocketThreatMonitor() const {
-  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor>(_playerCruiser, HighThreatBuildProgress, [](const IBuilding& building) {
-    const auto* const turret = dynamic_cast<const TurretController*>(&building);
-    return turret && turret->IsRocketThreat();
-  });
+  return _factoryProvider.Context().scene.Make<BuildingThreatMonitor>(
+      _playerCruiser, HighThreatBuildProgress, [](const IBuilding& building) {
+        const auto* const turret = dynamic_cast<const TurretController*>(&building);
+        return turret && turret->IsRocketThreat();
+      });
 }
 
 IThreatMonitor& ThreatMonitorFactory::CreateStealthThreatMonitor() const {

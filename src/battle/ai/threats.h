@@ -62,7 +62,8 @@ class FactoryThreatMonitor final : public BaseThreatMonitor {
 // Adds up how far the buildings of one kind are built. One is noticed when half of it stands.
 class BuildingThreatMonitor final : public BaseThreatMonitor {
  public:
-  BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator, bool (*isThreat)(const IBuilding&));
+  BuildingThreatMonitor(ICruiserController& enemyCruiser, ThreatEvaluator threatEvaluator,
+                        bool (*isThreat)(const IBuilding&));
 
  private:
   struct WatchedBuilding {

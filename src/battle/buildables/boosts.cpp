@@ -47,7 +47,8 @@ void BoostProvider::RemoveBoostConsumer(IBoostConsumer& consumer) {
 }
 
 void BoostConsumer::AddBoostProvider(IBoostProvider& provider) {
-  if (std::find(_boostProviders.begin(), _boostProviders.end(), &provider) != _boostProviders.end()) return;  // from two lists
+  if (std::find(_boostProviders.begin(), _boostProviders.end(), &provider) != _boostProviders.end())
+    return;  // from two lists
   _boostProviders.push_back(&provider);
   Update();
 }
@@ -80,24 +81,30 @@ void BoostableGroup::AddBoostable(IBoostable& boostable) {
 bool BoostableGroup::RemoveBoostable(IBoostable& boostable) { return EraseOne(_boostables, &boostable); }
 
 void BoostableGroup::AddBoostProvidersList(BoostProviders& providers) {
-  for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.Items().begin(), providers.Items().end())) provider->AddBoostConsumer(_boostConsumer);
-  _boostProviders.push_back({&providers, providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
-    if (change.action == BoostProviders::ChangedArgs::Action::Add) change.item->AddBoostConsumer(_boostConsumer);
-    if (change.action == BoostProviders::ChangedArgs::Action::Remove) change.item->RemoveBoostConsumer(_boostConsumer);
-  })});
+  for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.Items().begin(), providers.Items().end()))
+    provider->AddBoostConsumer(_boostConsumer);
+  _boostProviders.push_back(
+      {&providers, providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
+         if (change.action == BoostProviders::ChangedArgs::Action::Add) change.item->AddBoostConsumer(_boostConsumer);
+         if (change.action == BoostProviders::ChangedArgs::Action::Remove)
+           change.item->RemoveBoostConsumer(_boostConsumer);
+       })});
 }
 
 void BoostableGroup::CleanUp() {
   for (Watched& watched : std::exchange(_boostProviders, {})) {
     watched.changes.End();
     const std::vector<IBoostProvider*>& providers = watched.list->Items();
-    for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.begin(), providers.end())) provider->RemoveBoostConsumer(_boostConsumer);
+    for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.begin(), providers.end()))
+      provider->RemoveBoostConsumer(_boostConsumer);
   }
   _consumerChanges.End();
 }
 
 IBoostConsumer& BoostFactory::CreateBoostConsumer() { return _scene.Make<BoostConsumer>(); }
-IBoostProvider& BoostFactory::CreateBoostProvider(float boostMultiplier) { return _scene.Make<BoostProvider>(boostMultiplier); }
+IBoostProvider& BoostFactory::CreateBoostProvider(float boostMultiplier) {
+  return _scene.Make<BoostProvider>(boostMultiplier);
+}
 IBoostableGroup& BoostFactory::CreateBoostableGroup() { return _scene.Make<BoostableGroup>(*this); }
 IBoostable& BoostFactory::CreateBoostable() { return _scene.Make<Boostable>(1.0f); }
 

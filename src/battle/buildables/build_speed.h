@@ -6,7 +6,11 @@
 
 namespace warfleet::battle {
 
-enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };  // the tutorial's; any other battle runs at the first, which is slow for cheats alone
+enum class BuildSpeed {
+  InfinitelySlow,
+  Normal,
+  VeryFast
+};  // the tutorial's; any other battle runs at the first, which is slow for cheats alone
 
 // Drones at work, times boosts, times what the side is given.
 class LinearCalculator final : public IBuildProgressCalculator {

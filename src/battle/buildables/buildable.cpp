@@ -65,8 +65,8 @@ void Buildable::StaticInitialise(SceneObject& parent, HealthBarController& healt
   _damageCapabilities.clear();
   _smokeInitialiser = GameObject().FindBelow<ISmokeInitialiser>();
   if (_toggleDroneConsumerFocusCommand) return;  // a template, read by another scene
-  _toggleDroneConsumerFocusCommand = &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); },
-                                                               [this] { return IsDroneConsumerFocusable(); });
+  _toggleDroneConsumerFocusCommand =
+      &GetScene().Make<Command>([this] { ToggleDroneConsumerFocus(); }, [this] { return IsDroneConsumerFocusable(); });
   if (ClickHandlerWrapper* const wrapper = GameObject().Find<ClickHandlerWrapper>()) {
     constexpr float doubleClickThresholdInS = 0.5f;
     _clickHandler = &wrapper->GetClickHandler(doubleClickThresholdInS);
@@ -102,7 +102,8 @@ void Buildable::ActivateBuildable(const BuildableActivationArgs& args) {
   ActivateEmbedded(args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories);
 }
 
-void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories) {
+void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser,
+                                 ICruiserSpecificFactories& factories) {
   _parentCruiser = &parentCruiser;
   _enemyCruiser = &enemyCruiser;
   _cruiserSpecificFactories = &factories;
@@ -123,7 +124,8 @@ void Buildable::ActivateEmbedded(ICruiser& parentCruiser, ICruiser& enemyCruiser
 void Buildable::StartConstruction() {
   Tracker().SetMinHealth();
   SetupDroneConsumer(numOfDronesRequired, true);
-  if (_droneConsumer && _droneConsumer->State() != DroneConsumerState::Idle) SetBuildableState(BuildableState::InProgress);
+  if (_droneConsumer && _droneConsumer->State() != DroneConsumerState::Idle)
+    SetBuildableState(BuildableState::InProgress);
   ApplyConstruction();
 }
 
@@ -222,7 +224,8 @@ void Buildable::OnDestroyed() {
   Target::OnDestroyed();
   CleanUpDroneConsumer();
   CleanUpBoosts();
-  _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(), static_cast<int>(_cumulativeBuildProgressInDroneS));
+  _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(),
+                                                     static_cast<int>(_cumulativeBuildProgressInDroneS));
 }
 
 void Buildable::ShowDestroyed() {

@@ -115,7 +115,8 @@ class Buildable : public Target, public virtual IBuildable {
   bool CanRepairCommandExecute() const override {
     return Target::CanRepairCommandExecute() && _buildableState == BuildableState::Completed;
   }
-  // The lists whose boosts speed up its building, beside those that its template names; each kind adds to those of its base.
+  // The lists whose boosts speed up its building, beside those that its template names; each kind adds to those of its
+  // base.
   virtual void AddBuildRateBoostProviders(GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {}
   virtual BoostProviders& TurretFireRateBoostProviders() const;
   virtual bool ShowSmokeWhenDestroyed() const { return false; }

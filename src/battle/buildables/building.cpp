@@ -18,7 +18,8 @@ static const RegisterComponents<BuildingWrapper, BuildingTouchArea> registered;
 
 template <>
 void BuildableWrapper<IBuilding>::StaticInitialise(const ILocTable& commonStrings) {
-  GameObject().GetBelow<Building>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(), commonStrings);
+  GameObject().GetBelow<Building>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(),
+                                                     commonStrings);
 }
 
 void Building::AddFields(Fields& fields) {

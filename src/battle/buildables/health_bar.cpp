@@ -92,7 +92,8 @@ void HealthBarController::Place() {
 void HealthBarController::ShowLate(float) {
   if (!_damagable) return;
   if (_followDamagable) Place();
-  if (variantIcon && _hasVariant) variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
+  if (variantIcon && _hasVariant)
+    variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
 }
 
 void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {

@@ -64,14 +64,30 @@ struct UnitBuildRateBoostProviders {
 
 // Those lists as templates name them.
 enum class Boost {
-  None, DefenseFireRate, OffenseFireRate, RocketBuildingsFireRate, ShieldRechargeRate,
+  None,
+  DefenseFireRate,
+  OffenseFireRate,
+  RocketBuildingsFireRate,
+  ShieldRechargeRate,
   // Of construction:
-  Defensives, Offensives, Tacticals, Shields, Ultras, AirFactories, NavalFactories, RocketBuildings, DroneBuildings, AllBuildings,
-  TacticalUltras, Aircraft, Ships,
+  Defensives,
+  Offensives,
+  Tacticals,
+  Shields,
+  Ultras,
+  AirFactories,
+  NavalFactories,
+  RocketBuildings,
+  DroneBuildings,
+  AllBuildings,
+  TacticalUltras,
+  Aircraft,
+  Ships,
 };
 inline const char* NamesOf(Boost) {
   return "None DefenseFireRate OffenseFireRate RocketBuildingsFireRate ShieldRechargeRate "
-         "Defensives Offensives Tacticals Shields Ultras AirFactories NavalFactories RocketBuildings DroneBuildings AllBuildings "
+         "Defensives Offensives Tacticals Shields Ultras AirFactories NavalFactories RocketBuildings DroneBuildings "
+         "AllBuildings "
          "TacticalUltras Aircraft Ships";
 }
 

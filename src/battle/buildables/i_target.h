@@ -25,7 +25,9 @@ enum class TargetValue { Low, Medium, High };
 
 inline const char* NamesOf(Faction) { return "Blues Reds"; }
 inline const char* NamesOf(Direction) { return "Left Right Up Down"; }
-inline const char* NamesOf(TargetType) { return "Aircraft Ships Cruiser Buildings Rocket Satellite PaddleMine PlayedTime"; }
+inline const char* NamesOf(TargetType) {
+  return "Aircraft Ships Cruiser Buildings Rocket Satellite PaddleMine PlayedTime";
+}
 inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
 
 // The colours that drawings have for a side.
@@ -95,8 +97,25 @@ struct Layer {
 
 // What a side decides for a target is told to the other device fact by fact.
 enum class Fact {
-  Health, MaxHealth, Faction, BuildableState, BuildProgress, DroneConsumer, RenderersShown, Place, HealthBarOffset,
-  Activated, Completed, Hit, Destroyed, VariantIndex, Immunity, Ramming, Rammed, Unfolding, UnitUnderConstruction,
+  Health,
+  MaxHealth,
+  Faction,
+  BuildableState,
+  BuildProgress,
+  DroneConsumer,
+  RenderersShown,
+  Place,
+  HealthBarOffset,
+  Activated,
+  Completed,
+  Hit,
+  Destroyed,
+  VariantIndex,
+  Immunity,
+  Ramming,
+  Rammed,
+  Unfolding,
+  UnitUnderConstruction,
 };
 
 }  // namespace warfleet::battle

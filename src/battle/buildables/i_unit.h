@@ -44,7 +44,7 @@ class IShip : public virtual IUnit, public virtual IBasicMover {
  public:
   virtual float OptimalArmamentRangeInM() const = 0;
   virtual bool KeepDistanceFromEnemyCruiser() const = 0;
-  virtual void GiveWay() = 0;  // a friend behind it has nobody in reach yet
+  virtual void GiveWay() = 0;          // a friend behind it has nobody in reach yet
   virtual void DisableMovement() = 0;  // for good: the battle is over
 };
 

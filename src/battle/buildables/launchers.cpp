@@ -11,7 +11,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<NukeSpinner, SiloHalfController, NukeLauncherController, VuravedivLauncherController> registered;
+static const RegisterComponents<NukeSpinner, SiloHalfController, NukeLauncherController, VuravedivLauncherController>
+    registered;
 
 constexpr float Upwards = 90;
 
@@ -34,7 +35,8 @@ void NukeLauncherController::AddFields(Fields& fields) {
   fields.Add("nukeImpactSound", nukeImpactSound);
 }
 
-void NukeLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void NukeLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                              const ILocTable& commonStrings) {
   Building::StaticInitialise(parent, healthBar, commonStrings);
   _nukeStats = &GameObject().Get<INukeStats>();
   _damageCapability = std::make_unique<DamageCapability>(_nukeStats->Damage(), std::vector{TargetType::Cruiser});
@@ -51,7 +53,8 @@ void NukeLauncherController::Initialise(IUIManager& uiManager, IFactoryProvider&
 }
 
 std::vector<SpriteRenderer*> NukeLauncherController::GetInGameRenderers() const {
-  return {&GameObject().Child("Base").Get<SpriteRenderer>(), &_spinner->Renderer(), &leftSiloHalf->Renderer(), &rightSiloHalf->Renderer()};
+  return {&GameObject().Child("Base").Get<SpriteRenderer>(), &_spinner->Renderer(), &leftSiloHalf->Renderer(),
+          &rightSiloHalf->Renderer()};
 }
 
 void NukeLauncherController::OnBuildableCompleted() {
@@ -70,7 +73,8 @@ void NukeLauncherController::ShowCompleted() {
 
 // It stands in the drum and goes through everything but the enemy cruiser, or the body of one that has it.
 void NukeLauncherController::CreateNuke() {
-  _launchedNuke = &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
+  _launchedNuke =
+      &FactoryProvider().PrefabFactory().Create(data::StaticPrefabKeys::Projectiles::Nuke).Get<NukeController>();
   _launchedNuke->Initialise(FactoryProvider());
   _launchedNuke->Activate(NukeArgs());
   _launchedNuke->GameObject().SetWorldRotation(false, Upwards);
@@ -82,7 +86,8 @@ ProjectileActivationArgs NukeLauncherController::NukeArgs() {
       .Position = Position() + NUKE_SPAWN_POSITION_ADJUSTMENT,
       .InitialVelocityInMPerS = _nukeStats->InitialVelocity(),
       .ProjectileStats = _nukeStats,
-      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateTargetFilter(EnemyCruiser().GetFaction(), {TargetType::Cruiser}),
+      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateTargetFilter(EnemyCruiser().GetFaction(),
+                                                                                      {TargetType::Cruiser}),
       .Parent = this,
       .ImpactSound = nukeImpactSound,
       .Target = &EnemyCruiser(),
@@ -107,14 +112,17 @@ void NukeLauncherController::OnDestroyed() {
   if (_launchedNuke) std::exchange(_launchedNuke, nullptr)->RemoveFromScene();
 }
 
-void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void VuravedivLauncherController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                                   const ILocTable& commonStrings) {
   SatelliteLauncherController::StaticInitialise(parent, healthBar, commonStrings);
   SceneObject& satellite = *SatellitePrefab().root;
   satellite.Get<IPrefab>().StaticInitialise(commonStrings);
   _satelliteDamage.clear();
-  for (const IDamageCapability* capability : satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) {
+  for (const IDamageCapability* capability :
+       satellite.Get<IBuildableWrapper<IUnit>>().Buildable().DamageCapabilities()) {
     // Its own figures: those of the template are counted anew for each launcher.
-    _satelliteDamage.push_back(std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));
+    _satelliteDamage.push_back(
+        std::make_unique<DamageCapability>(capability->DamagePerS(), capability->AttackCapabilities()));
     AddDamageStats(*_satelliteDamage.back());
   }
 }

@@ -33,7 +33,8 @@ void RepairManager::AddRepairable(IRepairable& repairable) {
 }
 
 void RepairManager::RemoveRepairable(const IRepairable& repairable) {
-  const auto found = std::find_if(_entries.begin(), _entries.end(), [&](const Entry& entry) { return entry.repairable == &repairable; });
+  const auto found = std::find_if(_entries.begin(), _entries.end(),
+                                  [&](const Entry& entry) { return entry.repairable == &repairable; });
   if (found == _entries.end()) return;
   const Entry entry = std::move(*found);
   _entries.erase(found);
@@ -70,7 +71,8 @@ void RepairManager::Repair(float deltaTimeInS) {
     IRepairable& repairable = *_entries[i].repairable;
     if (consumer.State() == DroneConsumerState::Idle) continue;
     if (!repairable.RepairCommand().CanExecute()) return;
-    repairable.RepairCommand().Execute(consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() * repairFactor);
+    repairable.RepairCommand().Execute(consumer.NumOfDrones() * deltaTimeInS * repairable.HealthGainPerDroneS() *
+                                       repairFactor);
   }
 }
 

@@ -11,7 +11,8 @@ class ICruiser;
 
 class RepairManager final : public IRepairManager {
  public:
-  RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider, ICruiser& cruiser);
+  RepairManager(IDroneFeedbackFactory& feedbackFactory, IDroneConsumerProvider& droneConsumerProvider,
+                ICruiser& cruiser);
   void Repair(float deltaTimeInS) override;  // once a physics step
   IDroneConsumer& GetDroneConsumer(const IRepairable& repairable) const override;
   int NumOfDrones() const override;

@@ -128,7 +128,8 @@ void Shield::CoverBuildings(bool isUp) {
     if (target && target->GetFaction() == GetFaction()) _covered.push_back(target);
   }
   for (ITarget* target : _coveredBefore) {
-    if (!target->IsDestroyed() && std::find(_covered.begin(), _covered.end(), target) == _covered.end()) target->SetBuildingImmunity(false);
+    if (!target->IsDestroyed() && std::find(_covered.begin(), _covered.end(), target) == _covered.end())
+      target->SetBuildingImmunity(false);
   }
   for (ITarget* target : _covered) target->SetBuildingImmunity(true);
 }
@@ -141,7 +142,8 @@ void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered
 
 // It swells up when it comes, bursts when it breaks, and lights up where it is hit.
 void Shield::ShowFrame(float deltaTime) {
-  if (!std::exchange(_isShownFull, IsFullHealth()) && IsFullHealth()) _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
+  if (!std::exchange(_isShownFull, IsFullHealth()) && IsFullHealth())
+    _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
   if (!visuals) return;
   constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
   const bool isUp = !IsDestroyed();
@@ -201,7 +203,8 @@ void GrapheneSectorShieldController::OnTakeDamage() {
   _shieldDamaged.Raise();
 }
 
-void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                       const ILocTable& commonStrings) {
   Building::StaticInitialise(parent, healthBar, commonStrings);
   _shield = &GameObject().GetBelow<Shield>();
   _shield->StaticInitialise(commonStrings);
@@ -209,12 +212,15 @@ void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController&
 
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {
   Building::OnActivated(args);
-  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
-  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield)) sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
+  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield))
+    bubble->Initialise(GetFaction(), FactoryProvider().Sound().SoundPlayer());
+  if (auto* const sector = dynamic_cast<SectorShieldController*>(_shield))
+    sector->Initialise(GetFaction(), FactoryProvider(), TargetType::Buildings);
   _shield->GameObject().SetActive(false);
   LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
   if (dynamic_cast<ShieldController*>(_shield)) {
-    LocalBoosterBoostableGroup().AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+    LocalBoosterBoostableGroup().AddBoostProvidersList(
+        CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
   }
 }
 
@@ -234,7 +240,8 @@ void GrapheneBarrier::AddFields(Fields& fields) {
   fields.Add("animator", animator).Child(".");
 }
 
-void GrapheneBarrier::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void GrapheneBarrier::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                       const ILocTable& commonStrings) {
   ShieldGenerator::StaticInitialise(parent, healthBar, commonStrings);
   _shieldController = &GameObject().GetBelow<GrapheneSectorShieldController>();
   animator->SetEnabled(false);
@@ -248,8 +255,8 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
 }
 
-// Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be covered
-// in its turn, and shows what local boosters do for it.
+// Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be
+// covered in its turn, and shows what local boosters do for it.
 bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
 
 bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }
@@ -269,6 +276,8 @@ void GrapheneBarrier::OnShieldDamaged() {
   TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), !ReachesFar());
 }
 
-void GrapheneBarrier::OnHealthChanged() { _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth); }
+void GrapheneBarrier::OnHealthChanged() {
+  _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth);
+}
 
 }  // namespace warfleet::battle

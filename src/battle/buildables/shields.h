@@ -18,7 +18,9 @@ class ShieldStats final : public Component, public virtual IBoostable {
   void AddFields(Fields& fields) override;
   float ShieldRadiusInM() const { return shieldRadiusInM; }
   float ShieldRechargeDelayInS() const { return shieldRechargeDelayInS + shieldRechargeDelayModifier; }
-  float ShieldRechargeRatePerS() const { return _boostMultiplier * (shieldRechargeRatePerS + shieldRechargeRateModifier); }
+  float ShieldRechargeRatePerS() const {
+    return _boostMultiplier * (shieldRechargeRatePerS + shieldRechargeRateModifier);
+  }
   float BoostMultiplier() const override { return _boostMultiplier; }
   void SetBoostMultiplier(float multiplier) override { _boostMultiplier = multiplier; }
 

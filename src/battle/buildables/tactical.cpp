@@ -6,7 +6,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<LocalBoosterController, ControlTowerController, StealthGenerator, SpySatelliteLauncherController>
+static const RegisterComponents<LocalBoosterController, ControlTowerController, StealthGenerator,
+                                SpySatelliteLauncherController>
     registered;
 
 void LocalBoosterController::AddFields(Fields& fields) {

@@ -44,6 +44,7 @@ class ControlTowerController final : public Building {
 // While it stands, fog hides its cruiser, until the enemy looks from above.
 class StealthGenerator final : public Building, public virtual IStealthGenerator {};
 
-class SpySatelliteLauncherController final : public SatelliteLauncherController, public virtual ISpySatelliteLauncher {};
+class SpySatelliteLauncherController final : public SatelliteLauncherController,
+                                             public virtual ISpySatelliteLauncher {};
 
 }  // namespace warfleet::battle

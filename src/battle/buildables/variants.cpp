@@ -66,7 +66,8 @@ std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
 static const VariantPrefab* FindPrefab(int index) {
   if (index < 0) return nullptr;
   std::array<char, 64> memory;
-  const std::string_view name(memory.data(), fmt::format_to(memory.data(), "{}Variant{:03}", "BattleScene/Variants/", index));
+  const std::string_view name(memory.data(),
+                              fmt::format_to(memory.data(), "{}Variant{:03}", "BattleScene/Variants/", index));
   return Templates::Exists(name) ? Templates::Load(name).Find<VariantPrefab>() : nullptr;
 }
 
@@ -80,7 +81,9 @@ int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable) {
   return variant == side.variants.end() ? -1 : variant->second;
 }
 
-const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable) { return FindVariant(ChosenVariantIndex(side, buildable)); }
+const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable) {
+  return FindVariant(ChosenVariantIndex(side, buildable));
+}
 
 int DrawVariant(const BattleContext& context, const IBuildable& buildable) {
   constexpr int oneIn = 5;

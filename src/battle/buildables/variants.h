@@ -24,23 +24,64 @@ struct SideSetup;
 struct Variant {
   StatVariant stats;
   const Picture* icon = nullptr;
-  std::string nameKey;         // in the "Common" texts
+  std::string nameKey;  // in the "Common" texts
   std::string descriptionKey;
 };
 
 enum class ParentBuildable {
-  AirFactory = 100, NavalFactory, EngineeringBay, EngineeringBay4, EngineeringBay8,
-  ShieldGenerator = 200, StealthGenerator, SpySatelliteLauncher, LocalBooster, ControlTower, GrapheneBarrier, GlobeShield,
-  AntiShipTurret = 300, AntiAirTurret, Mortar, SamSite, TeslaCoil, Coastguard, FlakTurret, CIWS,
-  Artillery = 400, RocketLauncher, Railgun, MLRS, GatlingMortar, IonCannon, MissilePod,
-  Bomber = 500, Fighter, Gunship, SteamCopter, Zedovavudo, StratBomber,
-  AttackBoat = 600, AttackRIB, Frigate, Destroyer, SiegeDestroyer, ArchonBattleship, GlassCannoneer, GunBoat, RocketTurtle, FlakTurtle,
+  AirFactory = 100,
+  NavalFactory,
+  EngineeringBay,
+  EngineeringBay4,
+  EngineeringBay8,
+  ShieldGenerator = 200,
+  StealthGenerator,
+  SpySatelliteLauncher,
+  LocalBooster,
+  ControlTower,
+  GrapheneBarrier,
+  GlobeShield,
+  AntiShipTurret = 300,
+  AntiAirTurret,
+  Mortar,
+  SamSite,
+  TeslaCoil,
+  Coastguard,
+  FlakTurret,
+  CIWS,
+  Artillery = 400,
+  RocketLauncher,
+  Railgun,
+  MLRS,
+  GatlingMortar,
+  IonCannon,
+  MissilePod,
+  Bomber = 500,
+  Fighter,
+  Gunship,
+  SteamCopter,
+  Zedovavudo,
+  StratBomber,
+  AttackBoat = 600,
+  AttackRIB,
+  Frigate,
+  Destroyer,
+  SiegeDestroyer,
+  ArchonBattleship,
+  GlassCannoneer,
+  GunBoat,
+  RocketTurtle,
+  FlakTurtle,
 };
 inline const char* NamesOf(ParentBuildable) {
-  return "AirFactory=100 NavalFactory EngineeringBay EngineeringBay4 EngineeringBay8 ShieldGenerator=200 StealthGenerator "
-         "SpySatelliteLauncher LocalBooster ControlTower GrapheneBarrier GlobeShield AntiShipTurret=300 AntiAirTurret Mortar "
-         "SamSite TeslaCoil Coastguard FlakTurret CIWS Artillery=400 RocketLauncher Railgun MLRS GatlingMortar IonCannon "
-         "MissilePod Bomber=500 Fighter Gunship SteamCopter Zedovavudo StratBomber AttackBoat=600 AttackRIB Frigate Destroyer "
+  return "AirFactory=100 NavalFactory EngineeringBay EngineeringBay4 EngineeringBay8 ShieldGenerator=200 "
+         "StealthGenerator "
+         "SpySatelliteLauncher LocalBooster ControlTower GrapheneBarrier GlobeShield AntiShipTurret=300 AntiAirTurret "
+         "Mortar "
+         "SamSite TeslaCoil Coastguard FlakTurret CIWS Artillery=400 RocketLauncher Railgun MLRS GatlingMortar "
+         "IonCannon "
+         "MissilePod Bomber=500 Fighter Gunship SteamCopter Zedovavudo StratBomber AttackBoat=600 AttackRIB Frigate "
+         "Destroyer "
          "SiegeDestroyer ArchonBattleship GlassCannoneer GunBoat RocketTurtle FlakTurtle";
 }
 

@@ -32,7 +32,8 @@ void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
   static std::vector<RayHit> hits;  // its memory is kept
   const Vector2 source = GameObject().WorldPosition();
   const Vector2 direction = UnitVector(angleInDegrees);
-  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask, hits);
+  GetScene().GetPhysics().CastRay(source, {isSourceMirrored ? -direction.x : direction.x, direction.y}, farthest, _mask,
+                                  hits);
   for (const RayHit& hit : hits) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;

@@ -33,7 +33,7 @@ class BeamEmitter : public Component {
   ITarget& Parent() const { return *_parent; }
 
  private:
-  std::vector<int> unitsLayers;    // none: all
+  std::vector<int> unitsLayers;  // none: all
   std::vector<int> shieldsLayers;
   ParticleSystemGroup* constantSparks = nullptr;
   AudioSource* _audioSource = nullptr;

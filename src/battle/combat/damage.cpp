@@ -7,9 +7,10 @@ namespace warfleet::battle {
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
                              const ITargetFilter* filter, LayerMask mask, bool addsUp) {
-  // Most colliders are zones in which somebody looks for targets. Rockets in flight are spared: the first of a salvo would end the others.
-  constexpr LayerMask allTargets =
-      MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers) | MaskOf(Layer::Ships) | MaskOf(Layer::Aircraft) | MaskOf(Layer::Shields);
+  // Most colliders are zones in which somebody looks for targets. Rockets in flight are spared: the first of a salvo
+  // would end the others.
+  constexpr LayerMask allTargets = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers) | MaskOf(Layer::Ships) |
+                                   MaskOf(Layer::Aircraft) | MaskOf(Layer::Shields);
   if (mask == 0) mask = allTargets;
   // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
   struct Lists {
@@ -33,7 +34,8 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
       ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;
       if (target == damageSource) continue;  // a bomb that meets a shield close below its bomber
-      if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end()) own.targets.push_back(target);
+      if (addsUp || std::find(own.targets.begin(), own.targets.end(), target) == own.targets.end())
+        own.targets.push_back(target);
     }
   };
   gather(stats.DamageRadiusInM());

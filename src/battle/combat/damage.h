@@ -8,7 +8,10 @@ namespace warfleet::battle {
 
 struct DamageStats final : public IDamageStats {
   DamageStats(float damage, float damageRadiusInM, float secondaryDamage = 0, float secondaryRadiusInM = 0)
-      : _damage(damage), _damageRadiusInM(damageRadiusInM), _secondaryDamage(secondaryDamage), _secondaryRadiusInM(secondaryRadiusInM) {}
+      : _damage(damage),
+        _damageRadiusInM(damageRadiusInM),
+        _secondaryDamage(secondaryDamage),
+        _secondaryRadiusInM(secondaryRadiusInM) {}
   float Damage() const override { return _damage; }
   float DamageRadiusInM() const override { return _damageRadiusInM; }
   float SecondaryDamage() const override { return _secondaryDamage; }

@@ -20,7 +20,8 @@ void TargetDetectorController::OnTriggerExit(Collider& other) {
 
 // Once for each that entered: a destroyed target leaves before its collider does.
 void TargetDetectorController::Exit(ITarget& target) {
-  const auto found = std::find_if(_inside.begin(), _inside.end(), [&](const Inside& inside) { return inside.target == &target; });
+  const auto found =
+      std::find_if(_inside.begin(), _inside.end(), [&](const Inside& inside) { return inside.target == &target; });
   if (found == _inside.end()) return;
   _inside.erase(found);
   _targetExited.Raise({target});
@@ -38,7 +39,8 @@ void CircleTargetDetectorController::Initialise(float radiusInM) {
 }
 
 void CircleTargetDetectorController::StartDetecting() {
-  const float scale = GameObject().ToWorld().Vector({1, 0}).Length();  // the collider grows with its object, the range does not
+  const float scale =
+      GameObject().ToWorld().Vector({1, 0}).Length();  // the collider grows with its object, the range does not
   _circleCollider->radius = _radiusInM / scale;
   _circleCollider->SetEnabled(true);
 }

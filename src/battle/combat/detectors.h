@@ -45,9 +45,12 @@ class CircleTargetDetectorController final : public TargetDetectorController {
 // Looks through a live list of units at every tick: cheaper than a trigger for wide ranges.
 class ManualProximityTargetDetector final : public ITargetDetector {
  public:
-  ManualProximityTargetDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets, float detectionRange,
-                                IRangeCalculator& rangeCalculator)
-      : _parent(parent), _potentialTargets(potentialTargets), _detectionRange(detectionRange), _rangeCalculator(rangeCalculator) {}
+  ManualProximityTargetDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,
+                                float detectionRange, IRangeCalculator& rangeCalculator)
+      : _parent(parent),
+        _potentialTargets(potentialTargets),
+        _detectionRange(detectionRange),
+        _rangeCalculator(rangeCalculator) {}
   void StartDetecting() override {}
   void Detect();
   const Event<TargetEventArgs>& TargetEntered() const override { return _targetEntered; }
@@ -58,7 +61,8 @@ class ManualProximityTargetDetector final : public ITargetDetector {
   const std::vector<ITarget*>& _potentialTargets;
   const float _detectionRange;
   IRangeCalculator& _rangeCalculator;
-  std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets, _exitedTargets;  // kept, so that polling allocates nothing
+  std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets,
+      _exitedTargets;  // kept, so that polling allocates nothing
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 

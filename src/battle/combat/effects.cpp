@@ -11,8 +11,9 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController, ScreenShake, ProjectileTrail,
-                                SmokeInitialiser, BarrelAnimation, BroadcastingAnimationController, MovementEffect>
+static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController,
+                                ScreenShake, ProjectileTrail, SmokeInitialiser, BarrelAnimation,
+                                BroadcastingAnimationController, MovementEffect>
     registered;
 
 void ParticleSystemGroup::OnLoaded() {
@@ -25,7 +26,8 @@ const std::vector<ParticleSystem*>& ParticleSystemGroup::Systems() {
   if (std::exchange(_isGathered, true)) return _systems;
   _systems = GameObject().FindAllBelow<ParticleSystem>();
   for (const auto* controller : GameObject().FindAllBelow<SynchronizedParticleSystemsController>()) {
-    for (ParticleSystem* system : controller->GameObject().FindAllBelow<ParticleSystem>()) _synchronized.push_back(system);
+    for (ParticleSystem* system : controller->GameObject().FindAllBelow<ParticleSystem>())
+      _synchronized.push_back(system);
   }
   return _systems;
 }
@@ -79,10 +81,12 @@ void ScreenShake::ShowFrame(float deltaTime) {
 Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
   using Keys = data::StaticPrefabKeys::Explosions;
   static const IPrefabKey* const keys[] = {
-      &Keys::BulletImpact,  &Keys::HighCalibreBulletImpact, &Keys::TinyBulletImpact, &Keys::Explosion75,
-      &Keys::FlakExplosion, &Keys::BombExplosion,           &Keys::Explosion100,     &Keys::Explosion150,
-      &Keys::NovaShellImpact, &Keys::RocketShellImpact,     &Keys::Explosion500,
-      &data::StaticPrefabKeys::Effects::Splash,
+      &Keys::BulletImpact,     &Keys::HighCalibreBulletImpact,
+      &Keys::TinyBulletImpact, &Keys::Explosion75,
+      &Keys::FlakExplosion,    &Keys::BombExplosion,
+      &Keys::Explosion100,     &Keys::Explosion150,
+      &Keys::NovaShellImpact,  &Keys::RocketShellImpact,
+      &Keys::Explosion500,     &data::StaticPrefabKeys::Effects::Splash,
   };
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {
@@ -179,7 +183,8 @@ void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhe
   const auto update = [this](float proportion) {
     SetSmokeStrength(static_cast<SmokeStrength>(HealthStateMonitor::FindHealthState(proportion)));
   };
-  Listen(parentDamagable.HealthChanged(), [&parentDamagable, update] { update(parentDamagable.Health() / parentDamagable.MaxHealth()); });
+  Listen(parentDamagable.HealthChanged(),
+         [&parentDamagable, update] { update(parentDamagable.Health() / parentDamagable.MaxHealth()); });
   Listen(parentDamagable.Destroyed(), [this] {
     SetSmokeStrength(_showSmokeWhenDestroyed ? SmokeStrength::Strong : SmokeStrength::None);
     StopListening();

@@ -35,10 +35,22 @@ class ParticleSystemGroup : public Component, public virtual IParticleSystemGrou
 class SynchronizedParticleSystemsController final : public Component {};
 
 enum class ExplosionKind {
-  BulletImpact, HighCalibreBulletImpact, TinyBulletImpact, Small, Flak, Bomb, Medium, Large, NovaShellImpact, RocketShellImpact, Huge, Splash,
+  BulletImpact,
+  HighCalibreBulletImpact,
+  TinyBulletImpact,
+  Small,
+  Flak,
+  Bomb,
+  Medium,
+  Large,
+  NovaShellImpact,
+  RocketShellImpact,
+  Huge,
+  Splash,
 };
 inline const char* NamesOf(ExplosionKind) {
-  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact RocketShellImpact Huge Splash";
+  return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact "
+         "RocketShellImpact Huge Splash";
 }
 
 // Complete in one call: placed, shown, and back in its pool once the last particle has gone.
@@ -85,8 +97,8 @@ class ProjectileTrail final : public Component {
   void HideEffects();
 
  private:
-  std::vector<SceneObject*> bodies;            // glow, flare, the missile itself
-  std::vector<ParticleSystem*> particles;      // exhaust, flame, smoke
+  std::vector<SceneObject*> bodies;        // glow, flare, the missile itself
+  std::vector<ParticleSystem*> particles;  // exhaust, flame, smoke
   TrailRenderer* trail = nullptr;
 };
 

@@ -42,7 +42,9 @@ void MinRangeTargetFinder::Watch(ITargetDetector& detector, std::vector<ITarget*
 }
 
 void MinRangeTargetFinder::Judge(ITarget& target) {
-  const auto isAmong = [&target](const std::vector<ITarget*>& seen) { return std::find(seen.begin(), seen.end(), &target) != seen.end(); };
+  const auto isAmong = [&target](const std::vector<ITarget*>& seen) {
+    return std::find(seen.begin(), seen.end(), &target) != seen.end();
+  };
   if (isAmong(_inReach) && !isAmong(_tooNear) && !target.IsDestroyed() && _targetFilter.IsMatch(target)) {
     Find(target);
   } else {
@@ -100,7 +102,8 @@ bool MultipleExactMatchesTargetFilter::IsMatch(const ITarget& target) const {
 
 bool TargetInFrontFilter::IsMatch(const ITarget& target) const {
   const float distance = target.Position().x - _source.Position().x;
-  return _source.FacingDirection() == Direction::Right ? distance > 0 : _source.FacingDirection() == Direction::Left && distance < 0;
+  return _source.FacingDirection() == Direction::Right ? distance > 0
+                                                       : _source.FacingDirection() == Direction::Left && distance < 0;
 }
 
 }  // namespace warfleet::battle

@@ -33,7 +33,8 @@ class RangedTargetFinder final : public TargetFinder, public Listener {
 // Between an inner and an outer circle. Both may see a target in the same moment, either of them first.
 class MinRangeTargetFinder final : public TargetFinder, public Listener {
  public:
-  MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector, ITargetFilter& targetFilter);
+  MinRangeTargetFinder(ITargetDetector& maxRangeDetector, ITargetDetector& minRangeDetector,
+                       ITargetFilter& targetFilter);
   void DisposeManagedState() override { StopListening(); }
 
  private:

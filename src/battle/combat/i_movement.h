@@ -90,15 +90,24 @@ class FollowingXAxisMovementController;
 class IMovementControllerFactory {
  public:
   virtual ~IMovementControllerFactory() = default;
-  virtual IMovementController& CreatePatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+  virtual IMovementController& CreatePatrollingMovementController(Rigidbody& rigidBody,
+                                                                  IVelocityProvider& maxVelocityProvider,
                                                                   std::vector<PatrolPoint> patrolPoints,
                                                                   float positionEqualityMarginInM = 0.5f) = 0;
-  virtual IBomberMovementController& CreateBomberMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
-  virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
-  virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset = {}) = 0;
-  virtual IMovementController& CreateHomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider) = 0;
+  virtual IBomberMovementController& CreateBomberMovementController(Rigidbody& rigidBody,
+                                                                    IVelocityProvider& maxVelocityProvider) = 0;
+  virtual FollowingXAxisMovementController& CreateFollowingXAxisMovementController(
+      Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) = 0;
+  virtual IMovementController& CreateFighterMovementController(Rigidbody& rigidBody,
+                                                               IVelocityProvider& maxVelocityProvider,
+                                                               ITargetProvider& targetProvider, const Bounds& safeZone,
+                                                               Vector2 offset = {}) = 0;
+  virtual IMovementController& CreateHomingMovementController(Rigidbody& rigidBody,
+                                                              IVelocityProvider& maxVelocityProvider,
+                                                              ITargetProvider& targetProvider) = 0;
   virtual IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier) = 0;
-  virtual IRotationMovementController& CreateRotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object) = 0;
+  virtual IRotationMovementController& CreateRotationMovementController(float rotateSpeedInDegreesPerS,
+                                                                        SceneObject& object) = 0;
   virtual IRotationMovementController& CreateDummyRotationMovementController(bool isOnTarget = true) = 0;
 };
 

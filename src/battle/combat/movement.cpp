@@ -59,7 +59,8 @@ Vector2 MissileMovementController::FindTargetPosition() {
 }
 
 float MissileMovementController::FindVelocitySmoothTime() {
-  return std::min(MAX_VELOCITY_SMOOTH_TIME, Distance(FindTargetPosition(), BodyPosition()) / std::max(0.01f, MaxVelocity()));
+  return std::min(MAX_VELOCITY_SMOOTH_TIME,
+                  Distance(FindTargetPosition(), BodyPosition()) / std::max(0.01f, MaxVelocity()));
 }
 
 void RocketMovementController::StartFlight(float cruisingAltitudeInM) {
@@ -100,7 +101,8 @@ Vector2 FollowingXAxisMovementController::FindDesiredVelocity() {
 }
 
 PatrollingMovementController::PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
-                                                           std::vector<PatrolPoint> patrolPoints, float positionEqualityMarginInM)
+                                                           std::vector<PatrolPoint> patrolPoints,
+                                                           float positionEqualityMarginInM)
     : MovementController(rigidBody, maxVelocityProvider),
       _patrolPoints(std::move(patrolPoints)),
       _positionEqualityMarginInM(positionEqualityMarginInM) {
@@ -152,7 +154,8 @@ bool RotationMovementController::IsOnTarget(float desiredAngleInDegrees) const {
 
 void RotationMovementController::AdjustRotation(float desiredAngleInDegrees) {
   const float difference = AngleDifference(_object.WorldTurn(), desiredAngleInDegrees);
-  const float step = std::min(std::abs(difference), _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime());
+  const float step =
+      std::min(std::abs(difference), _rotateSpeedInDegreesPerS * _object.GetScene().GetClock().DeltaTime());
   _object.turn = WrapAngle(_object.turn + (difference < 0 ? -step : step));
 }
 
@@ -199,7 +202,8 @@ namespace {
 
 class LinearTargetPositionPredictor final : public ITargetPositionPredictor {
  public:
-  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed, float) const override {
+  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed,
+                                float) const override {
     return PredictLinearly(source, position, target.Velocity(), speed);
   }
 };
@@ -207,7 +211,8 @@ class LinearTargetPositionPredictor final : public ITargetPositionPredictor {
 // A shell thrown upwards passes the target's height on its way down: t = (u + sqrt(2 g (Sy - Ty) + u^2)) / g.
 class MortarTargetPositionPredictor final : public ITargetPositionPredictor {
  public:
-  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed, float angle) const override {
+  Vector2 PredictTargetPosition(Vector2 source, Vector2 position, const ITarget& target, float speed,
+                                float angle) const override {
     const float upwards = speed * std::sin(angle);
     const float underRoot = 2 * Gravity * (source.y - position.y) + upwards * upwards;
     if (underRoot < 0) return position;  // it never gets that high: no lead
@@ -217,7 +222,9 @@ class MortarTargetPositionPredictor final : public ITargetPositionPredictor {
 
 class DummyTargetPositionpredictor final : public ITargetPositionPredictor {
  public:
-  Vector2 PredictTargetPosition(Vector2, Vector2 position, const ITarget&, float, float) const override { return position; }
+  Vector2 PredictTargetPosition(Vector2, Vector2 position, const ITarget&, float, float) const override {
+    return position;
+  }
 };
 
 class TargetPositionPredictorFactory final : public ITargetPositionPredictorFactory {
@@ -235,21 +242,24 @@ class TargetPositionPredictorFactory final : public ITargetPositionPredictorFact
 class MovementControllerFactory final : public IMovementControllerFactory {
  public:
   explicit MovementControllerFactory(Scene& scene) : _scene(scene) {}
-  IMovementController& CreatePatrollingMovementController(Rigidbody& body, IVelocityProvider& velocity, std::vector<PatrolPoint> points,
-                                                          float margin) override {
+  IMovementController& CreatePatrollingMovementController(Rigidbody& body, IVelocityProvider& velocity,
+                                                          std::vector<PatrolPoint> points, float margin) override {
     return _scene.Make<PatrollingMovementController>(body, velocity, std::move(points), margin);
   }
   IBomberMovementController& CreateBomberMovementController(Rigidbody& body, IVelocityProvider& velocity) override {
     return _scene.Make<BomberMovementController>(body, velocity);
   }
-  FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& body, IVelocityProvider& velocity) override {
+  FollowingXAxisMovementController& CreateFollowingXAxisMovementController(Rigidbody& body,
+                                                                           IVelocityProvider& velocity) override {
     return _scene.Make<FollowingXAxisMovementController>(body, velocity);
   }
-  IMovementController& CreateFighterMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target,
-                                                       const Bounds& safeZone, Vector2 offset) override {
+  IMovementController& CreateFighterMovementController(Rigidbody& body, IVelocityProvider& velocity,
+                                                       ITargetProvider& target, const Bounds& safeZone,
+                                                       Vector2 offset) override {
     return _scene.Make<FighterMovementController>(body, velocity, target, safeZone, offset);
   }
-  IMovementController& CreateHomingMovementController(Rigidbody& body, IVelocityProvider& velocity, ITargetProvider& target) override {
+  IMovementController& CreateHomingMovementController(Rigidbody& body, IVelocityProvider& velocity,
+                                                      ITargetProvider& target) override {
     return _scene.Make<HomingMovementController>(body, velocity, target);
   }
   IVelocityProvider& CreateMultiplyingVelocityProvider(IVelocityProvider& provider, float multiplier) override {
@@ -283,7 +293,9 @@ class InaccuratyRocketFlightPointsProvider final : public RocketFlightPointsProv
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
     constexpr float ascendVariation = 1, descendVariation = 4, targetXVariation = 10, targetYAdjustment = -5;
     RocketFlightPointsProvider::FindFlightPoints(source, target, altitude, points);
-    const auto scatter = [this](float centre, float radius) { return _random.Uniform(centre - radius, centre + radius); };
+    const auto scatter = [this](float centre, float radius) {
+      return _random.Uniform(centre - radius, centre + radius);
+    };
     points[0].x = scatter(points[0].x, ascendVariation);
     points[0].y = scatter(points[0].y, ascendVariation);
     points[1].x = scatter(points[1].x, descendVariation);
@@ -302,9 +314,13 @@ class NukeFlightPointsProvider final : public IFlightPointsProvider {
   void FindFlightPoints(Vector2 source, Vector2 target, float altitude, std::vector<Vector2>& points) override {
     constexpr float increment = 5;
     const float x = source.x < target.x ? increment : -increment;
-    points = {{source.x, altitude - 2 * increment},     {source.x + x, altitude - increment}, {source.x + 2 * x, altitude},
-              {target.x - 3 * x, altitude},             {target.x - 2 * x, altitude - increment},
-              {target.x - x, altitude - 2 * increment}, target};
+    points = {{source.x, altitude - 2 * increment},
+              {source.x + x, altitude - increment},
+              {source.x + 2 * x, altitude},
+              {target.x - 3 * x, altitude},
+              {target.x - 2 * x, altitude - increment},
+              {target.x - x, altitude - 2 * increment},
+              target};
   }
 };
 
@@ -323,8 +339,12 @@ class FlightPointsProviderFactory final : public IFlightPointsProviderFactory {
 
 }  // namespace
 
-ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene) { return &scene.Make<TargetPositionPredictorFactory>(); }
-IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene) { return &scene.Make<MovementControllerFactory>(scene); }
+ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene) {
+  return &scene.Make<TargetPositionPredictorFactory>();
+}
+IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene) {
+  return &scene.Make<MovementControllerFactory>(scene);
+}
 IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(BattleContext& context) {
   return &context.scene.Make<FlightPointsProviderFactory>(context.random);
 }

@@ -18,7 +18,8 @@ class StaticVelocityProvider final : public IVelocityProvider {
 
 class MultiplyingVelocityProvider final : public IVelocityProvider {
  public:
-  MultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier) : _providerToWrap(providerToWrap), _multiplier(multiplier) {}
+  MultiplyingVelocityProvider(IVelocityProvider& providerToWrap, float multiplier)
+      : _providerToWrap(providerToWrap), _multiplier(multiplier) {}
   float VelocityInMPerS() const override { return _providerToWrap.VelocityInMPerS() * _multiplier; }
 
  private:
@@ -28,7 +29,8 @@ class MultiplyingVelocityProvider final : public IVelocityProvider {
 
 class MovementController : public virtual IMovementController {
  public:
-  MovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider) : _rigidBody(rigidBody), _maxVelocityProvider(maxVelocityProvider) {}
+  MovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider)
+      : _rigidBody(rigidBody), _maxVelocityProvider(maxVelocityProvider) {}
   const Event<XDirectionChangeEventArgs>& DirectionChanged() const override { return _directionChanged; }
   void Activate() override {}
 
@@ -66,7 +68,8 @@ class TargetVelocityMovementController : public MovementController {
 // Straight at its target.
 class HomingMovementController : public TargetVelocityMovementController {
  public:
-  HomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider)
+  HomingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                           ITargetProvider& targetProvider)
       : TargetVelocityMovementController(rigidBody, maxVelocityProvider), _targetProvider(targetProvider) {}
 
  protected:
@@ -82,8 +85,11 @@ class HomingMovementController : public TargetVelocityMovementController {
 // Never out of its safe zone. The offset keeps those apart who chase the same target.
 class FighterMovementController final : public HomingMovementController {
  public:
-  FighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset)
-      : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider), _safeZone(safeZone), _offset(offset) {}
+  FighterMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                            ITargetProvider& targetProvider, const Bounds& safeZone, Vector2 offset)
+      : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider),
+        _safeZone(safeZone),
+        _offset(offset) {}
 
  protected:
   Vector2 FindTargetPosition() override;
@@ -106,7 +112,8 @@ class MissileMovementController final : public HomingMovementController {
 // From waypoint to waypoint; the last one stays.
 class RocketMovementController final : public HomingMovementController {
  public:
-  RocketMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, ITargetProvider& targetProvider)
+  RocketMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                           ITargetProvider& targetProvider)
       : HomingMovementController(rigidBody, maxVelocityProvider, targetProvider) {}
   // Filled for each flight anew, then started.
   std::vector<Vector2>& FlightPoints() { return _flightPoints; }
@@ -155,8 +162,8 @@ class FollowingXAxisMovementController final : public TargetVelocityMovementCont
 
 class PatrollingMovementController final : public MovementController {
  public:
-  PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider, std::vector<PatrolPoint> patrolPoints,
-                               float positionEqualityMarginInM);
+  PatrollingMovementController(Rigidbody& rigidBody, IVelocityProvider& maxVelocityProvider,
+                               std::vector<PatrolPoint> patrolPoints, float positionEqualityMarginInM);
   Vector2 Velocity() const override { return _patrollingVelocity; }
   void SetVelocity(Vector2 velocity) override { _patrollingVelocity = velocity; }
   void Activate() override;
@@ -178,7 +185,8 @@ float AngleDifference(float fromInDegrees, float toInDegrees);
 // Turns an object about its own axis.
 class RotationMovementController final : public IRotationMovementController {
  public:
-  RotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object) : _rotateSpeedInDegreesPerS(rotateSpeedInDegreesPerS), _object(object) {}
+  RotationMovementController(float rotateSpeedInDegreesPerS, SceneObject& object)
+      : _rotateSpeedInDegreesPerS(rotateSpeedInDegreesPerS), _object(object) {}
   bool IsOnTarget(float desiredAngleInDegrees) const override;
   void AdjustRotation(float desiredAngleInDegrees) override;
 
@@ -214,6 +222,7 @@ class RotatingController : public Component {
 };
 
 // Where a shot meets a target that keeps its velocity.
-Vector2 PredictLinearly(Vector2 sourcePosition, Vector2 targetPosition, Vector2 targetVelocity, float projectileVelocityInMPerS);
+Vector2 PredictLinearly(Vector2 sourcePosition, Vector2 targetPosition, Vector2 targetVelocity,
+                        float projectileVelocityInMPerS);
 
 }  // namespace warfleet::battle

@@ -5,7 +5,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ProjectileStats, CruisingProjectileStats, NukeProjectileStats, SmartProjectileStats> registered;
+static const RegisterComponents<ProjectileStats, CruisingProjectileStats, NukeProjectileStats, SmartProjectileStats>
+    registered;
 
 void ProjectileStats::AddFields(Fields& fields) {
   fields.Add("initialVelocityMultiplier", initialVelocityMultiplier).Within(0, 10);
@@ -30,7 +31,8 @@ void ProjectileStats::Change(const StatVariant& variant) {
   damage = above0(damage * variant.damage);
   maxVelocityInMPerS = above0(maxVelocityInMPerS + variant.max_velocity);
   gravityScale = std::max(0.0f, gravityScale + variant.gravity_scale);
-  if (gravityScale > 0) maxVelocityInMPerS *= std::sqrt(variant.range);  // what falls must be thrown faster to fly farther
+  if (gravityScale > 0)
+    maxVelocityInMPerS *= std::sqrt(variant.range);  // what falls must be thrown faster to fly farther
   damageRadiusInM = above0(damageRadiusInM + variant.damage_radius);
 }
 

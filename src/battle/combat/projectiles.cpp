@@ -15,8 +15,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ProjectileController, BombController, RocketController, MissileController, SmartMissileController,
-                                NukeController, RocketTarget>
+static const RegisterComponents<ProjectileController, BombController, RocketController, MissileController,
+                                SmartMissileController, NukeController, RocketTarget>
     registered;
 
 void ProjectileController::AddFields(Fields& fields) {
@@ -81,7 +81,8 @@ void ProjectileController::SimulateStep(float) {
     Physics& physics = GetScene().GetPhysics();
     EndFlight(FlightEnd::Hit);
     if (args.ProjectileStats->HasAreaOfEffectDamage()) {
-      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, nullptr, 0, _factoryProvider->Context().rules.combat.explosionsAddUp);
+      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, nullptr, 0,
+                              _factoryProvider->Context().rules.combat.explosionsAddUp);
     } else {
       target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
     }
@@ -145,7 +146,10 @@ void ProjectileController::ShowExplosion() {
 }
 
 void ProjectileController::ShowSplash() {
-  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Splash).GetItem({GameObject().WorldPosition().x, WaterLine});
+  _factoryProvider->PoolProviders()
+      .ExplosionPoolProvider()
+      .GetPool(ExplosionKind::Splash)
+      .GetItem({GameObject().WorldPosition().x, WaterLine});
 }
 
 void ProjectileController::ReturnToPool() {
@@ -167,15 +171,16 @@ void RocketController::OnActivated(const ProjectileActivationArgs& args) {
   }
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
   IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
-  FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider() : factory.InaccurateRocketFlightPointsProvider());
+  FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider()
+                                     : factory.InaccurateRocketFlightPointsProvider());
 }
 
 void RocketController::FlyBy(IFlightPointsProvider& flightPointsProvider) {
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(Args().ProjectileStats);
   if (!stats || !GetTarget()) return;
   _maxVelocity = StaticVelocityProvider(stats->MaxVelocityInMPerS());
-  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(), stats->CruisingAltitudeInM(),
-                                        _steering->FlightPoints());
+  flightPointsProvider.FindFlightPoints(GameObject().WorldPosition(), GetTarget()->Position(),
+                                        stats->CruisingAltitudeInM(), _steering->FlightPoints());
   _steering->StartFlight(stats->CruisingAltitudeInM());
   SetMovementController(&*_steering);
 }
@@ -264,9 +269,10 @@ void RocketTarget::InternalDestroy() { _projectile->EndFlight(FlightEnd::ShotDow
 ProjectilePool& ProjectilePoolProvider::GetPool(ProjectileKind kind) {
   using Keys = data::StaticPrefabKeys::Projectiles;
   static const data::ProjectileKey* const keys[] = {
-      &Keys::Bullet,    &Keys::HighCalibreBullet, &Keys::TinyBullet, &Keys::FlakBullet,   &Keys::ShellLarge,  &Keys::NovaShell,
-      &Keys::RocketShell, &Keys::ShellSmall,      &Keys::Bomb,       &Keys::StratBomb,    &Keys::Rocket,      &Keys::MissileSmall,
-      &Keys::RocketSmall, &Keys::MissileMedium,   &Keys::MissileLarge, &Keys::MissileSmart,
+      &Keys::Bullet,      &Keys::HighCalibreBullet, &Keys::TinyBullet,   &Keys::FlakBullet,
+      &Keys::ShellLarge,  &Keys::NovaShell,         &Keys::RocketShell,  &Keys::ShellSmall,
+      &Keys::Bomb,        &Keys::StratBomb,         &Keys::Rocket,       &Keys::MissileSmall,
+      &Keys::RocketSmall, &Keys::MissileMedium,     &Keys::MissileLarge, &Keys::MissileSmart,
   };
   std::unique_ptr<ProjectilePool>& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {

@@ -28,7 +28,9 @@ enum class FlightEnd {
 inline const char* NamesOf(FlightEnd) { return "Hit Detonated ShotDown Sunk Removed"; }
 
 // Shells and bullets: thrown, and left to gravity. The other kinds build on it.
-class ProjectileController : public Prefab, public virtual IRemovable, public virtual ITargetProvider,
+class ProjectileController : public Prefab,
+                             public virtual IRemovable,
+                             public virtual ITargetProvider,
                              public IPoolable<ProjectileActivationArgs> {
  public:
   void AddFields(Fields& fields) override;
@@ -161,11 +163,26 @@ class RocketTarget final : public Target {
 };
 
 enum class ProjectileKind {
-  Bullet, HighCalibreBullet, TinyBullet, FlakBullet, ShellLarge, NovaShell, RocketShell, ShellSmall, Bomb, StratBomb, Rocket,
-  MissileSmall, RocketSmall, MissileMedium, MissileLarge, MissileSmart,
+  Bullet,
+  HighCalibreBullet,
+  TinyBullet,
+  FlakBullet,
+  ShellLarge,
+  NovaShell,
+  RocketShell,
+  ShellSmall,
+  Bomb,
+  StratBomb,
+  Rocket,
+  MissileSmall,
+  RocketSmall,
+  MissileMedium,
+  MissileLarge,
+  MissileSmart,
 };
 inline const char* NamesOf(ProjectileKind) {
-  return "Bullet HighCalibreBullet TinyBullet FlakBullet ShellLarge NovaShell RocketShell ShellSmall Bomb StratBomb Rocket "
+  return "Bullet HighCalibreBullet TinyBullet FlakBullet ShellLarge NovaShell RocketShell ShellSmall Bomb StratBomb "
+         "Rocket "
          "MissileSmall RocketSmall MissileMedium MissileLarge MissileSmart";
 }
 

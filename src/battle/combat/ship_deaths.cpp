@@ -36,8 +36,8 @@ void ShipDeath::Done() {
 Pool<ShipDeath, Vector2>& ShipDeathPoolProvider::GetPool(ShipDeathKind kind) {
   using Keys = data::StaticPrefabKeys::ShipDeaths;
   static const data::ShipDeathKey* const keys[] = {
-      &Keys::AttackBoat,     &Keys::AttackRIB, &Keys::Frigate,        &Keys::Destroyer, &Keys::SiegeDestroyer,
-      &Keys::Ruvori,         &Keys::GlassCannoneer, &Keys::GunBoat,   &Keys::Turtle,
+      &Keys::AttackBoat, &Keys::AttackRIB,      &Keys::Frigate, &Keys::Destroyer, &Keys::SiegeDestroyer,
+      &Keys::Ruvori,     &Keys::GlassCannoneer, &Keys::GunBoat, &Keys::Turtle,
   };
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {

@@ -17,7 +17,17 @@ namespace warfleet::battle {
 class IParticleSystemGroup;
 class IPrefabFactory;
 
-enum class ShipDeathKind { AttackBoat, AttackRIB, Frigate, Destroyer, SiegeDestroyer, Archon, GlassCannoneer, GunBoat, Turtle };
+enum class ShipDeathKind {
+  AttackBoat,
+  AttackRIB,
+  Frigate,
+  Destroyer,
+  SiegeDestroyer,
+  Archon,
+  GlassCannoneer,
+  GunBoat,
+  Turtle
+};
 inline const char* NamesOf(ShipDeathKind) {
   return "AttackBoat AttackRIB Frigate Destroyer SiegeDestroyer Archon GlassCannoneer GunBoat Turtle";
 }

@@ -29,8 +29,8 @@ void ShipBlockingEnemyProvider::DisposeManagedState() {
   _finder->DisposeManagedState();
 }
 
-ShipBlockingFriendlyProvider::ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets, ITargetDetector& friendDetector,
-                                                           IUnit& parentUnit) {
+ShipBlockingFriendlyProvider::ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets,
+                                                           ITargetDetector& friendDetector, IUnit& parentUnit) {
   ITargetFilter& isInFront = targets.FilterFactory().CreateTargetInFrontFilter(parentUnit);
   _friendFinder = &targets.FinderFactory().CreateRangedTargetFinder(
       friendDetector, targets.FilterFactory().CreateTargetFilter(parentUnit.GetFaction(), {TargetType::Ships}));
@@ -47,15 +47,18 @@ void ShipBlockingFriendlyProvider::DisposeManagedState() {
   _friendFinder->DisposeManagedState();
 }
 
-ShipRangeHelper::ShipRangeHelper(IShip& ship) : _ship(ship), _leewayInM(ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM) {}
+ShipRangeHelper::ShipRangeHelper(IShip& ship)
+    : _ship(ship), _leewayInM(ship.ParentCruiser().FactoryProvider().Context().rules.combat.shipRangeLeewayInM) {}
 
 bool ShipRangeHelper::IsTargetInRange(const ITarget& target) const {
-  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - _leewayInM <= _ship.OptimalArmamentRangeInM();
+  return Distance(target.Position(), _ship.Position()) - target.Size().x / 2 - _leewayInM <=
+         _ship.OptimalArmamentRangeInM();
 }
 
 ShipMovementDecider::ShipMovementDecider(IShip& ship, IBroadcastingTargetProvider& blockingEnemyProvider,
-                                         IBroadcastingTargetProvider& blockingFriendlyProvider, ITargetTracker& inRangeTargetTracker,
-                                         ITargetTracker& shipBlockerTargetTracker, ITargetRangeHelper& rangeHelper, IUpdater& updater)
+                                         IBroadcastingTargetProvider& blockingFriendlyProvider,
+                                         ITargetTracker& inRangeTargetTracker, ITargetTracker& shipBlockerTargetTracker,
+                                         ITargetRangeHelper& rangeHelper, IUpdater& updater)
     : _ship(ship),
       _blockingEnemyProvider(blockingEnemyProvider),
       _blockingFriendlyProvider(blockingFriendlyProvider),

@@ -7,7 +7,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ShortSoundPlayer, LongSoundPlayer, ShellSpawner, BombSpawner, RocketSpawner, MissileSpawner, SmartMissileSpawner>
+static const RegisterComponents<ShortSoundPlayer, LongSoundPlayer, ShellSpawner, BombSpawner, RocketSpawner,
+                                MissileSpawner, SmartMissileSpawner>
     registered;
 
 void ShortSoundPlayer::AddFields(Fields& fields) { fields.Add("audioSource", _audioSource).Child("."); }
@@ -42,7 +43,8 @@ void ProjectileSpawner::AddFields(Fields& fields) {
   fields.Add("impactSound", impactSound);
 }
 
-void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound, ITargetFilter* targetFilter) {
+void ProjectileSpawner::Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound,
+                                   ITargetFilter* targetFilter) {
   _args.emplace(args);
   _targetFilter = targetFilter;
   _pool = &args.FactoryProvider.PoolProviders().ProjectilePoolProvider().GetPool(projectile);

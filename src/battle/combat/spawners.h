@@ -53,7 +53,8 @@ struct ProjectileSpawnerArgs {
 class ProjectileSpawner : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound, ITargetFilter* targetFilter = nullptr);
+  void Initialise(const ProjectileSpawnerArgs& args, const AudioClip* firingSound,
+                  ITargetFilter* targetFilter = nullptr);
   // Shows a shot that another device has fired.
   void ApplyShot(ProjectileController& projectile, Vector2 position, Vector2 velocity);
 
@@ -87,8 +88,10 @@ class BombSpawner final : public ProjectileSpawner {
 // Rockets and missiles leave slowly and gather speed.
 class MissileSpawner : public ProjectileSpawner {
  public:
-  ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITarget& target, ITargetFilter& targetFilter) {
-    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target, &targetFilter);
+  ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITarget& target,
+                                     ITargetFilter& targetFilter) {
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), &target,
+                 &targetFilter);
   }
 };
 class RocketSpawner final : public MissileSpawner {};
@@ -96,7 +99,8 @@ class RocketSpawner final : public MissileSpawner {};
 class SmartMissileSpawner final : public ProjectileSpawner {
  public:
   ProjectileController* SpawnMissile(float angleInDegrees, bool isSourceMirrored, ITargetFilter& targetFilter) {
-    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), nullptr, &targetFilter);
+    return Spawn(FindProjectileVelocity(angleInDegrees, isSourceMirrored, Stats().InitialVelocityInMPerS()), nullptr,
+                 &targetFilter);
   }
 };
 

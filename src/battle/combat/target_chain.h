@@ -10,7 +10,8 @@ class ITargetFinderFactory {
   virtual ~ITargetFinderFactory() = default;
   virtual ITargetFinder& CreateRangedTargetFinder(ITargetDetector& targetDetector, ITargetFilter& targetFilter) = 0;
   virtual ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& maxRangeTargetDetector,
-                                                    ITargetDetector& minRangeTargetDetector, ITargetFilter& targetFilter) = 0;
+                                                    ITargetDetector& minRangeTargetDetector,
+                                                    ITargetFilter& targetFilter) = 0;
   virtual ITargetFinder& CreateAttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter) = 0;
 };
 
@@ -88,18 +89,24 @@ class IManualDetectorProvider {
 class ITargetDetectorFactory {
  public:
   virtual ~ITargetDetectorFactory() = default;
-  virtual IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float detectionRange, IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float detectionRange, IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float detectionRange, IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float detectionRange, IRangeCalculator& rangeCalculator) = 0;
+  virtual IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float detectionRange,
+                                                                 IRangeCalculator& rangeCalculator) = 0;
+  virtual IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float detectionRange,
+                                                                    IRangeCalculator& rangeCalculator) = 0;
+  virtual IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float detectionRange,
+                                                                     IRangeCalculator& rangeCalculator) = 0;
+  virtual IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float detectionRange,
+                                                                            IRangeCalculator& rangeCalculator) = 0;
 };
 
 class ITargetProviderFactory {
  public:
   virtual ~ITargetProviderFactory() = default;
   virtual ITargetProvider& CreateStaticTargetProvider(ITarget& target) = 0;
-  virtual IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& enemyDetector, IUnit& parentUnit) = 0;
-  virtual IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& friendlyDetector, IUnit& parentUnit) = 0;
+  virtual IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& enemyDetector,
+                                                                       IUnit& parentUnit) = 0;
+  virtual IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& friendlyDetector,
+                                                                          IUnit& parentUnit) = 0;
 };
 
 // One for each cruiser.

@@ -29,7 +29,8 @@ class TargetFactoriesProvider final : public ITargetFactoriesProvider,
   ITargetFinder& CreateRangedTargetFinder(ITargetDetector& detector, ITargetFilter& filter) override {
     return _scene.Make<RangedTargetFinder>(detector, filter);
   }
-  ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& max, ITargetDetector& min, ITargetFilter& filter) override {
+  ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& max, ITargetDetector& min,
+                                            ITargetFilter& filter) override {
     return _scene.Make<MinRangeTargetFinder>(max, min, filter);
   }
   ITargetFinder& CreateAttackingTargetFinder(IDamagable& parent, ITargetFilter& filter) override {
@@ -40,15 +41,23 @@ class TargetFactoriesProvider final : public ITargetFactoriesProvider,
   ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes types) override {
     return _scene.Make<FactionAndTargetTypeFilter>(faction, types);
   }
-  ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) override { return _scene.Make<DummyTargetFilter>(isMatchResult); }
+  ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) override {
+    return _scene.Make<DummyTargetFilter>(isMatchResult);
+  }
   ITargetFilter& CreateTargetInFrontFilter(IUnit& source) override { return _scene.Make<TargetInFrontFilter>(source); }
-  IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* target) override { return _scene.Make<ExactMatchTargetFilter>(target); }
-  IExactMatchTargetFilter& CreateMulitpleExactMatchTargetFilter() override { return _scene.Make<MultipleExactMatchesTargetFilter>(); }
+  IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* target) override {
+    return _scene.Make<ExactMatchTargetFilter>(target);
+  }
+  IExactMatchTargetFilter& CreateMulitpleExactMatchTargetFilter() override {
+    return _scene.Make<MultipleExactMatchesTargetFilter>();
+  }
 
   ITargetRanker& EqualTargetRanker() override { return _equalTargetRanker; }
   ITargetRanker& ShipTargetRanker() override { return _shipTargetRanker; }
   ITargetRanker& OffensiveBuildableTargetRanker() override { return _offensiveBuildableTargetRanker; }
-  ITargetRanker& CreateBoostedRanker(ITargetRanker& base, int rankBoost) override { return _scene.Make<BoostedRanker>(base, rankBoost); }
+  ITargetRanker& CreateBoostedRanker(ITargetRanker& base, int rankBoost) override {
+    return _scene.Make<BoostedRanker>(base, rankBoost);
+  }
 
   ITargetRangeHelper& CreateShipRangeHelper(IShip& ship) override { return _scene.Make<ShipRangeHelper>(ship); }
   IRangeCalculator& BasicCalculator() override { return _basicCalculator; }
@@ -96,7 +105,9 @@ class CruiserTargetFactoriesProvider final : public ICruiserTargetFactoriesProvi
   ITargetProcessor& BomberTargetProcessor() override { return _bomberProcessor; }
   ITargetProcessor& OffensiveBuildableTargetProcessor() override { return _offensiveProcessor; }
   ITargetProcessor& StaticTargetProcessor() override { return _staticProcessor; }
-  ITargetProcessor& CreateTargetProcessor(IRankedTargetTracker& tracker) override { return _scene.Make<TargetProcessor>(tracker); }
+  ITargetProcessor& CreateTargetProcessor(IRankedTargetTracker& tracker) override {
+    return _scene.Make<TargetProcessor>(tracker);
+  }
 
   IRankedTargetTracker& UserChosenTargetTracker() override { return _userChosenTargetTracker; }
   IRankedTargetTracker& CreateUserChosenInRangeTargetTracker(ITargetTracker& inRange) override {
@@ -110,31 +121,40 @@ class CruiserTargetFactoriesProvider final : public ICruiserTargetFactoriesProvi
   }
   ITargetTracker& CreateTargetTracker(ITargetFinder& finder) override { return _scene.Make<TargetTracker>(finder); }
 
-  IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float range, IRangeCalculator& calculator) override {
+  IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float range,
+                                                         IRangeCalculator& calculator) override {
     return CreateDetector(parent, _enemyCruiser.UnitTargets().Ships(), range, calculator, _updaters.SlowUpdater());
   }
-  IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float range, IRangeCalculator& calculator) override {
+  IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float range,
+                                                            IRangeCalculator& calculator) override {
     return CreateDetector(parent, _parentCruiser.UnitTargets().Ships(), range, calculator, _updaters.PhysicsUpdater());
   }
-  IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float range, IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _enemyCruiser.UnitTargets().Aircraft(), range, calculator, _updaters.VerySlowUpdater());
+  IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float range,
+                                                             IRangeCalculator& calculator) override {
+    return CreateDetector(parent, _enemyCruiser.UnitTargets().Aircraft(), range, calculator,
+                          _updaters.VerySlowUpdater());
   }
-  IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float range, IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _enemyCruiser.UnitTargets().ShipsAndAircraft(), range, calculator, _updaters.VerySlowUpdater());
+  IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float range,
+                                                                    IRangeCalculator& calculator) override {
+    return CreateDetector(parent, _enemyCruiser.UnitTargets().ShipsAndAircraft(), range, calculator,
+                          _updaters.VerySlowUpdater());
   }
 
-  ITargetProvider& CreateStaticTargetProvider(ITarget& target) override { return _scene.Make<StaticTargetProvider>(target); }
+  ITargetProvider& CreateStaticTargetProvider(ITarget& target) override {
+    return _scene.Make<StaticTargetProvider>(target);
+  }
   IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& detector, IUnit& parentUnit) override {
     return _scene.Make<ShipBlockingEnemyProvider>(*this, _targets, detector, parentUnit);
   }
-  IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& detector, IUnit& parentUnit) override {
+  IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& detector,
+                                                                  IUnit& parentUnit) override {
     return _scene.Make<ShipBlockingFriendlyProvider>(_targets, detector, parentUnit);
   }
 
  private:
   CruiserTargetFactoriesProvider& Self() const { return const_cast<CruiserTargetFactoriesProvider&>(*this); }
-  IManualDetectorProvider& CreateDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets, float range,
-                                          IRangeCalculator& calculator, IUpdater& updater) {
+  IManualDetectorProvider& CreateDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,
+                                          float range, IRangeCalculator& calculator, IUpdater& updater) {
     auto& detector = _scene.Make<ManualProximityTargetDetector>(parent, potentialTargets, range, calculator);
     return _scene.Make<ManualDetectorProvider>(detector, updater);
   }
@@ -162,14 +182,16 @@ class CruiserTargetFactoriesProvider final : public ICruiserTargetFactoriesProvi
 
 ITargetFactoriesProvider* MakeTargetFactories(Scene& scene) { return &scene.Make<TargetFactoriesProvider>(scene); }
 
-ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider, ICruiserSpecificFactories&,
-                                                            ICruiser& parentCruiser, ICruiser& enemyCruiser,
+ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider,
+                                                            ICruiserSpecificFactories&, ICruiser& parentCruiser,
+                                                            ICruiser& enemyCruiser,
                                                             IRankedTargetTracker& userChosenTargetTracker) {
-  return &factoryProvider.Context().scene.Make<CruiserTargetFactoriesProvider>(factoryProvider, parentCruiser, enemyCruiser,
-                                                                               userChosenTargetTracker);
+  return &factoryProvider.Context().scene.Make<CruiserTargetFactoriesProvider>(factoryProvider, parentCruiser,
+                                                                               enemyCruiser, userChosenTargetTracker);
 }
 
-UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer, ITargetIndicator* targetIndicator) {
+UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer,
+                                      ITargetIndicator* targetIndicator) {
   auto& manager = scene.Make<UserChosenTargetManager>();
   return {scene.Make<UserChosenTargetHelper>(manager, soundPlayer, targetIndicator), manager};
 }

@@ -6,11 +6,11 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<EqualTargetRankerWrapper, ShipTargetRankerWrapper, OffensiveBuildableTargetRankerWrapper,
-                                ProximityTargetProcessorWrapper, CircleProximityTargetProcessorWrapper,
-                                SquareProximityTargetProcessorWrapper, ManualProximityTargetProcessorWrapper,
-                                MinRangeProximityTargetProcessorWrapper, ShipTargetProcessorWrapper,
-                                GlobalTargetProcessorWrapper, StaticTargetProcessorWrapper>
+static const RegisterComponents<EqualTargetRankerWrapper, ShipTargetRankerWrapper,
+                                OffensiveBuildableTargetRankerWrapper, ProximityTargetProcessorWrapper,
+                                CircleProximityTargetProcessorWrapper, SquareProximityTargetProcessorWrapper,
+                                ManualProximityTargetProcessorWrapper, MinRangeProximityTargetProcessorWrapper,
+                                ShipTargetProcessorWrapper, GlobalTargetProcessorWrapper, StaticTargetProcessorWrapper>
     registered;
 
 ITargetProcessor& TargetProcessorWrapper::CreateTargetProcessor(const TargetProcessorArgs& args) {
@@ -34,10 +34,12 @@ ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(ITargetRanker
 ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
   _targetFinder = &CreateTargetFinder(args);
-  _inRangeTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
+  _inRangeTracker =
+      &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
   _targetTracker = _inRangeTracker;
   if (considerUserChosenTarget) {
-    IRankedTargetTracker& chosen = trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
+    IRankedTargetTracker& chosen =
+        trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
     _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});
   }
   return args.CruiserSpecificFactories.Targets().ProcessorFactory().CreateTargetProcessor(*_targetTracker);
@@ -60,13 +62,16 @@ void ProximityTargetProcessorWrapper::DisposeManagedState() {
 }
 
 ITargetFinder& CircleProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
-  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(GameObject().GetBelow<TargetDetectorController>(), CreateFilter(args));
+  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(
+      GameObject().GetBelow<TargetDetectorController>(), CreateFilter(args));
 }
 
 ITargetFinder& ManualProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
   _manualDetectorProvider = &args.CruiserSpecificFactories.Targets().DetectorFactory().CreateEnemyShipTargetDetector(
-      args.ParentTarget.GameObject(), args.MaxRangeInM, args.TargetFactories.RangeCalculatorProvider().BasicCalculator());
-  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(_manualDetectorProvider->TargetDetector(), CreateFilter(args));
+      args.ParentTarget.GameObject(), args.MaxRangeInM,
+      args.TargetFactories.RangeCalculatorProvider().BasicCalculator());
+  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(_manualDetectorProvider->TargetDetector(),
+                                                                       CreateFilter(args));
 }
 
 void ManualProximityTargetProcessorWrapper::DisposeManagedState() {
@@ -79,7 +84,8 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
   auto& minRangeDetector = GameObject().Child("MinRangeDetector").Get<CircleTargetDetectorController>();
   maxRangeDetector.Initialise(args.MaxRangeInM);
   minRangeDetector.Initialise(args.MinRangeInM);
-  return args.TargetFactories.FinderFactory().CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector, CreateFilter(args));
+  return args.TargetFactories.FinderFactory().CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector,
+                                                                         CreateFilter(args));
 }
 
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
@@ -87,8 +93,10 @@ ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(cons
   ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
   ITargetRankerFactory& rankers = args.TargetFactories.RankerFactory();
   _inRangeTargetFinder = &CreateTargetFinder(args);
-  _attackingTargetFinder = &args.TargetFactories.FinderFactory().CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
-  IRankedTargetTracker& inRange = trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(rankers));
+  _attackingTargetFinder =
+      &args.TargetFactories.FinderFactory().CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  IRankedTargetTracker& inRange =
+      trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(rankers));
   IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(
       *_attackingTargetFinder, rankers.CreateBoostedRanker(rankers.ShipTargetRanker(), attackerRankBoost));
   _trackers = {&inRange, &attackers};

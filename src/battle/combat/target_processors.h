@@ -36,7 +36,9 @@ class ShipTargetRankerWrapper final : public Component, public ITargetRankerWrap
 };
 class OffensiveBuildableTargetRankerWrapper final : public Component, public ITargetRankerWrapper {
  public:
-  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& factory) override { return factory.OffensiveBuildableTargetRanker(); }
+  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& factory) override {
+    return factory.OffensiveBuildableTargetRanker();
+  }
 };
 
 // Whatever comes within a circle of the shooter's range.

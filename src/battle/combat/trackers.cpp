@@ -23,7 +23,8 @@ void TargetTracker::DisposeManagedState() {
   _targetsChanged.Raise();
 }
 
-RankedTargetTracker::RankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker) : _targetRanker(targetRanker) {
+RankedTargetTracker::RankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker)
+    : _targetRanker(targetRanker) {
   Listen(targetFinder.TargetFound(), [this](const TargetEventArgs& args) { Add(args.Target); });
   Listen(targetFinder.TargetLost(), [this](const TargetEventArgs& args) { Remove(args.Target); });
 }
@@ -32,14 +33,16 @@ void RankedTargetTracker::Add(ITarget& target) {
   const auto isHeld = [&](const RankedTarget& held) { return held.Target == &target; };
   if (target.IsDestroyed() || std::any_of(_targets.begin(), _targets.end(), isHeld)) return;
   const int rank = _targetRanker.RankTarget(target);
-  const auto place = std::find_if(_targets.begin(), _targets.end(), [rank](const RankedTarget& held) { return held.Rank < rank; });
+  const auto place =
+      std::find_if(_targets.begin(), _targets.end(), [rank](const RankedTarget& held) { return held.Rank < rank; });
   const bool isBest = place == _targets.begin();
   _targets.insert(place, {&target, rank});
   if (isBest) _changed.Raise();
 }
 
 void RankedTargetTracker::Remove(const ITarget& target) {
-  const auto held = std::find_if(_targets.begin(), _targets.end(), [&](const RankedTarget& ranked) { return ranked.Target == &target; });
+  const auto held = std::find_if(_targets.begin(), _targets.end(),
+                                 [&](const RankedTarget& ranked) { return ranked.Target == &target; });
   if (held == _targets.end()) return;
   const bool wasBest = held == _targets.begin();
   _targets.erase(held);
@@ -59,7 +62,8 @@ void RankedTargetTracker::DisposeManagedState() {
   StopListening();
 }
 
-CompositeTracker::CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers) : _targetTrackers(targetTrackers) {
+CompositeTracker::CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers)
+    : _targetTrackers(targetTrackers) {
   for (const IRankedTargetTracker* tracker : _targetTrackers) {
     Listen(tracker->HighestPriorityTargetChanged(), [this] { Update(); });
   }
@@ -88,11 +92,13 @@ int BaseTargetRanker::RankTarget(const ITarget& target) const {
   return rank;
 }
 
-TargetProcessor::TargetProcessor(IRankedTargetTracker& rankedTargetTracker) : _rankedTargetTracker(rankedTargetTracker) {
+TargetProcessor::TargetProcessor(IRankedTargetTracker& rankedTargetTracker)
+    : _rankedTargetTracker(rankedTargetTracker) {
   Listen(rankedTargetTracker.HighestPriorityTargetChanged(), [this] {
     // A consumer may leave, or end others, when it is told.
     for (ITargetConsumer* consumer : std::vector(_targetConsumers)) {
-      const bool isStillThere = std::find(_targetConsumers.begin(), _targetConsumers.end(), consumer) != _targetConsumers.end();
+      const bool isStillThere =
+          std::find(_targetConsumers.begin(), _targetConsumers.end(), consumer) != _targetConsumers.end();
       if (isStillThere) consumer->SetTarget(HighestPriorityTarget());
     }
   });

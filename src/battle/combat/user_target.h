@@ -11,7 +11,9 @@ class UserChosenTargetManager final : public IUserChosenTargetManager {
   static constexpr int USER_CHOSEN_TARGET_RANK = std::numeric_limits<int>::max();
   ITarget* GetTarget() const override { return _userChosenTarget.Target; }
   void SetTarget(ITarget* target) override;
-  const RankedTarget* HighestPriorityTarget() const override { return _userChosenTarget.Target ? &_userChosenTarget : nullptr; }
+  const RankedTarget* HighestPriorityTarget() const override {
+    return _userChosenTarget.Target ? &_userChosenTarget : nullptr;
+  }
   const Event<>& HighestPriorityTargetChanged() const override { return _changed; }
   void DisposeManagedState() override { SetTarget(nullptr); }
 
@@ -44,7 +46,8 @@ class ITargetIndicator {
 
 class UserChosenTargetHelper final : public IUserChosenTargetHelper, public Listener {
  public:
-  UserChosenTargetHelper(IUserChosenTargetManager& manager, IPrioritisedSoundPlayer& soundPlayer, ITargetIndicator* targetIndicator);
+  UserChosenTargetHelper(IUserChosenTargetManager& manager, IPrioritisedSoundPlayer& soundPlayer,
+                         ITargetIndicator* targetIndicator);
   ITarget* UserChosenTarget() const override { return _manager.GetTarget(); }
   const Event<>& UserChosenTargetChanged() const override { return _changed; }
   void ToggleChosenTarget(ITarget& target) override;

@@ -17,7 +17,7 @@ class Bodykit final : public warfleet::Prefab {
   HullType cruiserType = HullType::None;  // the only hull that it fits
   const Picture* bodykitImage = nullptr;
   std::string look;
-  std::string nameKey;         // in the "Common" texts
+  std::string nameKey;  // in the "Common" texts
   std::string descriptionKey;
 };
 

@@ -71,12 +71,8 @@ void HuntressBoss::SimulateStep(float) {
 
 void HuntressBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
   switch (difficulty) {
-    case Difficulty::Harder:
-      minigunStats->damage *= 2.5f;
-      return SetFullHealth(50000);
-    case Difficulty::Hard:
-      minigunStats->damage *= 1.5f;
-      return SetFullHealth(35000);
+    case Difficulty::Harder: minigunStats->damage *= 2.5f; return SetFullHealth(50000);
+    case Difficulty::Hard: minigunStats->damage *= 1.5f; return SetFullHealth(35000);
     case Difficulty::Normal: return SetFullHealth(20000);
     case Difficulty::Easy: return SetFullHealth(75000);
   }
@@ -94,9 +90,7 @@ void ManOfWarBoss::SimulateStep(float) {
 void ManOfWarBoss::AdjustStatsByDifficulty(Difficulty difficulty) {
   switch (difficulty) {
     case Difficulty::Harder: return SetFullHealth(Body().MaxHealth());
-    case Difficulty::Hard:
-      laserTurretStats->fireRatePerS *= 0.8f;
-      return SetFullHealth(0.4f * Body().MaxHealth());
+    case Difficulty::Hard: laserTurretStats->fireRatePerS *= 0.8f; return SetFullHealth(0.4f * Body().MaxHealth());
     case Difficulty::Normal:
       laserTurretStats->fireRatePerS *= 0.625f;
       laserTurretStats->damagePerS *= 0.75f;

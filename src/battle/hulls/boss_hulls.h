@@ -1,4 +1,5 @@
-// The two bosses. Each hull carries a great ship, which is what is seen, shoots and is shot at; the hull's health follows it.
+// The two bosses. Each hull carries a great ship, which is what is seen, shoots and is shot at; the hull's health
+// follows it.
 #pragma once
 
 #include "battle/hulls/cruiser.h"

@@ -65,7 +65,8 @@ void CruiserTouchArea::OnLoaded() {
   const Bounds& box = drawing->sprite->box;
   float top = box.min.y;
   for (const auto& [name, at] : drawing->sprite->points) {
-    if (at.y < highestDeck && (name.starts_with("slot-Deck") || name.starts_with("slot-Utility"))) top = std::max(top, at.y + aboveHighestPlace);
+    if (at.y < highestDeck && (name.starts_with("slot-Deck") || name.starts_with("slot-Utility")))
+      top = std::max(top, at.y + aboveHighestPlace);
   }
   BoxCollider& collider = GameObject().Get<BoxCollider>();
   collider.size = {box.Size().x, top - box.min.y};
@@ -102,18 +103,21 @@ void Cruiser::Initialise(const CruiserArgs& args) {
     Tracker().SetMaxHealth(maxHealth);
     SetHealthToMax();
   }
-  const bool isUltra = !rules.Of(args.Faction).isPerson && std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
+  const bool isUltra = !rules.Of(args.Faction).isPerson &&
+                       std::find(ultraLevels.begin(), ultraLevels.end(), rules.level) != ultraLevels.end();
   constexpr float ultraHealthFactor = 1.25f;
   if (isUltra) Tracker().SetMaxHealth(ultraHealthFactor * maxHealth);
   constexpr int richModeFactor = 4;
   args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
   _fog->Initialise(args.FogStrength);
   _slotWrapper->Initialise(*this);
-  _slotHighlighter = &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter, *_buildingMonitor);
+  _slotHighlighter =
+      &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter, *_buildingMonitor);
   _blockedShipsTracker = &GameObject().GetBelow<EnemyShipBlockerInitialiser>().Initialise(
       args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);
-  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.isEndOfWorkHeard);
+  GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Initialise(
+      args.HasActiveDrones, args.FactoryProvider.Context().rules.combat.isEndOfWorkHeard);
   ApplyBodykit(rules.Of(args.Faction).bodykit);
   ApplyPerks(isUltra);
   Listen(_clickHandler->SingleClick(), [this] { OnSingleClick(); });
@@ -130,7 +134,8 @@ void Cruiser::ApplyPerks(bool isUltra) {
   }
   if (own.tempo == 1) return;
   ApplyPerk({Boost::AllBuildings}, own.tempo);
-  if (!own.isPerson) ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);  // a beginner's bombers would win by themselves
+  if (!own.isPerson)
+    ApplyPerk({Boost::Aircraft, Boost::Ships}, own.tempo);  // a beginner's bombers would win by themselves
 }
 
 void Cruiser::ApplyPerk(const std::vector<Boost>& boosts, float by) {
@@ -167,14 +172,16 @@ IBuilding& Cruiser::ConstructSelectedBuilding(ISlot& slot) {
       factoryProvider.PrefabFactory().CreateBuilding(*_selectedBuildingPrefab, _args->UiManager, factoryProvider);
   const BattleContext& context = factoryProvider.Context();
   const SideSetup& own = context.rules.Of(GetFaction());
-  ApplyBuildingPlaced(building, slot, own.isPerson ? ChosenVariantIndex(own, building) : DrawVariant(context, building));
+  ApplyBuildingPlaced(building, slot,
+                      own.isPerson ? ChosenVariantIndex(own, building) : DrawVariant(context, building));
   building.StartConstruction();
   ApplyBuildingStarted(building, slot);
   return building;
 }
 
 void Cruiser::ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex) {
-  building.Activate({{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variantIndex}, slot, _args->DoubleClickHandler});
+  building.Activate(
+      {{*this, _args->EnemyCruiser, _args->CruiserSpecificFactories, variantIndex}, slot, _args->DoubleClickHandler});
   slot.SetBuilding(&building);
   // A building is made anew for each place, so these subscriptions end with it.
   Listen(building.CompletedBuildable(), [this, &building] { _buildingCompleted.Raise({building}); });
@@ -192,12 +199,15 @@ void Cruiser::SimulateStep(float deltaTime) {
   if (!_args) return;
   _args->RepairManager.Repair(deltaTime);
   const BattleContext& context = _args->FactoryProvider.Context();
-  if (context.localSide.IsMine(*this) && _args->EnemyCruiser.IsAlive()) context.score.AddPlayedTime(TargetType::PlayedTime, deltaTime);
+  if (context.localSide.IsMine(*this) && _args->EnemyCruiser.IsAlive())
+    context.score.AddPlayedTime(TargetType::PlayedTime, deltaTime);
 }
 
 void Cruiser::OnDestroyed() {
   Target::OnDestroyed();
-  if (_args) _args->FactoryProvider.Context().score.AddDeadBuildable(GetFaction(), TargetType::Cruiser, static_cast<int>(MaxHealth()));
+  if (_args)
+    _args->FactoryProvider.Context().score.AddDeadBuildable(GetFaction(), TargetType::Cruiser,
+                                                            static_cast<int>(MaxHealth()));
 }
 
 void Cruiser::ShowDestroyed() {
@@ -212,8 +222,8 @@ ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
 ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }
 SceneObject& Cruiser::Fog() const { return _fog->GameObject(); }
 
-ITargetTracker& EnemyShipBlockerInitialiser::Initialise(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
-                                                        Faction enemyFaction) {
+ITargetTracker& EnemyShipBlockerInitialiser::Initialise(IFactoryProvider& factoryProvider,
+                                                        ICruiserSpecificFactories& factories, Faction enemyFaction) {
   ITargetFactoriesProvider& targets = factoryProvider.Targets();
   ITargetFilter& filter = targets.FilterFactory().CreateTargetFilter(enemyFaction, {TargetType::Ships});
   ITargetFinder& finder = targets.FinderFactory().CreateRangedTargetFinder(GameObject().Get<ITargetDetector>(), filter);

@@ -20,11 +20,28 @@ class SlotWrapperController;
 enum class FogStrength;
 
 enum class HullType {
-  Bullshark, Eagle, Hammerhead, Longbow, Megalodon, Raptor, Rockjaw, Trident, TasDevil, Yeti, Rickshaw, BlackRig,
-  Microlodon, Goatherd, Shepherd, Pistol, Flea, None,
+  Bullshark,
+  Eagle,
+  Hammerhead,
+  Longbow,
+  Megalodon,
+  Raptor,
+  Rockjaw,
+  Trident,
+  TasDevil,
+  Yeti,
+  Rickshaw,
+  BlackRig,
+  Microlodon,
+  Goatherd,
+  Shepherd,
+  Pistol,
+  Flea,
+  None,
 };
 inline const char* NamesOf(HullType) {
-  return "Bullshark Eagle Hammerhead Longbow Megalodon Raptor Rockjaw Trident TasDevil Yeti Rickshaw BlackRig Microlodon "
+  return "Bullshark Eagle Hammerhead Longbow Megalodon Raptor Rockjaw Trident TasDevil Yeti Rickshaw BlackRig "
+         "Microlodon "
          "Goatherd Shepherd Pistol Flea None";
 }
 
@@ -103,7 +120,9 @@ class Cruiser : public Target, public virtual ICruiser {
   IBuilding& ConstructBuilding(const IBuildableWrapper<IBuilding>& buildingPrefab, ISlot& slot) override;
 
   const IBuildableWrapper<IBuilding>* SelectedBuildingPrefab() const override { return _selectedBuildingPrefab; }
-  void SetSelectedBuildingPrefab(const IBuildableWrapper<IBuilding>* building) override { _selectedBuildingPrefab = building; }
+  void SetSelectedBuildingPrefab(const IBuildableWrapper<IBuilding>* building) override {
+    _selectedBuildingPrefab = building;
+  }
   IDroneConsumerProvider& DroneConsumerProvider() const override { return _args->DroneConsumerProvider; }
   Direction GetDirection() const override { return _args->FacingDirection; }
   float YAdjustmentInM() const override { return yAdjustmentInM; }
@@ -183,7 +202,8 @@ class CruiserTouchArea final : public Component {
 // The trigger area before the bow in which enemy ships stop.
 class EnemyShipBlockerInitialiser final : public Component {
  public:
-  ITargetTracker& Initialise(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories, Faction enemyFaction);
+  ITargetTracker& Initialise(IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
+                             Faction enemyFaction);
 };
 
 }  // namespace warfleet::battle

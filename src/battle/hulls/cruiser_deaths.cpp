@@ -62,7 +62,8 @@ void CruiserDeathManager::PrepareDeath(Cruiser& cruiser, Faction faction, const 
   object.Get<PaintBelow>().paint.look = LookOf(faction);
   auto& death = object.Get<CruiserDeathExplosion>();
   const int bodykit = rules.Of(faction).bodykit;
-  if (const Bodykit* const worn = FindBodykit(bodykit); worn && worn->cruiserType == cruiser.GetHullType()) death.ApplyBodykitWreck(bodykit);
+  if (const Bodykit* const worn = FindBodykit(bodykit); worn && worn->cruiserType == cruiser.GetHullType())
+    death.ApplyBodykitWreck(bodykit);
   IExplosion& explosion = death.Initialise(cruiser);
   Listen(cruiser.Destroyed(), [&cruiser, &explosion] { explosion.Activate(cruiser.Position()); });
 }

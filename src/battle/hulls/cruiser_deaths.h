@@ -29,7 +29,8 @@ class CruiserDestroyedMonitor final : public ICruiserDestroyedMonitor, public Li
   Event<CruiserDestroyedEventArgs> _cruiserDestroyed;
 };
 
-// The hull bursts, breaks into its wrecks and goes down. Made when the battle begins, shown when its cruiser is destroyed.
+// The hull bursts, breaks into its wrecks and goes down. Made when the battle begins, shown when its cruiser is
+// destroyed.
 class CruiserDeathExplosion final : public ExplosionController {
  public:
   void AddFields(Fields& fields) override;

@@ -4,11 +4,11 @@
 #include "battle/buildables/target.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/factories.h"
+#include "battle/factory_provider.h"
 #include "battle/hulls/drones.h"
 #include "battle/hulls/fog.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/i_ui_manager.h"
-#include "battle/factory_provider.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
 
@@ -26,20 +26,24 @@ Cruiser& CruiserFactory::CreateCruiser(const IPrefabKey& hullKey, Faction factio
   return cruiser;
 }
 
-void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction, const CruiserParts& parts) {
+void CruiserFactory::InitialiseCruiser(Cruiser& cruiser, Cruiser& enemyCruiser, Faction faction,
+                                       const CruiserParts& parts) {
   Scene& scene = cruiser.GetScene();
   const BattleContext& context = _factoryProvider.Context();
   const bool isMine = context.localSide.IsMine(faction);
-  auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser, parts.UserChosenTargetTracker, faction);
+  auto& factories = scene.Make<battle::CruiserSpecificFactories>(_factoryProvider, cruiser, enemyCruiser,
+                                                                 parts.UserChosenTargetTracker, faction);
   auto& droneManager = scene.Make<DroneManager>(&scene);
   IDroneFocuser* droneFocuser = nullptr;
   if (isMine) {
-    droneFocuser = &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
+    droneFocuser =
+        &scene.Make<PlayerCruiserDroneFocuser>(droneManager, _factoryProvider.Sound().PrioritisedSoundPlayer());
   } else {
     droneFocuser = &scene.Make<SilentDroneFocuser>(droneManager);
   }
   auto& consumerProvider = scene.Make<DroneConsumerProvider>(droneManager, scene);
-  scene.Make<FogOfWarManager>(cruiser.Fog(), cruiser.BuildingMonitor(), enemyCruiser.BuildingMonitor(), enemyCruiser.UnitMonitor());
+  scene.Make<FogOfWarManager>(cruiser.Fog(), cruiser.BuildingMonitor(), enemyCruiser.BuildingMonitor(),
+                              enemyCruiser.UnitMonitor());
   auto& repairManager = scene.Make<RepairManager>(factories.DroneFeedbackFactory(), consumerProvider, cruiser);
   if (!context.rules.Of(faction).isPerson) repairManager.RemoveCruiser();
 

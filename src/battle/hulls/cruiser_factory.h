@@ -40,9 +40,11 @@ class CruiserFactory {
 // After the player starts a building, free places for another one stay lit; without any the menu closes.
 class PlayerCruiserHelper final : public ICruiserHelper {
  public:
-  PlayerCruiserHelper(IUIManager& uiManager, ICameraFocuser& cameraFocuser) : _uiManager(uiManager), _cameraFocuser(cameraFocuser) {}
+  PlayerCruiserHelper(IUIManager& uiManager, ICameraFocuser& cameraFocuser)
+      : _uiManager(uiManager), _cameraFocuser(cameraFocuser) {}
   void FocusCameraOnCruiser() override { _cameraFocuser.FocusOnPlayerCruiser(); }
-  void OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor, ISlotHighlighter& slotHighlighter) override;
+  void OnBuildingConstructionStarted(IBuilding& building, ISlotAccessor& slotAccessor,
+                                     ISlotHighlighter& slotHighlighter) override;
 
  private:
   IUIManager& _uiManager;

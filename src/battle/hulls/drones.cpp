@@ -13,8 +13,8 @@ DroneConsumer::DroneConsumer(int numOfDronesRequired, IDroneManager& droneManage
 
 void DroneConsumer::SetNumOfDrones(int numOfDrones) {
   if (numOfDrones < 0 || (numOfDrones != 0 && numOfDrones < _numOfDronesRequired)) {
-    throw std::invalid_argument("A consumer that needs " + std::to_string(_numOfDronesRequired) + " drones cannot have " +
-                                std::to_string(numOfDrones));
+    throw std::invalid_argument("A consumer that needs " + std::to_string(_numOfDronesRequired) +
+                                " drones cannot have " + std::to_string(numOfDrones));
   }
   if (numOfDrones == _numOfDrones) return;
   _numOfDrones = numOfDrones;
@@ -196,8 +196,10 @@ const PrioritisedSoundKey* DroneFocusSoundPicker::PickSound(DroneConsumerState b
   using Drones = data::PrioritisedSoundKeys::Events::Drones;
   if (before == after && before != DroneConsumerState::AllFocused) return nullptr;
   switch (after) {
-    case DroneConsumerState::Active: return before == DroneConsumerState::Idle ? &Drones::Focusing : &Drones::Dispersing;
-    case DroneConsumerState::Focused: return before == DroneConsumerState::AllFocused ? &Drones::Dispersing : &Drones::Focusing;
+    case DroneConsumerState::Active:
+      return before == DroneConsumerState::Idle ? &Drones::Focusing : &Drones::Dispersing;
+    case DroneConsumerState::Focused:
+      return before == DroneConsumerState::AllFocused ? &Drones::Dispersing : &Drones::Focusing;
     case DroneConsumerState::Idle: return &Drones::NotEnoughDronesToFocus;
     case DroneConsumerState::AllFocused: return &Drones::AllFocused;
   }

@@ -103,7 +103,9 @@ class SilentDroneFocuser final : public IDroneFocuser {
  public:
   explicit SilentDroneFocuser(IDroneManager& droneManager) : _droneManager(droneManager) {}
   const Event<>& PlayerTriggeredRepair() const override { return _never; }
-  void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool) override { _droneManager.ToggleDroneConsumerFocus(consumer); }
+  void ToggleDroneConsumerFocus(IDroneConsumer& consumer, bool) override {
+    _droneManager.ToggleDroneConsumerFocus(consumer);
+  }
 
  private:
   IDroneManager& _droneManager;

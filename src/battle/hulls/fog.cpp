@@ -34,15 +34,15 @@ FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& frie
 
 void FogOfWarManager::Count(std::vector<Counted>& list, ITarget& target) {
   list.push_back({&target, target.Destroyed().Subscribe([this, &list, &target] {
-    std::erase_if(list, [&](const Counted& counted) { return counted.target == &target; });
-    Update();
-  })});
+                    std::erase_if(list, [&](const Counted& counted) { return counted.target == &target; });
+                    Update();
+                  })});
   Update();
 }
 
 void FogOfWarManager::Update() {
-  _fog.SetActive(ShouldFogBeVisible(static_cast<int>(_stealthGenerators.size()), static_cast<int>(_spySatellites.size()),
-                                    static_cast<int>(_spyPlanes.size())));
+  _fog.SetActive(ShouldFogBeVisible(static_cast<int>(_stealthGenerators.size()),
+                                    static_cast<int>(_spySatellites.size()), static_cast<int>(_spyPlanes.size())));
 }
 
 bool FogOfWarManager::ShouldFogBeVisible(int stealthGenerators, int spySatellites, int spyPlanes) {

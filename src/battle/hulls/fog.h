@@ -28,7 +28,8 @@ class FogOfWarManager final : public Listener {
  public:
   FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,
                   ICruiserBuildingMonitor& enemyBuildingMonitor, ICruiserUnitMonitor& enemyUnitMonitor);
-  static bool ShouldFogBeVisible(int numOfFriendlyStealthGenerators, int numOfEnemySpySatellites, int numOfEnemySpyPlanes);
+  static bool ShouldFogBeVisible(int numOfFriendlyStealthGenerators, int numOfEnemySpySatellites,
+                                 int numOfEnemySpyPlanes);
 
  private:
   struct Counted {

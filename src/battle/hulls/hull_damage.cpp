@@ -34,7 +34,12 @@ void HullWound::Show(int strength) {
 void Leaning::BeforeDraw(Painter& painter) const {
   if (_degrees == 0) return;
   const float cosine = std::cos(ToRadians(_degrees)), sine = std::sin(ToRadians(_degrees));
-  const Affine turned{cosine, sine, -sine, cosine, _about.x - cosine * _about.x + sine * _about.y, _about.y - sine * _about.x - cosine * _about.y};
+  const Affine turned{cosine,
+                      sine,
+                      -sine,
+                      cosine,
+                      _about.x - cosine * _about.x + sine * _about.y,
+                      _about.y - sine * _about.x - cosine * _about.y};
   Painter::State& state = painter.state;
   state.frame = state.world * turned * state.world.Inverse() * state.frame;
 }

@@ -34,7 +34,8 @@ class Leaning final : public Component {
   Vector2 _about;
 };
 
-// One more wound at two thirds, one third and one tenth of the health, and the ship settles by the bow. Repairs undo it.
+// One more wound at two thirds, one third and one tenth of the health, and the ship settles by the bow. Repairs undo
+// it.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -53,7 +53,7 @@ class Slot final : public Component, public virtual IClickableEmitter {
   void SetBuilding(IBuilding* building);
   void ControlBuildingPlacementFeedback(bool isActive);
   void StopBuildingPlacementFeedback();
-  void ShowPlacementBeacon(bool isShown);  // while a building is held over it
+  void ShowPlacementBeacon(bool isShown);                         // while a building is held over it
   void ShowOutline(const IBuildableWrapper<IBuilding>& ordered);  // and sound as if it were there
   bool HasOutline() const;
   void HideOutline();

@@ -75,8 +75,9 @@ UnitTargets::UnitTargets(ICruiserUnitMonitor& unitMonitor) {
   });
 }
 
-PopulationLimitAnnouncer::PopulationLimitAnnouncer(IPopulationLimitMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
-                                                   IDebouncer& debouncer, SceneObject* feedback) {
+PopulationLimitAnnouncer::PopulationLimitAnnouncer(IPopulationLimitMonitor& monitor,
+                                                   IPrioritisedSoundPlayer& soundPlayer, IDebouncer& debouncer,
+                                                   SceneObject* feedback) {
   Listen(monitor.IsPopulationLimitReached().ValueChanged(), [&monitor, &soundPlayer, &debouncer, feedback] {
     const bool isReached = monitor.IsPopulationLimitReached().Value();
     if (isReached) debouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::PopulationLimitReached); });
@@ -151,8 +152,9 @@ CruiserDamageMonitor::CruiserDamageMonitor(ICruiser& cruiser) {
   });
 }
 
-CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThresholdMonitor, ICruiserDamageMonitor& damageMonitor,
-                                         IPrioritisedSoundPlayer& soundPlayer, IDebouncer& damagedDebouncer) {
+CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThresholdMonitor,
+                                         ICruiserDamageMonitor& damageMonitor, IPrioritisedSoundPlayer& soundPlayer,
+                                         IDebouncer& damagedDebouncer) {
   Listen(healthThresholdMonitor.DroppedBelowThreshold(),
          [&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged); });
   Listen(damageMonitor.CruiserOrBuildingDamaged(), [&soundPlayer, &damagedDebouncer] {

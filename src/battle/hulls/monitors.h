@@ -77,8 +77,8 @@ class UnitTargets final : public IUnitTargets, public Listener {
 
 class PopulationLimitAnnouncer final : public Listener {
  public:
-  PopulationLimitAnnouncer(IPopulationLimitMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& debouncer,
-                           SceneObject* popLimitReachedFeedback);
+  PopulationLimitAnnouncer(IPopulationLimitMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
+                           IDebouncer& debouncer, SceneObject* popLimitReachedFeedback);
 };
 
 // Warns that the enemy has begun one of the great weapons.
@@ -158,8 +158,9 @@ class CruiserDamageMonitor final : public ICruiserDamageMonitor, public Listener
 // Warns that the own cruiser is under attack, or close to its end.
 class CruiserEventMonitor final : public Listener {
  public:
-  CruiserEventMonitor(IHealthThresholdMonitor& cruiserHealthThresholdMonitor, ICruiserDamageMonitor& cruiserDamageMonitor,
-                      IPrioritisedSoundPlayer& soundPlayer, IDebouncer& damagedDebouncer);
+  CruiserEventMonitor(IHealthThresholdMonitor& cruiserHealthThresholdMonitor,
+                      ICruiserDamageMonitor& cruiserDamageMonitor, IPrioritisedSoundPlayer& soundPlayer,
+                      IDebouncer& damagedDebouncer);
 };
 
 }  // namespace warfleet::battle

@@ -66,15 +66,16 @@ void Slot::SetKind(std::string_view kind) {
   if (first == std::string_view::npos) throw std::invalid_argument("\"" + std::string(kind) + "\" names no slot");
   type = NamedValue<SlotType>(kind.substr(0, first));
   index = static_cast<float>(std::atoi(std::string(kind.substr(first + 1, second - first - 1)).c_str()));
-  buildingFunctionAffinity =
-      second == std::string_view::npos ? BuildingFunction::Generic : NamedValue<BuildingFunction>(kind.substr(second + 1));
+  buildingFunctionAffinity = second == std::string_view::npos ? BuildingFunction::Generic
+                                                              : NamedValue<BuildingFunction>(kind.substr(second + 1));
   _slotImage->Get<SpriteRenderer>().sprite = pictures::Find("marker-" + std::string(kind.substr(0, first)));
 }
 
 void Slot::Initialise(ICruiser& parentCruiser, std::vector<ISlot*> neighbouringSlots) {
   _parentCruiser = &parentCruiser;
   _neighbouringSlots = std::move(neighbouringSlots);
-  if (SlotBoostFeedbackMonitor* const monitor = GameObject().FindBelow<SlotBoostFeedbackMonitor>()) monitor->Initialise(*this);
+  if (SlotBoostFeedbackMonitor* const monitor = GameObject().FindBelow<SlotBoostFeedbackMonitor>())
+    monitor->Initialise(*this);
   SetIsVisible(false);
 }
 
@@ -88,7 +89,11 @@ void Slot::SetBuilding(IBuilding* building) {
   if (building) {
     BuildingPlacer().PlaceBuilding(*building, *this);
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
-      _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Large).GetItem(Position());
+      _parentCruiser->FactoryProvider()
+          .PoolProviders()
+          .ExplosionPoolProvider()
+          .GetPool(ExplosionKind::Large)
+          .GetItem(Position());
       const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
       if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
@@ -101,7 +106,7 @@ void Slot::SetBuilding(IBuilding* building) {
 
 bool Slot::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click) return false;
-  const bool isOffered = IsVisible();  // otherwise it is nothing but deck
+  const bool isOffered = IsVisible();                                           // otherwise it is nothing but deck
   if (isOffered && !HasOutline()) _parentCruiser->Commands().Construct(*this);  // once, however quickly it is tapped
   _clicked.Raise();
   return isOffered;
@@ -255,14 +260,16 @@ ISlot* SlotWrapperController::GetSlot(const IBuilding& building) const {
 
 int SlotWrapperController::GetSlotCount(SlotType type) const {
   const std::vector<Slot*> slots = _slots.empty() ? GameObject().FindAllBelow<Slot>() : _slots;  // also in a template
-  return static_cast<int>(std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
+  return static_cast<int>(
+      std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
 }
 
 SlotHighlighter::SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter,
                                  ICruiserBuildingMonitor& buildingMonitor)
     : _slotAccessor(slotAccessor), _highlightableFilter(highlightableFilter) {
   Listen(buildingMonitor.BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
-    if (_highlighted && _highlighted->Type == args.DestroyedBuilding.GetSlotSpecification().Type) HighlightAvailableSlotsCurrent();
+    if (_highlighted && _highlighted->Type == args.DestroyedBuilding.GetSlotSpecification().Type)
+      HighlightAvailableSlotsCurrent();
   });
 }
 

@@ -73,7 +73,8 @@ class SlotWrapperController final : public Component, public virtual ISlotAccess
 // Shows the player where a building can stand.
 class SlotHighlighter final : public ISlotHighlighter, public Listener {
  public:
-  SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter, ICruiserBuildingMonitor& buildingMonitor);
+  SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter,
+                  ICruiserBuildingMonitor& buildingMonitor);
   bool HighlightAvailableSlots(const SlotSpecification& specification) override;
   void HighlightSlots(const SlotSpecification& specification) override;
   void UnhighlightSlots() override;

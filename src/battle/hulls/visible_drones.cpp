@@ -35,7 +35,8 @@ void DroneController::Deactivate() {
 }
 
 DroneController& DroneFactory::CreateItem() {
-  DroneController& drone = _prefabFactory.Create(data::StaticPrefabKeys::Effects::BuilderDrone).GetBelow<DroneController>();
+  DroneController& drone =
+      _prefabFactory.Create(data::StaticPrefabKeys::Effects::BuilderDrone).GetBelow<DroneController>();
   drone.GameObject().SetActive(false);
   _droneCreated.Raise({drone});
   return drone;
@@ -89,10 +90,12 @@ class DroneFeedback final : public IDroneFeedback {
     }
   }
 
-  // Anywhere in its area, but not under water. Chance begins anew for each drone of a place, so that two devices see them alike.
+  // Anywhere in its area, but not under water. Chance begins anew for each drone of a place, so that two devices see
+  // them alike.
   Vector2 FindSpawnPosition() const {
     const Bounds area = Bounds::Around(_position, _size);
-    Random chance(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 + _drones.size());
+    Random chance(static_cast<uint64_t>(std::lround(_position.x) * 1000 + std::lround(_position.y)) * 1000 +
+                  _drones.size());
     const float x = chance.Uniform(area.min.x, area.max.x);
     return {x, chance.Uniform(std::max(WaterLine, area.min.y), std::max(WaterLine, area.max.y))};
   }
@@ -161,8 +164,9 @@ void DroneManagerMonitor::CheckLater() {
 
 void DroneManagerMonitor::Check() {
   const std::vector<IDroneConsumer*>& consumers = _droneManager.DroneConsumers().Items();
-  const bool areIdle = std::all_of(consumers.begin(), consumers.end(),
-                                   [](const IDroneConsumer* consumer) { return consumer->State() == DroneConsumerState::Idle; });
+  const bool areIdle = std::all_of(consumers.begin(), consumers.end(), [](const IDroneConsumer* consumer) {
+    return consumer->State() == DroneConsumerState::Idle;
+  });
   if (areIdle == _areDronesIdle) return;
   _areDronesIdle = areIdle;
   (areIdle ? _idleDronesStarted : _idleDronesEnded).Raise();

@@ -64,7 +64,9 @@ class DroneMonitor final : public IDroneMonitor, public Listener {
  public:
   explicit DroneMonitor(DroneFactory& droneFactory);
   int NumOfActiveDrones(Faction faction) const override { return _numOfActiveDrones[static_cast<int>(faction)]; }
-  const ObservableValue<bool>& HasActiveDrones(Faction faction) const override { return _hasActiveDrones[static_cast<int>(faction)]; }
+  const ObservableValue<bool>& HasActiveDrones(Faction faction) const override {
+    return _hasActiveDrones[static_cast<int>(faction)];
+  }
 
  private:
   void Count(Faction faction, int change);
@@ -133,7 +135,8 @@ class DroneManagerMonitor final : public IDroneManagerMonitor, public Listener, 
 
 class DroneEventSoundPlayer final : public Listener {
  public:
-  DroneEventSoundPlayer(const IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& idleDronesDebouncer);
+  DroneEventSoundPlayer(const IDroneManagerMonitor& monitor, IPrioritisedSoundPlayer& soundPlayer,
+                        IDebouncer& idleDronesDebouncer);
 };
 
 }  // namespace warfleet::battle

@@ -7,10 +7,13 @@
 
 namespace warfleet::battle {
 
-WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera, const CameraCalculatorSettings& cameraSettings) : _audioSource(audioSource) {
+WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera,
+                         const CameraCalculatorSettings& cameraSettings)
+    : _audioSource(audioSource) {
   const auto setVolume = [&audioSource, &camera, &cameraSettings] {
     const Range<float>& sizes = cameraSettings.ValidOrthographicSizes();
-    audioSource.SetVolume((Clamp(camera.OrthographicSize(), sizes.Min, sizes.Max) - sizes.Min) / (sizes.Max - sizes.Min));
+    audioSource.SetVolume((Clamp(camera.OrthographicSize(), sizes.Min, sizes.Max) - sizes.Min) /
+                          (sizes.Max - sizes.Min));
   };
   Listen(camera.OrthographicSizeChanged(), setVolume);
   setVolume();
@@ -19,7 +22,7 @@ WindManager::WindManager(IAudioSource& audioSource, const ICamera& camera, const
 void WindManager::Play() { _audioSource.Play(false, true); }
 void WindManager::Stop() { _audioSource.Stop(); }
 
-constexpr float cruiserInDanger = 0.3f;                           // share of its health
+constexpr float cruiserInDanger = 0.3f;                                // share of its health
 constexpr float idleDronesPeriodInS = 20, announcementPeriodInS = 30;  // of real time
 
 AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
@@ -35,6 +38,7 @@ AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
       _damageMonitor(args.playerCruiser),
       _cruiserEventMonitor(_playerHealthMonitor, _damageMonitor, args.announcer, _damageDebouncer),
       _ultrasConstructionMonitor(args.enemyCruiser, args.announcer, _ultrasDebouncer),
-      _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer, &args.popLimitReachedFeedback) {}
+      _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer,
+                                &args.popLimitReachedFeedback) {}
 
 }  // namespace warfleet::battle

@@ -38,7 +38,8 @@ void MainMenuManager::AddFields(Fields& fields) {
 void MainMenuManager::Initialise(const Args& args) {
   _args.emplace(args);
   _modal.emplace(args.navigationPermitterManager);
-  _editor.Initialise(*settings, args.settingsManager, [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
+  _editor.Initialise(*settings, args.settingsManager,
+                     [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
   if (args.isOnlyPause) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) {

@@ -28,8 +28,8 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
-    bool isMatch = false;  // the battle goes on meanwhile, and is not fought again
-    bool isOnlyPause = false;  // no other button stops the battle: this one says that it does
+    bool isMatch = false;                              // the battle goes on meanwhile, and is not fought again
+    bool isOnlyPause = false;                          // no other button stops the battle: this one says that it does
     std::function<bool()> isLeavingADefeat = nullptr;  // the player is asked whether he means it
   };
   void AddFields(Fields& fields) override;
@@ -57,7 +57,8 @@ class MainMenuManager final : public Component {
   void Complete(bool retryLevel);
   void SaveSettings();
 
-  SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr, *saveButton = nullptr;
+  SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr,
+              *saveButton = nullptr;
   ui::Image* openIcon = nullptr;
   ui::LocalisedText* title = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;

@@ -57,10 +57,14 @@ Task<> BattleSceneGod::SetUp() {
   isTutorial = application.IsTutorial();
 
   const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
-  const std::unique_ptr<BattleSceneHelper> helper = CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
+  const std::unique_ptr<BattleSceneHelper> helper =
+      CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);
   const BattlePlace place = helper->GetPlace();
   DestructionStatistics& statistics = DestructionStatistics::Last();
-  BattleSetup setup{.rules = helper->Rules(), .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)), .readsAllBefore = true, .score = &statistics};
+  BattleSetup setup{.rules = helper->Rules(),
+                    .seed = static_cast<uint64_t>(Random::Shared().Below(1 << 30)),
+                    .readsAllBefore = true,
+                    .score = &statistics};
   statistics.Reset(setup.rules.difficulty, setup.localSide);
   statistics.enemyHull = setup.rules.Of(Opposite(setup.localSide)).hull.PrefabName();
   _view->Prepare(setup, data.GetSettingsManager());
@@ -78,8 +82,6 @@ Task<> BattleSceneGod::SetUp() {
   if (isTutorial) _tutorialBegins.Raise(_view->PartsForTutorial());
 }
 
-void BattleSceneGod::OnQuit() {
-  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport();
-}
+void BattleSceneGod::OnQuit() { data::ApplicationModelProvider::ApplicationModel().GetDataProvider().SaveAndReport(); }
 
 }  // namespace warfleet::battle

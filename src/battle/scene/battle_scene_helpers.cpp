@@ -20,36 +20,52 @@ namespace warfleet::battle {
 
 bool BattleSceneHelper::ShowInGameHints() const {
   constexpr int inGameHintsCutoff = 3;
-  return _appModel.GetDataProvider().GetSettingsManager().ShowInGameHints() && _appModel.BattleLevel() <= inGameHintsCutoff;
+  return _appModel.GetDataProvider().GetSettingsManager().ShowInGameHints() &&
+         _appModel.BattleLevel() <= inGameHintsCutoff;
 }
 
-data::HullKey BattleSceneHelper::PlayerCruiser() const { return _appModel.GetDataProvider().GetGameModel().PlayerLoadout->Hull; }
+data::HullKey BattleSceneHelper::PlayerCruiser() const {
+  return _appModel.GetDataProvider().GetGameModel().PlayerLoadout->Hull;
+}
 
-data::HullKey BattleSceneHelper::EnemyCruiser() const { return _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel()).Hull; }
+data::HullKey BattleSceneHelper::EnemyCruiser() const {
+  return _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel()).Hull;
+}
 
 BattlePlace BattleSceneHelper::GetPlace() const {
   const data::Level& level = _appModel.GetDataProvider().GetLevel(_appModel.BattleLevel());
   return {level.Num, level.MusicKeys, level.SkyMaterialName, level.Captains, EnemyName(level.Num, false), level.Num};
 }
 
-data::Loadout& BattleSceneHelper::GetPlayerLoadout() const { return *_appModel.GetDataProvider().GetGameModel().PlayerLoadout; }
+data::Loadout& BattleSceneHelper::GetPlayerLoadout() const {
+  return *_appModel.GetDataProvider().GetGameModel().PlayerLoadout;
+}
 
-Difficulty BattleSceneHelper::FindDifficulty() const { return _appModel.GetDataProvider().GetSettingsManager().AIDifficulty(); }
+Difficulty BattleSceneHelper::FindDifficulty() const {
+  return _appModel.GetDataProvider().GetSettingsManager().AIDifficulty();
+}
 
 float BattleSceneHelper::EnemyBuildSpeed() const {
   return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.BattleLevel(), false);
 }
 
 std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
-  return data::TrashTalkProvider(_prefabFetcher, _storyStrings).GetTrashTalkAsync(number, isSideQuest).await_resume()->EnemyName;
+  return data::TrashTalkProvider(_prefabFetcher, _storyStrings)
+      .GetTrashTalkAsync(number, isSideQuest)
+      .await_resume()
+      ->EnemyName;
 }
 
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
   const size_t mostOfACategory = 5;
   const auto take = [mostOfACategory](auto& all, const auto& limits) {
-    for (const auto& [category, keys] : limits) all.insert(all.end(), keys.begin(), keys.begin() + std::min(keys.size(), mostOfACategory));
+    for (const auto& [category, keys] : limits)
+      all.insert(all.end(), keys.begin(), keys.begin() + std::min(keys.size(), mostOfACategory));
   };
-  SideSetup side{.isPerson = true, .hull = loadout.Hull, .bodykit = loadout.SelectedBodykit, .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
+  SideSetup side{.isPerson = true,
+                 .hull = loadout.Hull,
+                 .bodykit = loadout.SelectedBodykit,
+                 .buildSpeedMultiplier = BuildSpeedCalculator::PlayerBuildSpeed};
   take(side.buildings, loadout.GetBuildLimits());
   take(side.units, loadout.GetUnitLimits());
   for (const data::BuildingKey& key : data::StaticPrefabKeys::Buildings::AllKeys()) {
@@ -79,7 +95,8 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
   const bool isSideQuest = rules.mode == GameMode::SideQuest;
   if (isSideQuest || rules.mode == GameMode::Campaign) {
-    rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest).Of(rules.difficulty);
+    rules.Of(Faction::Reds).tempo =
+        data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest).Of(rules.difficulty);
   }
   if (rules.mode == GameMode::Campaign) {
     const data::Welcome welcome = data::WelcomeIn(rules.level, rules.difficulty);
@@ -94,14 +111,15 @@ BattleRules BattleSceneHelper::Rules() const {
 IArtificialIntelligence& BattleSceneHelper::CreateAI(Battle& battle) const {
   const data::DataProvider& data = _appModel.GetDataProvider();
   IFactoryProvider& factories = battle.Factories();
-  const auto& levelInfo =
-      battle.Context().scene.Make<LevelInfo>(battle.Theirs(), battle.Mine(), data.GetGameModel(), factories.PrefabFactory());
+  const auto& levelInfo = battle.Context().scene.Make<LevelInfo>(battle.Theirs(), battle.Mine(), data.GetGameModel(),
+                                                                 factories.PrefabFactory());
   return AIManager(factories, data.GetStaticData(), *CreateStrategyFactory()).CreateAI(levelInfo, FindDifficulty());
 }
 
 std::unique_ptr<data::IStrategyFactory> BattleSceneHelper::CreateStrategyFactory() const {
   const data::StaticData& content = _appModel.GetDataProvider().GetStaticData();
-  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.BattleLevel(), false);
+  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(),
+                                                        _appModel.BattleLevel(), false);
 }
 
 // ---------------------------------------------------------------- skirmish
@@ -118,14 +136,20 @@ Difficulty SkirmishHelper::FindDifficulty() const { return Skirmish(_appModel).D
 float SkirmishHelper::EnemyBuildSpeed() const { return BuildSpeedCalculator::FindAIBuildSpeed(FindDifficulty()); }
 
 std::unique_ptr<data::IStrategyFactory> SkirmishHelper::CreateStrategyFactory() const {
-  const bool canUseUltras = !_appModel.GetDataProvider().GetGameModel().GetUnlockedBuildings(BuildingCategory::Ultra).empty();
+  const bool canUseUltras =
+      !_appModel.GetDataProvider().GetGameModel().GetUnlockedBuildings(BuildingCategory::Ultra).empty();
   return std::make_unique<data::SkirmishStrategyFactory>(Skirmish(_appModel).AIStrategy, canUseUltras);
 }
 
 BattlePlace SkirmishHelper::GetPlace() const {
   constexpr int captain = 21;
   const data::Level& level = _appModel.GetDataProvider().GetLevel(Skirmish(_appModel).BackgroundLevelNum);
-  return {1, level.MusicKeys, level.SkyMaterialName, data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(captain), "SIMULATRON", level.Num};
+  return {1,
+          level.MusicKeys,
+          level.SkyMaterialName,
+          data::StaticPrefabKeys::CaptainExos::GetCaptainExoKey(captain),
+          "SIMULATRON",
+          level.Num};
 }
 
 // ---------------------------------------------------------------- side quests and tutorial
@@ -137,23 +161,32 @@ data::HullKey SideQuestHelper::EnemyCruiser() const {
 BattlePlace SideQuestHelper::GetPlace() const {
   const int id = _appModel.SelectedSideQuestID();
   const data::SideQuestData& quest = _appModel.GetDataProvider().GetSideQuest(id);
-  return {id, quest.MusicBackgroundKey, quest.SkyMaterial, quest.EnemyCaptainExo, EnemyName(quest.SideLevelNum, true), id, true};
+  return {
+      id,  quest.MusicBackgroundKey, quest.SkyMaterial, quest.EnemyCaptainExo, EnemyName(quest.SideLevelNum, true), id,
+      true};
 }
 
 float SideQuestHelper::EnemyBuildSpeed() const {
-  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedSideQuestID(), true);
+  return BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(FindDifficulty(), _appModel.SelectedSideQuestID(),
+                                                                  true);
 }
 
 std::unique_ptr<data::IStrategyFactory> SideQuestHelper::CreateStrategyFactory() const {
   const data::StaticData& content = _appModel.GetDataProvider().GetStaticData();
-  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(), _appModel.SelectedSideQuestID(), true);
+  return std::make_unique<data::DefaultStrategyFactory>(content.Strategies(), content.SideQuestStrategies(),
+                                                        _appModel.SelectedSideQuestID(), true);
 }
 
-IArtificialIntelligence& TutorialHelper::CreateAI(Battle& battle) const { return battle.Context().scene.Make<DummyArtificialIntelligence>(); }
+IArtificialIntelligence& TutorialHelper::CreateAI(Battle& battle) const {
+  return battle.Context().scene.Make<DummyArtificialIntelligence>();
+}
 
-data::Loadout& TutorialHelper::GetPlayerLoadout() const { return *_appModel.GetDataProvider().GetStaticData().InitialGameModel()->PlayerLoadout; }
+data::Loadout& TutorialHelper::GetPlayerLoadout() const {
+  return *_appModel.GetDataProvider().GetStaticData().InitialGameModel()->PlayerLoadout;
+}
 
-std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings) {
+std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher,
+                                                const ILocTable& storyStrings) {
   switch (appModel.Mode) {
     case GameMode::Campaign: return std::make_unique<NormalHelper>(appModel, prefabFetcher, storyStrings);
     case GameMode::Tutorial: return std::make_unique<TutorialHelper>(appModel, prefabFetcher, storyStrings);

@@ -1,5 +1,5 @@
-// What differs between campaign, skirmish, side quest, coin battle and tutorial: one helper for each, asked by the battle
-// scene while it is set up.
+// What differs between campaign, skirmish, side quest, coin battle and tutorial: one helper for each, asked by the
+// battle scene while it is set up.
 #pragma once
 
 #include "battle/battle_context.h"
@@ -106,6 +106,7 @@ class TutorialHelper final : public BattleSceneHelper {
 };
 
 // Throws for modes that are not played in this scene.
-std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher, const ILocTable& storyStrings);
+std::unique_ptr<BattleSceneHelper> CreateHelper(data::ApplicationModel& appModel, IPrefabFetcher& prefabFetcher,
+                                                const ILocTable& storyStrings);
 
 }  // namespace warfleet::battle

@@ -57,8 +57,10 @@ void BattleView::Prepare(BattleSetup& setup, ISettingsManager& settingsManager) 
   setup.highlightableFilter = _slotPermitter;
   setup.targetIndicator = _targetIndicator;
   setup.settingsManager = &settingsManager;
-  setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs, IFactoryProvider& factories) -> ICameraFocuser& {
-    _camera.emplace(_cameraInitialiser->Initialise(settingsManager, mine, theirs, _navigation, factories.UpdaterProvider()));
+  setup.makeCamera = [this, &settingsManager](ICruiser& mine, ICruiser& theirs,
+                                              IFactoryProvider& factories) -> ICameraFocuser& {
+    _camera.emplace(
+        _cameraInitialiser->Initialise(settingsManager, mine, theirs, _navigation, factories.UpdaterProvider()));
     return _camera->CameraFocuser;
   };
 }
@@ -89,46 +91,57 @@ void BattleView::Show(Battle& battle, const Args& args) {
                     .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
                     .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
                     .staticData = args.data.GetStaticData(),
-                    .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial),
+                    .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(
+                        _camera->MainCamera, _camera->CameraFocuser, player, isTutorial),
                     .navigationPermitterManager = navigationManager,
                     .time = time});
   ShowSky(args.place);
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);
-  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch, !isMatch && battle.Context().rules.mode != GameMode::Skirmish,
+  _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch,
+                     !isMatch && battle.Context().rules.mode != GameMode::Skirmish,
                      [isMatch, &player, &enemy] { return isMatch && player.IsAlive() && enemy.IsAlive(); }});
   _music->Initialise(args.place.music);
-  scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
-                                               isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
-  auto& endHandler = scene.Make<GameEndHandler>(GameEndArgs{player, enemy, args.ai, args.completion, deferrer, _camera->CruiserDeathCameraFocuser,
-                                                            navigationManager, *_uiManager, *_targetIndicator, StartWind(),
-                                                            _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});
-  auto& end = scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, enemy), args.completion, endHandler, args.statistics);
+  scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion,
+                                               sound.PrioritisedSoundPlayer(),
+                                               isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
+                                               _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
+  auto& endHandler = scene.Make<GameEndHandler>(GameEndArgs{
+      player, enemy, args.ai, args.completion, deferrer, _camera->CruiserDeathCameraFocuser, navigationManager,
+      *_uiManager, *_targetIndicator, StartWind(), _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});
+  auto& end = scene.Make<GameEndMonitor>(scene.Make<CruiserDestroyedMonitor>(player, enemy), args.completion,
+                                         endHandler, args.statistics);
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
-  scene.Make<BattleHotkeys>(BattleHotkeys::Args{*args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().SwitchableUpdater(),
-                                                _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), player, !isMatch});
+  scene.Make<BattleHotkeys>(BattleHotkeys::Args{
+      *args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().SwitchableUpdater(),
+      _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), player, !isMatch});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {
-  const SceneObject& background = place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
-                                                              : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
+  const SceneObject& background =
+      place.isSideQuestBackground ? PrefabFetcher().GetPrefab(data::SideQuestBackgroundImageStatsKey(place.background))
+                                  : PrefabFetcher().GetPrefab(data::LevelBackgroundImageStatsKey(place.background));
   // Both players of a match look at the same clouds.
   const BattleRules& rules = _battle->Context().rules;
-  Random common(std::hash<std::string>()(place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName()));
-  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(), _battle->Factories().UpdaterProvider().PerFrameUpdater(),
+  Random common(
+      std::hash<std::string>()(place.sky + rules.sides[0].hull.PrefabName() + rules.sides[1].hull.PrefabName()));
+  _sky->Initialise(*Camera::Main(GetScene()), place.sky, background.Get<BackgroundImageStats>(),
+                   _battle->Factories().UpdaterProvider().PerFrameUpdater(),
                    rules.IsMatch() ? common : Random::Shared());
 }
 
 IWindManager& BattleView::StartWind() {
-  IWindManager& wind = GetScene().Make<WindManager>(GetScene().Make<AudioSourceWF>(*_wind), _camera->MainCamera, _camera->Settings);
+  IWindManager& wind =
+      GetScene().Make<WindManager>(GetScene().Make<AudioSourceWF>(*_wind), _camera->MainCamera, _camera->Settings);
   wind.Play();
   return wind;
 }
 
 TutorialParts BattleView::PartsForTutorial() {
-  return {*_battle, *_hud, *_menu, *_camera, _navigation, *_navigationButtons, *_uiManager, _uiManagerPermissions, *_slotPermitter};
+  return {*_battle,       *_hud, *_menu, *_camera, _navigation, *_navigationButtons, *_uiManager, _uiManagerPermissions,
+          *_slotPermitter};
 }
 
 }  // namespace warfleet::battle

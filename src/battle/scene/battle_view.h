@@ -46,9 +46,9 @@ class BattleView final : public Component {
  public:
   struct Args {
     const BattlePlace& place;
-    data::DataProvider& data;                   // settings, keys, and the order of the build menu
-    IBattleCompletionHandler& completion;       // when the battle has ended, or is left by the menu
-    IArtificialIntelligence& ai;                // ends with the battle
+    data::DataProvider& data;              // settings, keys, and the order of the build menu
+    IBattleCompletionHandler& completion;  // when the battle has ended, or is left by the menu
+    IArtificialIntelligence& ai;           // ends with the battle
     const DestructionStatistics& statistics;
     bool givesHints = false;
   };

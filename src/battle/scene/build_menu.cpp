@@ -21,8 +21,10 @@ static const RegisterComponents<BuildMenu> registered;
 Buildables PrefabOrganiser::GetBuildables() const {
   const BuildableSorterFactory sorterFactory(_staticData);
   Buildables all;
-  for (const data::BuildingKey& key : _side.buildings) all.buildings[key.GetBuildingCategory()].push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
-  for (const data::UnitKey& key : _side.units) all.units[key.GetUnitCategory()].push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
+  for (const data::BuildingKey& key : _side.buildings)
+    all.buildings[key.GetBuildingCategory()].push_back(&_prefabFactory.GetBuildingWrapperPrefab(key));
+  for (const data::UnitKey& key : _side.units)
+    all.units[key.GetUnitCategory()].push_back(&_prefabFactory.GetUnitWrapperPrefab(key));
   for (auto& [category, buildings] : all.buildings) buildings = sorterFactory.CreateBuildingSorter().Sort(buildings);
   for (auto& [category, units] : all.units) units = sorterFactory.CreateUnitSorter().Sort(units);
   return all;
@@ -43,8 +45,9 @@ void BuildMenu::AddFields(Fields& fields) {
 }
 
 template <class TButton, class TBuildable, class TInitialise>
-void BuildMenu::Fill(Menu& filled, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
-                     const std::string& name, const SideSetup& rules, TInitialise initialise) {
+void BuildMenu::Fill(Menu& filled, const Template<TButton>& card,
+                     const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, const std::string& name,
+                     const SideSetup& rules, TInitialise initialise) {
   filled.object = &Templates::Clone(*menu.root, *menus);
   filled.object->name = name;
   for (const IBuildableWrapper<TBuildable>* buildable : buildables) {
@@ -65,12 +68,15 @@ void BuildMenu::Initialise(const Args& args) {
 
   auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();
   dismiss.Initialise(args.uiSoundPlayer, [this] { _uiManager->HideCurrentlyShownMenu(); });
-  _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter, std::vector<ui::ITogglable*>{&dismiss});
+  _dismissToggler = std::make_unique<ui::FilterToggler>(args.filters.DismissButtonVisibilityFilter,
+                                                        std::vector<ui::ITogglable*>{&dismiss});
 
-  _buildingClickHandler = std::make_unique<BuildingClickHandler>(args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer,
-                                                                 args.uiSoundPlayer, args.playerCruiserFocusHelper, buildingButtonSelectedSound);
-  _unitClickHandler = std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
-                                                         args.playerCruiser.PopulationLimitMonitor());
+  _buildingClickHandler = std::make_unique<BuildingClickHandler>(
+      args.uiManager, args.commands, args.playerCruiser, args.eventSoundPlayer, args.uiSoundPlayer,
+      args.playerCruiserFocusHelper, buildingButtonSelectedSound);
+  _unitClickHandler =
+      std::make_unique<UnitClickHandler>(args.uiManager, args.commands, args.eventSoundPlayer, args.uiSoundPlayer,
+                                         args.playerCruiser.PopulationLimitMonitor());
   IBuildableFilter& filter = args.filters.BuildableButtonVisibilityFilter;
   for (const auto& [category, buildings] : args.buildables.buildings) {
     Fill(_buildingMenus[category], buildingCard, buildings, NameOf(category), args.rules,
@@ -93,7 +99,8 @@ void BuildMenu::Initialise(const Args& args) {
     button->Initialise(args.uiSoundPlayer, args.uiManager, args.filters.CategoryButtonVisibilityFilter);
     found->second.categoryButton = button;
   }
-  for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>()) picture->look = LookOf(args.playerCruiser.GetFaction());
+  for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>())
+    picture->look = LookOf(args.playerCruiser.GetFaction());
   // The fewer categories, the nearer the cards.
   ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
   ui::Rect& cards = ui::Rect::Of(*menus);
@@ -103,13 +110,15 @@ void BuildMenu::Initialise(const Args& args) {
 
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   std::vector<IBuildableButton*> all;
-  for (const auto& [category, shown] : _buildingMenus) all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
+  for (const auto& [category, shown] : _buildingMenus)
+    all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
   for (const auto& [category, shown] : _unitMenus) all.insert(all.end(), shown.buttons.begin(), shown.buttons.end());
   return all;
 }
 
 std::vector<IBuildableButton*> BuildMenu::ShownButtons() const {
-  return _currentMenu ? std::vector<IBuildableButton*>(_currentMenu->buttons.begin(), _currentMenu->buttons.end()) : std::vector<IBuildableButton*>();
+  return _currentMenu ? std::vector<IBuildableButton*>(_currentMenu->buttons.begin(), _currentMenu->buttons.end())
+                      : std::vector<IBuildableButton*>();
 }
 
 IBuildingCategoryButton* BuildMenu::GetBuildingCategoryButton(BuildingCategory category) const {
@@ -144,7 +153,8 @@ bool BuildMenu::ShowUnitsMenu(IFactory& factory) {
 
 void BuildMenu::SetFactory(const Menu& shown, IFactory* factory) {
   for (BuildableButtonController* button : shown.buttons) {
-    if (UnitButtonController* const unitButton = dynamic_cast<UnitButtonController*>(button)) unitButton->SetCurrentFactory(factory);
+    if (UnitButtonController* const unitButton = dynamic_cast<UnitButtonController*>(button))
+      unitButton->SetCurrentFactory(factory);
   }
 }
 

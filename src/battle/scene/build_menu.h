@@ -1,5 +1,5 @@
-// The left part of the battle's display: a row of categories, and beside it the cards of the open one, or the units of a
-// factory. It only shows and hides; what a press does is decided in click_handlers.h and ui_manager.h.
+// The left part of the battle's display: a row of categories, and beside it the cards of the open one, or the units of
+// a factory. It only shows and hides; what a press does is decided in click_handlers.h and ui_manager.h.
 #pragma once
 
 #include <map>
@@ -78,8 +78,9 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
     BuildingCategoryButton* categoryButton = nullptr;  // of buildings
   };
   template <class TButton, class TBuildable, class TInitialise>
-  void Fill(Menu& menu, const Template<TButton>& card, const std::vector<const IBuildableWrapper<TBuildable>*>& buildables,
-            const std::string& name, const SideSetup& rules, TInitialise initialise);
+  void Fill(Menu& menu, const Template<TButton>& card,
+            const std::vector<const IBuildableWrapper<TBuildable>*>& buildables, const std::string& name,
+            const SideSetup& rules, TInitialise initialise);
   void ShowMenu(Menu& menu, IFactory* factory);
   static void SetFactory(const Menu& menu, IFactory* factory);
 

@@ -27,8 +27,9 @@ void BuildableButtonController::AddFields(Fields& fields) {
   fields.Add("variantIcon", variantIcon).Child("Variant");
 }
 
-void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look,
-                                                 const Variant* variant, IBuildableFilter& shouldBeEnabledFilter) {
+void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable,
+                                                 const SceneObject& look, const Variant* variant,
+                                                 IBuildableFilter& shouldBeEnabledFilter) {
   Initialise(soundPlayer);
   _buildable = &buildable;
   _variant = variant;
@@ -52,7 +53,8 @@ bool BuildableButtonController::IsMatch() const {
 void BuildableButtonController::UpdateEnabled() {
   static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.8f};  // does not pale with the rest
   SetEnabled(IsMatch());
-  droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant ? &_variant->stats : nullptr) ? ui::Cream : tooMany);
+  droneLevel->SetColour(
+      _shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant ? &_variant->stats : nullptr) ? ui::Cream : tooMany);
 }
 
 void BuildableButtonController::SetIsSelected(bool isSelected) {
@@ -65,7 +67,8 @@ void BuildableButtonController::OnClicked() {
   HandleClick(IsMatch());
 }
 
-// Whoever rests on a card sees its details; a finger has no way to rest, and a card that is dragged past others is no look at them.
+// Whoever rests on a card sees its details; a finger has no way to rest, and a card that is dragged past others is no
+// look at them.
 bool BuildableButtonController::OnPointer(const PointerEvent& event) {
   const bool isMouse = event.pointer == 0;
   if (event.kind == Kind::Enter && isMouse && !event.dragged) {
@@ -79,9 +82,9 @@ bool BuildableButtonController::OnPointer(const PointerEvent& event) {
 
 // ---------------------------------------------------------------- buildings
 
-void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
-                                          BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter,
-                                          ui::ObjectView& clickAndDragIcon) {
+void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building,
+                                          const Variant* variant, BuildingClickHandler& clickHandler,
+                                          IBuildableFilter& shouldBeEnabledFilter, ui::ObjectView& clickAndDragIcon) {
   _buildingWrapper = &building;
   _clickHandler = &clickHandler;
   _clickAndDragIcon = &clickAndDragIcon;
@@ -115,7 +118,8 @@ void BuildingButtonController::OnClicked() {
 
 void BuildingButtonController::Drag(const PointerEvent& event) {
   // A finger covers more than an arrow does.
-  const Vector2 picture = event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
+  const Vector2 picture =
+      event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
   _clickAndDragIcon->GameObject().SetActive(event.kind == Kind::Drag);
   _clickAndDragIcon->shows = Shown();
   const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
@@ -130,15 +134,19 @@ void BuildingButtonController::Drag(const PointerEvent& event) {
   // Back in the menu it is put away.
   const SceneObject* const below = ui::PointerRouter::Instance().Hit(event.position);
   const bool isOverBattle = camera && !(below && below->FindAbove<ui::Canvas>());
-  ISlot* const place =
-      isOverBattle ? _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(event.position), camera->ScreenToWorld(picture)) : nullptr;
+  ISlot* const place = isOverBattle ? _clickHandler->FindPlace(*_buildingWrapper, camera->ScreenToWorld(event.position),
+                                                               camera->ScreenToWorld(picture))
+                                    : nullptr;
   if (_aimedAt && _aimedAt != place) _aimedAt->ShowPlacementBeacon(false);
   _aimedAt = place;
   if (place) place->ShowPlacementBeacon(event.kind == Kind::Drag);
-  if (event.kind == Kind::EndDrag && std::exchange(_aimedAt, nullptr)) _clickHandler->HandleDrop(*_buildingWrapper, *place);
+  if (event.kind == Kind::EndDrag && std::exchange(_aimedAt, nullptr))
+    _clickHandler->HandleDrop(*_buildingWrapper, *place);
 }
 
-void BuildingButtonController::HandleClick(bool isButtonEnabled) { _clickHandler->HandleClick(isButtonEnabled, *_buildingWrapper); }
+void BuildingButtonController::HandleClick(bool isButtonEnabled) {
+  _clickHandler->HandleClick(isButtonEnabled, *_buildingWrapper);
+}
 void BuildingButtonController::HandleHover() { _clickHandler->HandleHover(*_buildingWrapper); }
 void BuildingButtonController::HandleHoverExit() { _clickHandler->HandleHoverExit(); }
 
@@ -150,8 +158,9 @@ void UnitButtonController::AddFields(Fields& fields) {
   fields.Add("pausedFeedback", pausedFeedback).Child("Picture/Paused");
 }
 
-void UnitButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit, const Variant* variant,
-                                      UnitClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter) {
+void UnitButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit,
+                                      const Variant* variant, UnitClickHandler& clickHandler,
+                                      IBuildableFilter& shouldBeEnabledFilter) {
   _unitWrapper = &unit;
   _unitClickHandler = &clickHandler;
   InitialiseButton(soundPlayer, unit.Buildable(), unit.GameObject(), variant, shouldBeEnabledFilter);
@@ -165,7 +174,8 @@ void UnitButtonController::SetCurrentFactory(IFactory* factory) {
 }
 
 bool UnitButtonController::IsMatch() const {
-  return _currentFactory && _currentFactory->GetBuildableState() == BuildableState::Completed && BuildableButtonController::IsMatch();
+  return _currentFactory && _currentFactory->GetBuildableState() == BuildableState::Completed &&
+         BuildableButtonController::IsMatch();
 }
 
 void UnitButtonController::ShowFrame(float) {
@@ -197,7 +207,8 @@ void BuildingCategoryButton::Initialise(ISingleSoundPlayer& soundPlayer, IUIMana
   update();
 }
 
-BuildableButtonColourController::BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem, std::vector<IBuildableButton*> buttons)
+BuildableButtonColourController::BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem,
+                                                                 std::vector<IBuildableButton*> buttons)
     : _buttons(std::move(buttons)) {
   Listen(selectedItem.ValueChanged(), [this, &selectedItem] {
     const auto found = std::find_if(_buttons.begin(), _buttons.end(), [&](const IBuildableButton* button) {

@@ -1,5 +1,5 @@
-// The buttons of the build menu: categories, and the cards of buildings and units. A card that cannot be afforded is pale but
-// still answers, to say why.
+// The buttons of the build menu: categories, and the cards of buildings and units. A card that cannot be afforded is
+// pale but still answers, to say why.
 #pragma once
 
 #include "battle/buildables/i_unit.h"
@@ -31,8 +31,8 @@ class BuildableButtonController : public ui::ElementWithClickSound, public virtu
   virtual bool IsMatch() const;
 
  protected:
-  void InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look, const Variant* variant,
-                        IBuildableFilter& shouldBeEnabledFilter);
+  void InitialiseButton(ISingleSoundPlayer& soundPlayer, const IBuildable& buildable, const SceneObject& look,
+                        const Variant* variant, IBuildableFilter& shouldBeEnabledFilter);
   void UpdateEnabled();
   bool Disable() const override { return false; }
   void OnClicked() override;
@@ -59,7 +59,8 @@ class BuildingButtonController final : public BuildableButtonController {
  public:
   using ElementWithClickSound::Initialise;
   void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
-                  BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter, ui::ObjectView& clickAndDragIcon);
+                  BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter,
+                  ui::ObjectView& clickAndDragIcon);
   bool OnPointer(const PointerEvent& event) override;
   void TriggerClick() override;
 
@@ -83,8 +84,8 @@ class UnitButtonController final : public BuildableButtonController {
  public:
   void AddFields(Fields& fields) override;
   using ElementWithClickSound::Initialise;
-  void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit, const Variant* variant, UnitClickHandler& clickHandler,
-                  IBuildableFilter& shouldBeEnabledFilter);
+  void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IUnit>& unit, const Variant* variant,
+                  UnitClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter);
   void SetCurrentFactory(IFactory* factory);
   bool IsMatch() const override;
   void ShowFrame(float deltaTime) override;
@@ -107,7 +108,8 @@ class BuildingCategoryButton final : public ui::CanvasGroupButton, public virtua
  public:
   void AddFields(Fields& fields) override;
   using CanvasGroupButton::Initialise;
-  void Initialise(ISingleSoundPlayer& soundPlayer, IUIManager& uiManager, IElementFilter<BuildingCategory>& shouldBeEnabledFilter);
+  void Initialise(ISingleSoundPlayer& soundPlayer, IUIManager& uiManager,
+                  IElementFilter<BuildingCategory>& shouldBeEnabledFilter);
   BuildingCategory Category() const override { return category; }
   void SetIsActiveFeedbackVisible(bool isVisible) override { SetIsSelected(isVisible); }
   void TriggerClick() override { ClickableTogglable::TriggerClick(); }
@@ -119,7 +121,8 @@ class BuildingCategoryButton final : public ui::CanvasGroupButton, public virtua
 // The card of whatever the details are shown of stands out.
 class BuildableButtonColourController final : public Listener {
  public:
-  BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem, std::vector<IBuildableButton*> buttons);
+  BuildableButtonColourController(const ObservableValue<ITarget*>& selectedItem,
+                                  std::vector<IBuildableButton*> buttons);
 
  private:
   std::vector<IBuildableButton*> _buttons;

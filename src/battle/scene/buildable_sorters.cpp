@@ -8,7 +8,8 @@ namespace warfleet::battle {
 BuildingUnlockedLevelSorter::Buildables BuildingUnlockedLevelSorter::Sort(Buildables buildables) const {
   std::stable_sort(buildables.begin(), buildables.end(), [this](const auto* a, const auto* b) {
     const auto rank = [this](const IBuilding& building) {
-      return std::pair(_staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(building)), -building.BuildTimeInS());
+      return std::pair(_staticData.BuildingUnlockLevel(BuildableKeyFactory::CreateBuildingKey(building)),
+                       -building.BuildTimeInS());
     };
     return rank(a->Buildable()) < rank(b->Buildable());
   });
@@ -17,7 +18,9 @@ BuildingUnlockedLevelSorter::Buildables BuildingUnlockedLevelSorter::Sort(Builda
 
 UnitUnlockedLevelSorter::Buildables UnitUnlockedLevelSorter::Sort(Buildables buildables) const {
   std::stable_sort(buildables.begin(), buildables.end(), [this](const auto* a, const auto* b) {
-    const auto rank = [this](const IUnit& unit) { return _staticData.UnitUnlockLevel(BuildableKeyFactory::CreateUnitKey(unit)); };
+    const auto rank = [this](const IUnit& unit) {
+      return _staticData.UnitUnlockLevel(BuildableKeyFactory::CreateUnitKey(unit));
+    };
     return rank(a->Buildable()) < rank(b->Buildable());
   });
   return buildables;

@@ -29,30 +29,33 @@ constexpr float MAX_SPEED = 1000, equalityMargin = 0.1f;
 bool SmoothCameraAdjuster::AdjustZoom(float targetOrthographicSize) {
   const float size = _camera.OrthographicSize();
   const bool isDone = std::abs(size - targetOrthographicSize) < equalityMargin;
-  _camera.SetOrthographicSize(
-      isDone ? targetOrthographicSize
-             : SmoothDamp(size, targetOrthographicSize, _sizeChangeVelocity, _speedManager.SmoothTime(), MAX_SPEED, _time.UnscaledDeltaTime()));
+  _camera.SetOrthographicSize(isDone ? targetOrthographicSize
+                                     : SmoothDamp(size, targetOrthographicSize, _sizeChangeVelocity,
+                                                  _speedManager.SmoothTime(), MAX_SPEED, _time.UnscaledDeltaTime()));
   return isDone;
 }
 
 bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
   const Vector2 position = _camera.Position();
   const bool isDone = (position - targetPosition).Length() < equalityMargin;
-  _camera.SetPosition(
-      isDone ? targetPosition
-             : SmoothDamp(position, targetPosition, _positionChangeVelocity, _speedManager.SmoothTime(), MAX_SPEED, _time.UnscaledDeltaTime()));
+  _camera.SetPosition(isDone ? targetPosition
+                             : SmoothDamp(position, targetPosition, _positionChangeVelocity, _speedManager.SmoothTime(),
+                                          MAX_SPEED, _time.UnscaledDeltaTime()));
   return isDone;
 }
 
 // ---------------------------------------------------------------- the places of a battle
 
-CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser,
-                             const ICruiser& enemyCruiser) {
-  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30, sizeAroundCruiser = 0.75f,
-                  NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;  // from there on bombers, and here the top of its crane, are below the health bars
+CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
+                             const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
+  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30,
+                  sizeAroundCruiser = 0.75f,
+                  NAVAL_FACTORY_ORTHOGRAPHIC_SIZE =
+                      10;  // from there on bombers, and here the top of its crane, are below the health bars
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
   const auto whole = [&](const ICruiser& cruiser) {
-    const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser, calculator.FindSizeBelowBar(cruiser));
+    const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser,
+                                calculator.FindSizeBelowBar(cruiser));
     return CameraTarget{calculator.FindCruiserCameraPosition(cruiser, size), size};
   };
   const float playerX = playerCruiser.Position().x, enemyX = enemyCruiser.Position().x;
@@ -85,7 +88,8 @@ void CameraFocuser::ShowTheEnd(const CameraTarget& target) {
   _trump.SetTarget(target);
 }
 
-IndirectCameraFocuser::IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargets& targets,
+IndirectCameraFocuser::IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera,
+                                             const CameraTargets& targets,
                                              const CameraTargetTracker& overviewTargetTracker)
     : _coreFocuser(coreFocuser), _camera(camera), _targets(targets) {
   Listen(overviewTargetTracker.IsOnTarget().ValueChanged(), [this, &overviewTargetTracker] {
@@ -141,7 +145,8 @@ void PlayerCruiserFocusHelper::FocusOnPlayerCruiserIfNeeded() {
 void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
   constexpr float marginInM = 1;
   if (_isTutorial) return;
-  const std::vector<ISlot*>& bowSlots = _playerCruiser.SlotAccessor().GetSlots({SlotType::Bow, BuildingFunction::Generic, true});
+  const std::vector<ISlot*>& bowSlots =
+      _playerCruiser.SlotAccessor().GetSlots({SlotType::Bow, BuildingFunction::Generic, true});
   if (bowSlots.empty() || (_camera.Position() - bowSlots.front()->Position()).Length() < marginInM) return;
   _cameraFocuser.FocusOnPlayerNavalFactory();
 }
@@ -149,13 +154,14 @@ void PlayerCruiserFocusHelper::FocusOnPlayerBowSlotIfNeeded() {
 // ---------------------------------------------------------------- navigation
 
 NavigationPermittersState NavigationPermitterManager::PauseNavigation() {
-  const NavigationPermittersState state{_permitters.NavigationFilter.IsMatch(), _permitters.NavigationButtonsFilter.IsMatch(),
-                                        _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(), _permitters.SwipeFilter.IsMatch(),
-                                        _permitters.HotkeyFilter.IsMatch()};
+  const NavigationPermittersState state{_permitters.NavigationFilter.IsMatch(),
+                                        _permitters.NavigationButtonsFilter.IsMatch(),
+                                        _permitters.ScrollWheelAndPinchZoomFilter.IsMatch(),
+                                        _permitters.SwipeFilter.IsMatch(), _permitters.HotkeyFilter.IsMatch()};
   _permitters.NavigationFilter.SetIsMatch(false);
   // The tutorial allows some while all together are off.
-  for (BroadcastingFilter* filter : {&_permitters.NavigationButtonsFilter, &_permitters.ScrollWheelAndPinchZoomFilter, &_permitters.SwipeFilter,
-                                     &_permitters.HotkeyFilter}) {
+  for (BroadcastingFilter* filter : {&_permitters.NavigationButtonsFilter, &_permitters.ScrollWheelAndPinchZoomFilter,
+                                     &_permitters.SwipeFilter, &_permitters.HotkeyFilter}) {
     filter->SetIsMatch(false);
   }
   return state;
@@ -192,8 +198,8 @@ static float ZoomScale(bool isHandheld) { return isHandheld ? 60 : 1200; }
 
 // Each builds on those above it.
 struct CameraInitialiser::Parts final : Listener {
-  Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
-        const NavigationPermitters& permitters, IUpdaterProvider& updaters);
+  Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
+        const ICruiser& enemyCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters);
 
   const ICruiser& playerCruiser;
   const ICruiser& enemyCruiser;
@@ -225,8 +231,9 @@ struct CameraInitialiser::Parts final : Listener {
   void FitToScreen();
 };
 
-CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
-                                const ICruiser& enemyCruiser, const NavigationPermitters& permitters, IUpdaterProvider& updaters)
+CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISettingsManager& settingsManager,
+                                const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
+                                const NavigationPermitters& permitters, IUpdaterProvider& updaters)
     : playerCruiser(playerCruiser),
       enemyCruiser(enemyCruiser),
       scene(initialiser.GetScene()),
@@ -236,28 +243,35 @@ CameraInitialiser::Parts::Parts(const CameraInitialiser& initialiser, const ISet
       edgeCalculator(camera, time, settings, settingsManager, EDGE_SCROLL_MULTIPLIER),
       targetProvider(defaultTargetProvider, MakeInputProviders(initialiser)),
       speedManager(initialiser.normalCameraSmoothTime, initialiser.slowCameraSmoothTime),
-      overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM, initialiser.overviewOrthographicSizeEqualityMargin) {
+      overviewTracker(camera, targets.OverviewTarget, initialiser.overviewPositionEqualityMarginInM,
+                      initialiser.overviewOrthographicSizeEqualityMargin) {
   coreFocuser.FocusOnPlayerCruiser();
   Listen(updaters.PerFrameUpdater().Updated(), [this, &permitters, &updaters] {
-    zoomAndEdgeUpdater.SetEnabled(updaters.SwitchableUpdater().Enabled() && permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
+    zoomAndEdgeUpdater.SetEnabled(updaters.SwitchableUpdater().Enabled() &&
+                                  permitters.ScrollWheelAndPinchZoomFilter.IsMatch());
     zoomAndEdgeUpdater.Tick(updaters.PerFrameUpdater().DeltaTime());
     FitToScreen();
     adjuster.AdjustCamera();
   });
 }
 
-std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputProviders(const CameraInitialiser& initialiser) {
+std::vector<UserInputCameraTargetProvider*> CameraInitialiser::Parts::MakeInputProviders(
+    const CameraInitialiser& initialiser) {
   using Swipe = SwipeCameraTargetProvider;
   const IInput& input = InputWF::Instance();
   std::vector<UserInputCameraTargetProvider*> providers{&trumpTargetProvider};
   if (isHandheld) {
-    providers.push_back(&scene.Make<PinchZoomCameraTargetProvider>(zoomAndEdgeUpdater, input, zoomCalculator, directionalZoom));
+    providers.push_back(
+        &scene.Make<PinchZoomCameraTargetProvider>(zoomAndEdgeUpdater, input, zoomCalculator, directionalZoom));
   } else {
-    providers.push_back(&scene.Make<ScrollWheelCameraTargetProvider>(zoomAndEdgeUpdater, *initialiser.dragTracker, zoomCalculator, directionalZoom));
-    providers.push_back(&scene.Make<EdgeScrollingCameraTargetProvider>(zoomAndEdgeUpdater, edgeCalculator, camera, calculator, input, Screen::Current(),
+    providers.push_back(&scene.Make<ScrollWheelCameraTargetProvider>(zoomAndEdgeUpdater, *initialiser.dragTracker,
+                                                                     zoomCalculator, directionalZoom));
+    providers.push_back(&scene.Make<EdgeScrollingCameraTargetProvider>(zoomAndEdgeUpdater, edgeCalculator, camera,
+                                                                       calculator, input, Screen::Current(),
                                                                        initialiser.edgeRegionWidthInPixels));
   }
-  providers.push_back(&scene.Make<Swipe>(*initialiser.dragTracker, swipeCalculator, zoomCalculator, camera, calculator, directionalZoom,
+  providers.push_back(&scene.Make<Swipe>(*initialiser.dragTracker, swipeCalculator, zoomCalculator, camera, calculator,
+                                         directionalZoom,
                                          isHandheld ? Swipe::SteepDrags::Zoom : Swipe::SteepDrags::Scroll));
   return providers;
 }
@@ -270,12 +284,16 @@ void CameraInitialiser::Parts::FitToScreen() {
   settings.FitTo(now);
   targets = CameraTargets(calculator, settings, playerCruiser, enemyCruiser);
   const float size = defaultTargetProvider.Target().OrthographicSize;
-  defaultTargetProvider.SetTarget(named ? *named : directionalZoom.ZoomOut(size * before / now - camera.OrthographicSize()));
+  defaultTargetProvider.SetTarget(named ? *named
+                                        : directionalZoom.ZoomOut(size * before / now - camera.OrthographicSize()));
 }
 
-CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
-                                               const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider) {
-  Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters, updaterProvider);
+CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
+                                               const ICruiser& enemyCruiser,
+                                               const NavigationPermitters& navigationPermitters,
+                                               IUpdaterProvider& updaterProvider) {
+  Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters,
+                                        updaterProvider);
   dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
   return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings};
 }

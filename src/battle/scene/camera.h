@@ -31,7 +31,8 @@ class CameraTransitionSpeedManager final {
 // In real time: also through a pause.
 class SmoothCameraAdjuster final : public ICameraAdjuster {
  public:
-  SmoothCameraAdjuster(const ICameraTargetProvider& cameraTargetProvider, ICamera& camera, const ITime& time, const CameraTransitionSpeedManager& speedManager)
+  SmoothCameraAdjuster(const ICameraTargetProvider& cameraTargetProvider, ICamera& camera, const ITime& time,
+                       const CameraTransitionSpeedManager& speedManager)
       : _cameraTargetProvider(cameraTargetProvider), _camera(camera), _time(time), _speedManager(speedManager) {}
   const Event<>& CompletedAdjustment() const override { return _completedAdjustment; }
   void AdjustCamera() override;
@@ -50,7 +51,8 @@ class SmoothCameraAdjuster final : public ICameraAdjuster {
 
 // The places of a battle that have a name.
 struct CameraTargets {
-  CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings, const ICruiser& playerCruiser, const ICruiser& enemyCruiser);
+  CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
+                const ICruiser& playerCruiser, const ICruiser& enemyCruiser);
 
   CameraTarget PlayerCruiserTarget, PlayerCruiserDeathTarget, PlayerCruiserNukedTarget, PlayerNavalFactoryTarget;
   CameraTarget EnemyCruiserTarget, EnemyCruiserDeathTarget, EnemyCruiserNukedTarget, EnemyNavalFactoryTarget;
@@ -62,7 +64,10 @@ class CameraFocuser final : public ICameraFocuser {
   // The trump provider comes before all that the player does.
   CameraFocuser(const CameraTargets& targets, StaticCameraTargetProvider& trumpCameraTargetProvider,
                 StaticCameraTargetProvider& defaultCameraTargetProvider, CameraTransitionSpeedManager& speedManager)
-      : _targets(targets), _trump(trumpCameraTargetProvider), _default(defaultCameraTargetProvider), _speedManager(speedManager) {}
+      : _targets(targets),
+        _trump(trumpCameraTargetProvider),
+        _default(defaultCameraTargetProvider),
+        _speedManager(speedManager) {}
 
   void FocusOnPlayerCruiser() override { Show(_targets.PlayerCruiserTarget); }
   void FocusOnPlayerCruiserDeath() override { ShowTheEnd(_targets.PlayerCruiserDeathTarget); }
@@ -75,7 +80,9 @@ class CameraFocuser final : public ICameraFocuser {
   void FocusMidLeft() override { Show(_targets.MidLeftTarget); }
   void FocusOnOverview() override { Show(_targets.OverviewTarget); }
   // The place with a name that this target is: the one that was shown last, or none.
-  const CameraTarget* NamedAs(const CameraTarget& target) const { return _shown && *_shown == target ? _shown : nullptr; }
+  const CameraTarget* NamedAs(const CameraTarget& target) const {
+    return _shown && *_shown == target ? _shown : nullptr;
+  }
 
  private:
   void Show(const CameraTarget& target);
@@ -91,7 +98,8 @@ class CameraFocuser final : public ICameraFocuser {
 class IndirectCameraFocuser final : public ICameraFocuser, public Listener {
  public:
   static constexpr float INDIRECTION_BUFFER_IN_M = 10;
-  IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargets& targets, const CameraTargetTracker& overviewTargetTracker);
+  IndirectCameraFocuser(ICameraFocuser& coreFocuser, const ICamera& camera, const CameraTargets& targets,
+                        const CameraTargetTracker& overviewTargetTracker);
 
   void FocusOnPlayerCruiser() override;
   void FocusOnPlayerCruiserDeath() override { Directly().FocusOnPlayerCruiserDeath(); }
@@ -129,7 +137,8 @@ class CruiserDeathCameraFocuser final : public ICruiserDeathCameraFocuser {
 
 class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
  public:
-  PlayerCruiserFocusHelper(const ICamera& camera, ICameraFocuser& cameraFocuser, const ICruiser& playerCruiser, bool isTutorial)
+  PlayerCruiserFocusHelper(const ICamera& camera, ICameraFocuser& cameraFocuser, const ICruiser& playerCruiser,
+                           bool isTutorial)
       : _camera(camera), _cameraFocuser(cameraFocuser), _playerCruiser(playerCruiser), _isTutorial(isTutorial) {}
   void FocusOnPlayerCruiserIfNeeded() override;
   void FocusOnPlayerBowSlotIfNeeded() override;
@@ -145,8 +154,9 @@ class CameraInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
   // Both cruisers must stand where they will fight.
-  CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser, const ICruiser& enemyCruiser,
-                              const NavigationPermitters& navigationPermitters, IUpdaterProvider& updaterProvider);
+  CameraComponents Initialise(const ISettingsManager& settingsManager, const ICruiser& playerCruiser,
+                              const ICruiser& enemyCruiser, const NavigationPermitters& navigationPermitters,
+                              IUpdaterProvider& updaterProvider);
 
   Camera* mainCamera = nullptr;
   TogglableDragTracker* dragTracker = nullptr;

@@ -11,7 +11,8 @@ namespace warfleet::battle {
 void CameraCalculatorSettings::FitTo(float cameraAspectRatio) {
   constexpr float minOrthographicSize = 5;
   _aspectRatio = cameraAspectRatio;
-  _validOrthographicSizes = {minOrthographicSize, DEFAULT_ASPECT_RATIO / cameraAspectRatio * DEFAULT_MAX_ORTHOGRAPHIC_SIZE};
+  _validOrthographicSizes = {minOrthographicSize,
+                             DEFAULT_ASPECT_RATIO / cameraAspectRatio * DEFAULT_MAX_ORTHOGRAPHIC_SIZE};
   const float halfWidth = _validOrthographicSizes.Max * cameraAspectRatio;
   _cameraVisibleXRange = {-halfWidth, halfWidth};
 }
@@ -29,7 +30,8 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
   if (!drawing) return 0;
   float top = bomber;
   for (const auto& [name, at] : drawing->points) {
-    if (name.starts_with("slot-")) top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
+    if (name.starts_with("slot-"))
+      top = std::max(top, at.y + (name.starts_with("slot-Deck") ? factoryWithAircraft : highestBuilding));
   }
   // The water line always lies at the same height, see below.
   const float barShare = bar / std::max(leastHeight, leastWidth / _camera.Aspect());
@@ -38,11 +40,13 @@ float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
 
 Vector2 CameraCalculator::FindCruiserCameraPosition(const ICruiser& cruiser, float orthographicSize) const {
   const float towardsMiddle = cruiser.Size().x * _settings.CruiserCameraPositionAdjustmentMultiplier;
-  return {cruiser.Position().x + (cruiser.Position().x < 0 ? towardsMiddle : -towardsMiddle), FindCameraYPosition(orthographicSize)};
+  return {cruiser.Position().x + (cruiser.Position().x < 0 ? towardsMiddle : -towardsMiddle),
+          FindCameraYPosition(orthographicSize)};
 }
 
 float CameraCalculator::FindCameraYPosition(float desiredOrthographicSize) const {
-  return _settings.MaxWaterPositionY + desiredOrthographicSize - 2 * desiredOrthographicSize * _settings.WaterProportion;
+  return _settings.MaxWaterPositionY + desiredOrthographicSize -
+         2 * desiredOrthographicSize * _settings.WaterProportion;
 }
 
 Range<float> CameraCalculator::FindValidCameraXPositions(float desiredOrthographicSize) const {
@@ -52,7 +56,8 @@ Range<float> CameraCalculator::FindValidCameraXPositions(float desiredOrthograph
   return {visible.Min + halfWidth, visible.Max - halfWidth};
 }
 
-Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition, float newCameraOrthographicSize) const {
+Vector2 CameraCalculator::FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition,
+                                                    float newCameraOrthographicSize) const {
   const float height = 2 * newCameraOrthographicSize, width = height * _camera.Aspect();
   return zoomTarget + Vector2{width * (0.5f - targetViewportPosition.x), height * (0.5f - targetViewportPosition.y)};
 }
@@ -78,12 +83,14 @@ float ScrollLevelConverter::LevelToMultiplier(int level) {
 
 float ZoomCalculator::FindOrthographicSizeDelta(float inputDelta) const {
   const float shareOfWidestView = _camera.OrthographicSize() / _settings.ValidOrthographicSizes().Max;
-  return _zoomScale * std::abs(inputDelta) * shareOfWidestView * _time.UnscaledDeltaTime() * ZoomLevelConverter::LevelToMultiplier(_settingsManager.ZoomSpeedLevel());
+  return _zoomScale * std::abs(inputDelta) * shareOfWidestView * _time.UnscaledDeltaTime() *
+         ZoomLevelConverter::LevelToMultiplier(_settingsManager.ZoomSpeedLevel());
 }
 
 float ScrollCalculator::FindScrollStep() const {
   const float shareOfWidestView = _camera.OrthographicSize() / _settings.ValidOrthographicSizes().Max;
-  return _scrollMultiplier * shareOfWidestView * _time.UnscaledDeltaTime() * ScrollLevelConverter::LevelToMultiplier(_settingsManager.ScrollSpeedLevel());
+  return _scrollMultiplier * shareOfWidestView * _time.UnscaledDeltaTime() *
+         ScrollLevelConverter::LevelToMultiplier(_settingsManager.ScrollSpeedLevel());
 }
 
 }  // namespace warfleet::battle

@@ -38,7 +38,8 @@ class CameraCalculatorSettings final {
 
 class CameraCalculator final {
  public:
-  CameraCalculator(const ICamera& camera, const CameraCalculatorSettings& settings) : _camera(camera), _settings(settings) {}
+  CameraCalculator(const ICamera& camera, const CameraCalculatorSettings& settings)
+      : _camera(camera), _settings(settings) {}
 
   float FindCameraOrthographicSize(const ICruiser& cruiser) const;
   // The least at which a building on the highest mast, and whoever bombs it, are clear of the display's upper bar.
@@ -47,8 +48,10 @@ class CameraCalculator final {
   // The water line always lies at the same height of the view.
   float FindCameraYPosition(float desiredOrthographicSize) const;
   Range<float> FindValidCameraXPositions(float desiredOrthographicSize) const;
-  // Where the camera must stand for a point of the world to stay at its place in the view, which is given in shares of it.
-  Vector2 FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition, float newCameraOrthographicSize) const;
+  // Where the camera must stand for a point of the world to stay at its place in the view, which is given in shares of
+  // it.
+  Vector2 FindZoomingCameraPosition(Vector2 zoomTarget, Vector2 targetViewportPosition,
+                                    float newCameraOrthographicSize) const;
 
  private:
   const ICamera& _camera;
@@ -68,7 +71,8 @@ struct ScrollLevelConverter {
 // By how much to zoom, never below 0: the direction is the caller's.
 class ZoomCalculator final {
  public:
-  ZoomCalculator(const ICamera& camera, const ITime& time, const CameraCalculatorSettings& settings, const ISettingsManager& settingsManager, float zoomScale)
+  ZoomCalculator(const ICamera& camera, const ITime& time, const CameraCalculatorSettings& settings,
+                 const ISettingsManager& settingsManager, float zoomScale)
       : _camera(camera), _time(time), _settings(settings), _settingsManager(settingsManager), _zoomScale(zoomScale) {}
   float FindOrthographicSizeDelta(float inputDelta) const;
 
@@ -82,9 +86,13 @@ class ZoomCalculator final {
 
 class ScrollCalculator final {
  public:
-  ScrollCalculator(const ICamera& camera, const ITime& time, const CameraCalculatorSettings& settings, const ISettingsManager& settingsManager,
-                   float scrollMultiplier)
-      : _camera(camera), _time(time), _settings(settings), _settingsManager(settingsManager), _scrollMultiplier(scrollMultiplier) {}
+  ScrollCalculator(const ICamera& camera, const ITime& time, const CameraCalculatorSettings& settings,
+                   const ISettingsManager& settingsManager, float scrollMultiplier)
+      : _camera(camera),
+        _time(time),
+        _settings(settings),
+        _settingsManager(settingsManager),
+        _scrollMultiplier(scrollMultiplier) {}
   // For a pointer that has moved by so many pixels: the sea follows it, so the camera goes the other way.
   float FindScrollDelta(float swipeDeltaX) const { return -swipeDeltaX * FindScrollStep(); }
   // For a pointer that rests at the edge of the screen.

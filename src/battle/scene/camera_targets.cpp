@@ -30,8 +30,9 @@ void UserInputCameraTargetProvider::UserInputEnd() {
   if (std::exchange(_duringUserInput, false)) _userInputEnded.Raise();
 }
 
-CompositeCameraTargetProvider::CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider,
-                                                             const std::vector<UserInputCameraTargetProvider*>& targetProviders)
+CompositeCameraTargetProvider::CompositeCameraTargetProvider(
+    StaticCameraTargetProvider& defaultTargetProvider,
+    const std::vector<UserInputCameraTargetProvider*>& targetProviders)
     : _defaultTargetProvider(defaultTargetProvider), _activeTargetProvider(&defaultTargetProvider) {
   for (UserInputCameraTargetProvider* const provider : targetProviders) {
     Listen(provider->UserInputStarted(), [this, provider] {
@@ -49,7 +50,8 @@ CompositeCameraTargetProvider::CompositeCameraTargetProvider(StaticCameraTargetP
 
 CameraTarget DirectionalZoom::At(float x, float orthographicSize) const {
   const Range<float> validXPositions = _cameraCalculator.FindValidCameraXPositions(orthographicSize);
-  return {{Clamp(x, validXPositions.Min, validXPositions.Max), _cameraCalculator.FindCameraYPosition(orthographicSize)}, orthographicSize};
+  return {{Clamp(x, validXPositions.Min, validXPositions.Max), _cameraCalculator.FindCameraYPosition(orthographicSize)},
+          orthographicSize};
 }
 
 CameraTarget DirectionalZoom::ZoomOut(float orthographicSizeDelta) const {
@@ -64,9 +66,13 @@ CameraTarget DirectionalZoom::ZoomIn(float orthographicSizeDelta, Vector2 contac
   return At(_cameraCalculator.FindZoomingCameraPosition(contact, _camera.WorldToViewportPoint(contact), size).x, size);
 }
 
-PinchZoomCameraTargetProvider::PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
+PinchZoomCameraTargetProvider::PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input,
+                                                             const ZoomCalculator& zoomCalculator,
                                                              const DirectionalZoom& directionalZoom)
-    : UserInputCameraTargetProvider(4), _input(input), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
+    : UserInputCameraTargetProvider(4),
+      _input(input),
+      _zoomCalculator(zoomCalculator),
+      _directionalZoom(directionalZoom) {
   Listen(updater.Updated(), [this] { Update(); });
 }
 
@@ -85,7 +91,8 @@ void PinchZoomCameraTargetProvider::Update() {
   }
 }
 
-ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker, const ZoomCalculator& zoomCalculator,
+ScrollWheelCameraTargetProvider::ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker,
+                                                                 const ZoomCalculator& zoomCalculator,
                                                                  const DirectionalZoom& directionalZoom)
     : UserInputCameraTargetProvider(5), _zoomCalculator(zoomCalculator), _directionalZoom(directionalZoom) {
   Listen(tracker.Wheel(), [this](const TogglableDragTracker::DragEventArgs& wheel) {
@@ -123,8 +130,10 @@ bool TogglableDragTracker::OnPointer(const PointerEvent& event) {
   }
 }
 
-SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker, const ScrollCalculator& scrollCalculator,
-                                                     const ZoomCalculator& zoomCalculator, const ICamera& camera, const CameraCalculator& cameraCalculator,
+SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker,
+                                                     const ScrollCalculator& scrollCalculator,
+                                                     const ZoomCalculator& zoomCalculator, const ICamera& camera,
+                                                     const CameraCalculator& cameraCalculator,
                                                      const DirectionalZoom& directionalZoom, SteepDrags steepDrags)
     : UserInputCameraTargetProvider(3),
       _scrollCalculator(scrollCalculator),
@@ -133,7 +142,8 @@ SwipeCameraTargetProvider::SwipeCameraTargetProvider(const TogglableDragTracker&
       _cameraCalculator(cameraCalculator),
       _directionalZoom(directionalZoom),
       _steepDrags(steepDrags) {
-  Listen(dragTracker.Drag(), [this](const TogglableDragTracker::DragEventArgs& drag) { SetTarget(Follow(drag.Position, drag.Delta)); });
+  Listen(dragTracker.Drag(),
+         [this](const TogglableDragTracker::DragEventArgs& drag) { SetTarget(Follow(drag.Position, drag.Delta)); });
   Listen(dragTracker.DragEnd(), [this] { UserInputEnd(); });
 }
 
@@ -149,9 +159,9 @@ CameraTarget SwipeCameraTargetProvider::Follow(Vector2 position, Vector2 delta) 
   return delta.y > 0 ? _directionalZoom.ZoomIn(sizeDelta, position) : _directionalZoom.ZoomOut(sizeDelta);
 }
 
-EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
-                                                                     const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen,
-                                                                     int edgeRegionWidthInPixels)
+EdgeScrollingCameraTargetProvider::EdgeScrollingCameraTargetProvider(
+    IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
+    const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen, int edgeRegionWidthInPixels)
     : UserInputCameraTargetProvider(2),
       _scrollCalculator(scrollCalculator),
       _camera(camera),
@@ -178,8 +188,8 @@ void EdgeScrollingCameraTargetProvider::Update() {
 
 // ---------------------------------------------------------------- arriving
 
-CameraTargetTracker::CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM,
-                                         float orthographicSizeEqualityMargin)
+CameraTargetTracker::CameraTargetTracker(const ICamera& camera, const CameraTarget& target,
+                                         float positionEqualityMarginInM, float orthographicSizeEqualityMargin)
     : _camera(camera),
       _target(target),
       _positionEqualityMarginInM(positionEqualityMarginInM),

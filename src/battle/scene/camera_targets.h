@@ -61,7 +61,8 @@ class StaticCameraTargetProvider final : public UserInputCameraTargetProvider {
 class CompositeCameraTargetProvider final : public ICameraTargetProvider, public Listener {
  public:
   // The default provider takes over where the others stop.
-  CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider, const std::vector<UserInputCameraTargetProvider*>& targetProviders);
+  CompositeCameraTargetProvider(StaticCameraTargetProvider& defaultTargetProvider,
+                                const std::vector<UserInputCameraTargetProvider*>& targetProviders);
   const CameraTarget& Target() const override { return _activeTargetProvider->Target(); }
 
  private:
@@ -73,7 +74,8 @@ class CompositeCameraTargetProvider final : public ICameraTargetProvider, public
 
 class DirectionalZoom final {
  public:
-  DirectionalZoom(const ICamera& camera, const CameraCalculator& cameraCalculator, const CameraCalculatorSettings& settings)
+  DirectionalZoom(const ICamera& camera, const CameraCalculator& cameraCalculator,
+                  const CameraCalculatorSettings& settings)
       : _camera(camera), _cameraCalculator(cameraCalculator), _settings(settings) {}
   CameraTarget ZoomOut(float orthographicSizeDelta) const;
   // Towards a place on the screen, which keeps what it shows.
@@ -111,7 +113,8 @@ class TogglableDragTracker final : public Component {
 class EdgeScrollingCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   EdgeScrollingCameraTargetProvider(IUpdater& updater, const ScrollCalculator& scrollCalculator, const ICamera& camera,
-                                    const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen, int edgeRegionWidthInPixels);
+                                    const CameraCalculator& cameraCalculator, const IInput& input, const Screen& screen,
+                                    int edgeRegionWidthInPixels);
 
  private:
   void Update();
@@ -127,8 +130,10 @@ class EdgeScrollingCameraTargetProvider final : public UserInputCameraTargetProv
 class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
   enum class SteepDrags { Scroll, Zoom };
-  SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker, const ScrollCalculator& scrollCalculator, const ZoomCalculator& zoomCalculator,
-                            const ICamera& camera, const CameraCalculator& cameraCalculator, const DirectionalZoom& directionalZoom, SteepDrags steepDrags);
+  SwipeCameraTargetProvider(const TogglableDragTracker& dragTracker, const ScrollCalculator& scrollCalculator,
+                            const ZoomCalculator& zoomCalculator, const ICamera& camera,
+                            const CameraCalculator& cameraCalculator, const DirectionalZoom& directionalZoom,
+                            SteepDrags steepDrags);
 
  private:
   CameraTarget Follow(Vector2 position, Vector2 delta) const;
@@ -143,7 +148,8 @@ class SwipeCameraTargetProvider final : public UserInputCameraTargetProvider {
 // Two fingers, no more and no less. The sea stays under the first.
 class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
-  PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator, const DirectionalZoom& directionalZoom);
+  PinchZoomCameraTargetProvider(IUpdater& updater, const IInput& input, const ZoomCalculator& zoomCalculator,
+                                const DirectionalZoom& directionalZoom);
 
  private:
   void Update();
@@ -155,8 +161,8 @@ class PinchZoomCameraTargetProvider final : public UserInputCameraTargetProvider
 
 class ScrollWheelCameraTargetProvider final : public UserInputCameraTargetProvider {
  public:
-  ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker, const ZoomCalculator& zoomCalculator,
-                                  const DirectionalZoom& directionalZoom);
+  ScrollWheelCameraTargetProvider(IUpdater& updater, const TogglableDragTracker& tracker,
+                                  const ZoomCalculator& zoomCalculator, const DirectionalZoom& directionalZoom);
 
  private:
   void Update();
@@ -171,7 +177,8 @@ class ScrollWheelCameraTargetProvider final : public UserInputCameraTargetProvid
 // Tells when the camera comes about to a target, and when it leaves it.
 class CameraTargetTracker final : public Listener {
  public:
-  CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM, float orthographicSizeEqualityMargin);
+  CameraTargetTracker(const ICamera& camera, const CameraTarget& target, float positionEqualityMarginInM,
+                      float orthographicSizeEqualityMargin);
   const ObservableValue<bool>& IsOnTarget() const { return _isOnTarget; }
 
  private:

@@ -19,8 +19,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<AdminPanel, Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper, CheaterButtonsPanelToggler,
-                                RestartScene, EditorOnlyGameObject>
+static const RegisterComponents<AdminPanel, Cheater, KeyboardCheater, AreaDamageApplier, RaycastFromCameraHelper,
+                                CheaterButtonsPanelToggler, RestartScene, EditorOnlyGameObject>
     registered;
 
 void CheaterBase::OnCreated() {
@@ -65,7 +65,8 @@ void AdminPanel::UnlockEverything() {
   data::GameModel& game = Data().GetGameModel();
   const data::StaticData& content = Data().GetStaticData();
   for (const data::Level& level : content.Levels()) game.AddCompletedLevel({level.Num, Difficulty::Normal});
-  for (const data::SideQuestData& sideQuest : content.SideQuests()) game.AddCompletedSideQuest({sideQuest.SideLevelNum, Difficulty::Normal});
+  for (const data::SideQuestData& sideQuest : content.SideQuests())
+    game.AddCompletedSideQuest({sideQuest.SideLevelNum, Difficulty::Normal});
   for (const data::HullKey& hull : content.HullKeys()) game.AddUnlockedHull(hull);
   for (const data::BuildingKey& building : content.BuildingKeys()) game.AddUnlockedBuilding(building);
   for (const data::UnitKey& unit : content.UnitKeys()) game.AddUnlockedUnit(unit);
@@ -104,12 +105,14 @@ void AdminPanel::DvorakHotkeys() {
   const std::pair<KeyCode, std::vector<KeyCode H::*>> buttonKeys[] = {
       {Quote, {&H::DroneStation, &H::ShipTurret, &H::Artillery, &H::Shield, &H::Vuravediv, &H::Bomber, &H::AttackBoat}},
       {Comma, {&H::AirFactory, &H::AirTurret, &H::Railgun, &H::Booster, &H::NukeLauncher, &H::Gunship, &H::Frigate}},
-      {Period, {&H::NavalFactory, &H::Mortar, &H::RocketLauncher, &H::StealthGenerator, &H::Ultralisk, &H::Fighter, &H::Destroyer}},
+      {Period,
+       {&H::NavalFactory, &H::Mortar, &H::RocketLauncher, &H::StealthGenerator, &H::Ultralisk, &H::Fighter,
+        &H::Destroyer}},
       {P, {&H::SamSite, &H::SpySatellite, &H::KamikazeSignal, &H::Ruvori}},
       {Y, {&H::TeslaCoil, &H::ControlTower, &H::Broadsides}},
   };
   for (const auto& [key, buttons] : buttonKeys) {
-    for (KeyCode H::*const button : buttons) hotkeys.*button = key;
+    for (KeyCode H::* const button : buttons) hotkeys.*button = key;
   }
   Data().SaveGame();
 }
@@ -160,7 +163,12 @@ void Cheater::Lose() {
 }
 
 void Cheater::ShowNuke() {
-  if (_battle) _battle->Factories().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Huge).GetItem(PointerInWorld(GetScene()));
+  if (_battle)
+    _battle->Factories()
+        .PoolProviders()
+        .ExplosionPoolProvider()
+        .GetPool(ExplosionKind::Huge)
+        .GetItem(PointerInWorld(GetScene()));
 }
 
 void Cheater::TogglePause() {
@@ -231,7 +239,8 @@ void CheaterButtonsPanelToggler::OnCreated() {
 }
 void CheaterButtonsPanelToggler::ShowFrame(float) {
   const IInput& input = InputWF::Instance();
-  if (input.TouchCount() == numOfContactPoints || input.GetKeyUp(keys::F3)) _debouncer->Debounce([this] { ToggleCheatersUI(); });
+  if (input.TouchCount() == numOfContactPoints || input.GetKeyUp(keys::F3))
+    _debouncer->Debounce([this] { ToggleCheatersUI(); });
 }
 void CheaterButtonsPanelToggler::ToggleCheatersUI() {
   if (cheaterButtonsPanel) cheaterButtonsPanel->SetActive(!cheaterButtonsPanel->IsActive());

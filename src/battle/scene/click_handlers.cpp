@@ -48,11 +48,13 @@ HudFilters::HudFilters(ICruiser& playerCruiser, bool isTutorial)
   IFilter<ITarget>& never = _never;
   if (isTutorial) {
     _tutorialBuilding = std::make_unique<BuildingNameFilter>(playerCruiser.FactoryProvider().PrefabFactory());
-    _all.reset(new ButtonVisibilityFilters{*_tutorialBuilding, _categories, never, never, _dismissButton, _speedButtons});
+    _all.reset(
+        new ButtonVisibilityFilters{*_tutorialBuilding, _categories, never, never, _dismissButton, _speedButtons});
   } else {
     _affordable = std::make_unique<AffordableBuildableFilter>(playerCruiser.DroneManager());
     _categories.AllowAllCategories();
-    _all.reset(new ButtonVisibilityFilters{*_affordable, _categories, _chooseTarget, _delete, _dismissButton, _speedButtons});
+    _all.reset(
+        new ButtonVisibilityFilters{*_affordable, _categories, _chooseTarget, _delete, _dismissButton, _speedButtons});
   }
 }
 
@@ -74,10 +76,13 @@ void BuildingClickHandler::HandleClick(bool canAffordBuildable, const IBuildable
   }
 }
 
-void BuildingClickHandler::HandleHover(const IBuildableWrapper<IBuilding>& building) { _uiManager.PeakBuildingDetails(building.Buildable()); }
+void BuildingClickHandler::HandleHover(const IBuildableWrapper<IBuilding>& building) {
+  _uiManager.PeakBuildingDetails(building.Buildable());
+}
 void BuildingClickHandler::HandleHoverExit() { _uiManager.UnpeakBuildingDetails(); }
 
-ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const {
+ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger,
+                                       Vector2 picture) const {
   constexpr float reach = 3;
   constexpr Vector2 toMiddle{0, 1.2f};
   ISlot* nearest = nullptr;
@@ -95,7 +100,8 @@ ISlot* BuildingClickHandler::FindPlace(const IBuildableWrapper<IBuilding>& build
 
 // ---------------------------------------------------------------- units
 
-void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory) {
+void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked,
+                                   IFactory& factory) {
   if (factory.UnitSelectedSound()) _uiSoundPlayer.PlaySound(*factory.UnitSelectedSound());
   _uiManager.ShowUnitDetails(unitClicked.Buildable());
   if (!canAffordBuildable) {
@@ -117,10 +123,13 @@ void UnitClickHandler::HandleClick(bool canAffordBuildable, const IBuildableWrap
 
 // The order that was just given cannot start anything.
 bool UnitClickHandler::ShouldPlayPopulationLimitReachedWarning(const IFactory& factory) const {
-  return _populationLimitMonitor.IsPopulationLimitReached().Value() && !factory.UnitUnderConstruction() && !factory.IsUnitPaused().Value();
+  return _populationLimitMonitor.IsPopulationLimitReached().Value() && !factory.UnitUnderConstruction() &&
+         !factory.IsUnitPaused().Value();
 }
 
-void UnitClickHandler::HandleHover(const IBuildableWrapper<IUnit>& unit) { _uiManager.PeakUnitDetails(unit.Buildable()); }
+void UnitClickHandler::HandleHover(const IBuildableWrapper<IUnit>& unit) {
+  _uiManager.PeakUnitDetails(unit.Buildable());
+}
 void UnitClickHandler::HandleHoverExit() { _uiManager.UnpeakUnitDetails(); }
 
 }  // namespace warfleet::battle

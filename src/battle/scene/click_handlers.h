@@ -27,7 +27,9 @@ class AffordableBuildableFilter final : public IBuildableFilter {
   explicit AffordableBuildableFilter(const IDroneManager& droneManager) : _droneManager(droneManager) {
     _droneNumChanged = droneManager.DroneNumChanged().Subscribe([this] { _potentialMatchChange.Raise(); });
   }
-  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override { return HasDronesFor(buildable, variant); }
+  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override {
+    return HasDronesFor(buildable, variant);
+  }
   bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const override;
   const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
 
@@ -86,7 +88,8 @@ class DeleteButtonVisibilityFilter final : public IFilter<ITarget> {
   const LocalSide _localSide;
 };
 
-// The conditions of one battle's buttons. The tutorial allows one thing at a time: there nothing can be pressed at first.
+// The conditions of one battle's buttons. The tutorial allows one thing at a time: there nothing can be pressed at
+// first.
 class HudFilters final {
  public:
   HudFilters(ICruiser& playerCruiser, bool isTutorial);
@@ -111,15 +114,21 @@ class HudFilters final {
 
 class BuildingClickHandler final {
  public:
-  BuildingClickHandler(IUIManager& uiManager, IPlayerCommands& commands, const ICruiser& playerCruiser, IPrioritisedSoundPlayer& eventSoundPlayer,
-                       ISingleSoundPlayer& uiSoundPlayer, IPlayerCruiserFocusHelper& playerCruiserFocusHelper, const AudioClip* buildingSelectedSound)
-      : _uiManager(uiManager), _commands(commands), _playerCruiser(playerCruiser), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
-        _playerCruiserFocusHelper(playerCruiserFocusHelper), _buildingSelectedSound(buildingSelectedSound) {}
+  BuildingClickHandler(IUIManager& uiManager, IPlayerCommands& commands, const ICruiser& playerCruiser,
+                       IPrioritisedSoundPlayer& eventSoundPlayer, ISingleSoundPlayer& uiSoundPlayer,
+                       IPlayerCruiserFocusHelper& playerCruiserFocusHelper, const AudioClip* buildingSelectedSound)
+      : _uiManager(uiManager),
+        _commands(commands),
+        _playerCruiser(playerCruiser),
+        _eventSoundPlayer(eventSoundPlayer),
+        _uiSoundPlayer(uiSoundPlayer),
+        _playerCruiserFocusHelper(playerCruiserFocusHelper),
+        _buildingSelectedSound(buildingSelectedSound) {}
   void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IBuilding>& buildingClicked);
   void HandleHover(const IBuildableWrapper<IBuilding>& building);
   void HandleHoverExit();
-  // The lit place that a building in hand is meant for: the finger hides it, so what counts is the nearest to either the
-  // finger or the picture above it. Both are places in the battle.
+  // The lit place that a building in hand is meant for: the finger hides it, so what counts is the nearest to either
+  // the finger or the picture above it. Both are places in the battle.
   ISlot* FindPlace(const IBuildableWrapper<IBuilding>& building, Vector2 finger, Vector2 picture) const;
   void HandleDrop(const IBuildableWrapper<IBuilding>& building, ISlot& slot) { _commands.Construct(slot, building); }
 
@@ -137,7 +146,10 @@ class UnitClickHandler final {
  public:
   UnitClickHandler(IUIManager& uiManager, IPlayerCommands& commands, IPrioritisedSoundPlayer& eventSoundPlayer,
                    ISingleSoundPlayer& uiSoundPlayer, const IPopulationLimitMonitor& populationLimitMonitor)
-      : _uiManager(uiManager), _commands(commands), _eventSoundPlayer(eventSoundPlayer), _uiSoundPlayer(uiSoundPlayer),
+      : _uiManager(uiManager),
+        _commands(commands),
+        _eventSoundPlayer(eventSoundPlayer),
+        _uiSoundPlayer(uiSoundPlayer),
         _populationLimitMonitor(populationLimitMonitor) {}
   // Another unit than the factory's is started; the factory's own is paused and goes on.
   void HandleClick(bool canAffordBuildable, const IBuildableWrapper<IUnit>& unitClicked, IFactory& factory);

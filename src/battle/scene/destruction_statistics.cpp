@@ -18,7 +18,8 @@ void DestructionStatistics::AddDeadBuildable(Faction side, TargetType type, int 
   const auto counter = _deadBuildables.find(type);
   if (_isGameOver || counter == _deadBuildables.end()) return;
   _isGameOver = type == TargetType::Cruiser;
-  if (side != _localSide) counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
+  if (side != _localSide)
+    counter->second.AddDeadBuildable(static_cast<int>(_difficultyMultiplier * static_cast<float>(value)));
 }
 
 void DestructionStatistics::AddPlayedTime(TargetType type, float seconds) {

@@ -43,12 +43,17 @@ class DestructionStatistics final : public IBattleScore {
   const DeadBuildableCounter& Of(TargetType type) const { return _deadBuildables.at(type); }
   int64_t TotalScore() const;
   // As another device has counted it.
-  void Set(TargetType type, int64_t count, int64_t credits, float playedTime = 0) { _deadBuildables.at(type).Set(count, credits, playedTime); }
+  void Set(TargetType type, int64_t count, int64_t credits, float playedTime = 0) {
+    _deadBuildables.at(type).Set(count, credits, playedTime);
+  }
   std::string enemyHull;  // the template's name: "Trident"
 
  private:
-  std::map<TargetType, DeadBuildableCounter> _deadBuildables{
-      {TargetType::Aircraft, {}}, {TargetType::Ships, {}}, {TargetType::Cruiser, {}}, {TargetType::Buildings, {}}, {TargetType::PlayedTime, {}}};
+  std::map<TargetType, DeadBuildableCounter> _deadBuildables{{TargetType::Aircraft, {}},
+                                                             {TargetType::Ships, {}},
+                                                             {TargetType::Cruiser, {}},
+                                                             {TargetType::Buildings, {}},
+                                                             {TargetType::PlayedTime, {}}};
   Faction _localSide = Faction::Blues;
   float _difficultyMultiplier = 1;
   bool _isGameOver = false;

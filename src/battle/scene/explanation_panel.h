@@ -1,4 +1,5 @@
-// The text box of the tutorial and of the hints. It is as high as its words, and a button shows only while it is waited for.
+// The text box of the tutorial and of the hints. It is as high as its words, and a button shows only while it is waited
+// for.
 #pragma once
 
 #include <string>

@@ -26,7 +26,9 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
   _applicationModel.RecordResult(wasVictory, destructionScore);
 }
 
-void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { CompleteBattle(wasVictory, retryLevel, 0); }
+void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
+  CompleteBattle(wasVictory, retryLevel, 0);
+}
 
 // Whoever leaves after a cruiser has sunk has won or lost already.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
@@ -42,7 +44,9 @@ static std::string DownfallOf(const ICruiser& cruiser) {
   const ITarget* const source = cruiser.LastDamagedSource();
   if (dynamic_cast<const NukeLauncherController*>(source)) return "Nuke";
   const TargetType type = source ? source->GetTargetType() : TargetType::Buildings;
-  return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft" : type == TargetType::Ships ? "Ships" : "Guns";
+  return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft"
+         : type == TargetType::Ships                                   ? "Ships"
+                                                                       : "Guns";
 }
 
 static void DestroyFleet(const ICruiser& cruiser) {
@@ -91,11 +95,9 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.speedButtonGroup.SelectDefaultButton();
 
   constexpr float postGameWaitTimeInS = 10;
-  _args.deferrer.Defer(
-      [&handler = _args.battleCompletionHandler, wasPlayerVictory, destructionScore] {
-        handler.CompleteBattle(wasPlayerVictory, false, destructionScore);
-      },
-      postGameWaitTimeInS);
+  _args.deferrer.Defer([&handler = _args.battleCompletionHandler, wasPlayerVictory,
+                        destructionScore] { handler.CompleteBattle(wasPlayerVictory, false, destructionScore); },
+                       postGameWaitTimeInS);
 }
 
 void GameEndHandler::HandleGameEnd() {
@@ -103,12 +105,14 @@ void GameEndHandler::HandleGameEnd() {
   _args.windManager.DisposeManagedState();
 }
 
-GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor, IBattleCompletionHandler& battleCompletionHandler,
-                               GameEndHandler& gameEndHandler, const DestructionStatistics& statistics) {
-  Listen(cruiserDestroyedMonitor.CruiserDestroyed(), [this, &gameEndHandler, &statistics](const CruiserDestroyedEventArgs& args) {
-    gameEndHandler.HandleCruiserDestroyed(args.WasPlayerVictory, statistics.TotalScore());
-    _gameEnded.Raise();
-  });
+GameEndMonitor::GameEndMonitor(ICruiserDestroyedMonitor& cruiserDestroyedMonitor,
+                               IBattleCompletionHandler& battleCompletionHandler, GameEndHandler& gameEndHandler,
+                               const DestructionStatistics& statistics) {
+  Listen(cruiserDestroyedMonitor.CruiserDestroyed(),
+         [this, &gameEndHandler, &statistics](const CruiserDestroyedEventArgs& args) {
+           gameEndHandler.HandleCruiserDestroyed(args.WasPlayerVictory, statistics.TotalScore());
+           _gameEnded.Raise();
+         });
   Listen(battleCompletionHandler.BattleCompleted(), [this, &gameEndHandler] {
     StopListening();
     gameEndHandler.HandleGameEnd();

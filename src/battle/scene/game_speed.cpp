@@ -19,7 +19,8 @@ void GameSpeedButton::AddFields(Fields& fields) {
   fields.Add("timeScale", timeScale).Within(0, 100);
 }
 
-void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time) {
+void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
+                                 ITime& time) {
   CanvasGroupButton::Initialise(soundPlayer);
   _time = &time;
   SetIsSelected(false);
@@ -32,7 +33,8 @@ void GameSpeedButton::SetIsSelected(bool isSelected) {
   _time->SetTimeScale(isSelected ? timeScale : DEFAULT_TIME_SCALE);
 }
 
-ToggleButtonGroup::ToggleButtonGroup(const std::vector<IGameSpeedButton*>& buttons, IGameSpeedButton& defaultButton) : _defaultButton(defaultButton) {
+ToggleButtonGroup::ToggleButtonGroup(const std::vector<IGameSpeedButton*>& buttons, IGameSpeedButton& defaultButton)
+    : _defaultButton(defaultButton) {
   for (IGameSpeedButton* button : buttons) Listen(button->Clicked(), [this, button] { SetSelectedButton(button); });
   SelectDefaultButton();
 }
@@ -50,7 +52,8 @@ void SpeedPanelController::AddFields(Fields& fields) {
   fields.Add("pause", pause).Child("Pause");
 }
 
-void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time, GameMode mode) {
+void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
+                                      ITime& time, GameMode mode) {
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
   for (GameSpeedButton* button : buttons) {
     if (mode == GameMode::PvP_1VS1) button->timeScale = GameSpeedButton::DEFAULT_TIME_SCALE;  // also for the keys
@@ -58,7 +61,8 @@ void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcas
   }
   GameObject().SetActive(mode != GameMode::PvP_1VS1);
   pause->GameObject().SetActive(mode == GameMode::Skirmish);  // elsewhere the menu and the keyboard stop the battle
-  _group = std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
+  _group =
+      std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
 }
 
 HighlightArgs SpeedPanelController::CreateHighlightArgs(IHighlightArgsFactory& factory) {
@@ -77,8 +81,9 @@ void GameSpeedController::AddFields(Fields& fields) {
 void GameSpeedController::OnStart() {
   Scene& scene = GetScene();
   _time = &scene.Make<TimeWF>(scene.GetClock());
-  _increaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() == 0 ? minSpeed : _time->TimeScale() * SPEED_CHANGE_FACTOR); },
-                                               [this] { return _time->TimeScale() < maxSpeed; });
+  _increaseSpeedCommand = &scene.Make<Command>(
+      [this] { SetSpeed(_time->TimeScale() == 0 ? minSpeed : _time->TimeScale() * SPEED_CHANGE_FACTOR); },
+      [this] { return _time->TimeScale() < maxSpeed; });
   _decreaseSpeedCommand = &scene.Make<Command>([this] { SetSpeed(_time->TimeScale() / SPEED_CHANGE_FACTOR); },
                                                [this] { return _time->TimeScale() > minSpeed; });
   ISingleSoundPlayer& silence = scene.Make<SilentSoundPlayer>();

@@ -45,7 +45,8 @@ class ToggleButtonGroup final : public IToggleButtonGroup, public Listener {
 class SpeedPanelController final : public Component, public virtual ISpeedComponents, public virtual IHighlightable {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time, GameMode mode);
+  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time,
+                  GameMode mode);
 
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& factory) override;
   IHighlightable& SpeedButtonPanel() const override { return const_cast<SpeedPanelController&>(*this); }

@@ -20,15 +20,18 @@ class HelpLabels final : public Component {
 
  private:
   bool _hasSpeeds = true;
-  ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr, *informator = nullptr,
-            *buildMenu = nullptr;
+  ui::Panel *cruiserHealth = nullptr, *leftBottom = nullptr, *buildingCategories = nullptr, *rightBottom = nullptr,
+            *informator = nullptr, *buildMenu = nullptr;
 };
 
 class HelpLabelManager final : public ModalManager {
  public:
-  HelpLabelManager(NavigationPermitterManager& navigationPermitterManager, HelpLabels& helpLabels, const ui::ISlidingPanel& selectorPanel,
-                   std::function<bool()> isInformatorShown)
-      : ModalManager(navigationPermitterManager), _helpLabels(helpLabels), _selectorPanel(selectorPanel), _isInformatorShown(std::move(isInformatorShown)) {}
+  HelpLabelManager(NavigationPermitterManager& navigationPermitterManager, HelpLabels& helpLabels,
+                   const ui::ISlidingPanel& selectorPanel, std::function<bool()> isInformatorShown)
+      : ModalManager(navigationPermitterManager),
+        _helpLabels(helpLabels),
+        _selectorPanel(selectorPanel),
+        _isInformatorShown(std::move(isInformatorShown)) {}
   const ObservableValue<bool>& IsShown() const { return _isShown; }
   void ShowHelpLabels();
   void HideHelpLabels();

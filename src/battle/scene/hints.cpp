@@ -13,11 +13,12 @@
 
 namespace warfleet::battle {
 
-static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryResponse", *NAVAL_FACTORY_RESPONSE_HINT = "Hints/NavalFactoryResponse",
-                            *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse", *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted",
-                            *UNIT_CHOSEN_HINT = "Hints/UnitChosen", *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged",
-                            *CHOOSE_TARGET_HINT = "Hints/ChooseTarget", *MORE_BUILDERS_HINT = "Hints/MoreBuilders",
-                            *MEANWHILE_HINT = "Hints/Meanwhile";
+static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Hints/AirFactoryResponse",
+                            *NAVAL_FACTORY_RESPONSE_HINT = "Hints/NavalFactoryResponse",
+                            *OFFENSIVE_RESPONSE_HINT = "Hints/OffensiveResponse",
+                            *FACTORY_COMPLETED_HINT = "Hints/FactoryCompleted", *UNIT_CHOSEN_HINT = "Hints/UnitChosen",
+                            *PLAYER_DAMAGED_HINT = "Hints/PlayerDamaged", *CHOOSE_TARGET_HINT = "Hints/ChooseTarget",
+                            *MORE_BUILDERS_HINT = "Hints/MoreBuilders", *MEANWHILE_HINT = "Hints/Meanwhile";
 
 HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
     : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
@@ -61,13 +62,19 @@ BuildingMove FindMove(const IBuilding& building) {
   }
 }
 
-HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-                         const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded, IHintDisplayer& hintDisplayer,
-                         const ILocTable& commonStrings)
-    : _playerCruiser(playerCruiser), _chosenTarget(chosenTarget), _hintDisplayer(hintDisplayer), _commonStrings(commonStrings) {
-  Listen(enemyCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
+HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
+                         const ICruiserDamageMonitor& playerCruiserDamageMonitor,
+                         const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded,
+                         IHintDisplayer& hintDisplayer, const ILocTable& commonStrings)
+    : _playerCruiser(playerCruiser),
+      _chosenTarget(chosenTarget),
+      _hintDisplayer(hintDisplayer),
+      _commonStrings(commonStrings) {
+  Listen(enemyCruiser.BuildingStarted(),
+         [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
-    _hintDisplayer.HideHint(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
+    _hintDisplayer.HideHint(
+        LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
     OnOwnMove(FindMove(args.StartedBuilding));
   });
   Listen(playerCruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& args) {
@@ -93,7 +100,8 @@ void HintManager::OnEnemyMove(BuildingMove move) {
 
 bool HintManager::HasBuilt(BuildingMove move) const {
   const std::vector<IBuilding*>& buildings = _playerCruiser.BuildingMonitor().AliveBuildings();
-  return std::any_of(buildings.begin(), buildings.end(), [&](const IBuilding* building) { return FindMove(*building) == move; });
+  return std::any_of(buildings.begin(), buildings.end(),
+                     [&](const IBuilding* building) { return FindMove(*building) == move; });
 }
 
 // The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.

@@ -1,5 +1,5 @@
-// Short advice during the first battles: what to begin with, what answers the enemy's move, and what a factory or a damaged
-// hull needs. Each is given once a battle, and never again when the player has read or followed it.
+// Short advice during the first battles: what to begin with, what answers the enemy's move, and what a factory or a
+// damaged hull needs. Each is given once a battle, and never again when the player has read or followed it.
 #pragma once
 
 #include <set>

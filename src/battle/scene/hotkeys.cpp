@@ -28,7 +28,8 @@ void BattleHotkeys::Check() {
                                                              {hotkeys.Tacticals, BuildingCategory::Tactical},
                                                              {hotkeys.Ultras, BuildingCategory::Ultra}};
   for (const auto& [key, category] : categories) {
-    IBuildingCategoryButton* const button = IsPressed(key) ? _args.buildMenu.GetBuildingCategoryButton(category) : nullptr;
+    IBuildingCategoryButton* const button =
+        IsPressed(key) ? _args.buildMenu.GetBuildingCategoryButton(category) : nullptr;
     if (button) button->TriggerClick();
   }
 }
@@ -40,7 +41,8 @@ void BattleHotkeys::CheckSpeeds() {
   if (IsPressed(hotkeys.SlowMotion)) speeds.SlowMotionButton().TriggerClick();
   if (IsPressed(hotkeys.NormalSpeed)) speeds.NormalSpeedButton().TriggerClick();
   if (IsPressed(hotkeys.FastForward)) speeds.FastForwardButton().TriggerClick();
-  if (IsPressed(hotkeys.ToggleSpeed)) (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
+  if (IsPressed(hotkeys.ToggleSpeed))
+    (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
 }
 
 // The n-th key of the open menu presses its n-th card: the menus may share their keys.
@@ -61,7 +63,9 @@ void BattleHotkeys::CheckOpenMenu() {
   if (!first) return;
   const auto* const building = dynamic_cast<const IBuilding*>(first);
   const auto* const unit = dynamic_cast<const IUnit*>(first);
-  const int row = building ? static_cast<int>(building->Category()) : unit && unit->Category() == UnitCategory::Naval ? 6 : 5;
+  const int row = building                                          ? static_cast<int>(building->Category())
+                  : unit && unit->Category() == UnitCategory::Naval ? 6
+                                                                    : 5;
   for (size_t i = 0; i < std::min<size_t>(buttons.size(), 5); ++i) {
     if (!IsPressed(rows[row][i])) continue;
     buttons[i]->TriggerClick();
@@ -75,9 +79,11 @@ void BattleHotkeys::CheckOpenMenu() {
 std::vector<ISlot*> BattleHotkeys::LitPlaces() const {
   const IBuildableWrapper<IBuilding>* const chosen = _args.playerCruiser.SelectedBuildingPrefab();
   if (!chosen) return {};
-  std::vector<ISlot*> places = _args.playerCruiser.SlotAccessor().GetFreeSlots(chosen->Buildable().GetSlotSpecification().Type);
+  std::vector<ISlot*> places =
+      _args.playerCruiser.SlotAccessor().GetFreeSlots(chosen->Buildable().GetSlotSpecification().Type);
   std::erase_if(places, [](const ISlot* place) { return !place->IsVisible() || place->HasOutline(); });
-  std::stable_sort(places.begin(), places.end(), [](const ISlot* a, const ISlot* b) { return a->Position().x < b->Position().x; });
+  std::stable_sort(places.begin(), places.end(),
+                   [](const ISlot* a, const ISlot* b) { return a->Position().x < b->Position().x; });
   return places;
 }
 
@@ -92,7 +98,8 @@ void BattleHotkeys::AimAtBestPlace() {
   if (places.empty()) return Aim(nullptr);
   const SlotSpecification& wanted = _args.playerCruiser.SelectedBuildingPrefab()->Buildable().GetSlotSpecification();
   const ISlotAccessor& slots = _args.playerCruiser.SlotAccessor();
-  const auto best = slots.IsSlotAvailable(wanted) ? std::find(places.begin(), places.end(), slots.GetFreeSlot(wanted)) : places.end();
+  const auto best =
+      slots.IsSlotAvailable(wanted) ? std::find(places.begin(), places.end(), slots.GetFreeSlot(wanted)) : places.end();
   Aim(best == places.end() ? places.front() : *best);
 }
 

@@ -1,5 +1,5 @@
-// The battle from the keyboard. Each key does what a press on its button does; Return builds what was chosen, at the place
-// that the arrows lead to.
+// The battle from the keyboard. Each key does what a press on its button does; Return builds what was chosen, at the
+// place that the arrows lead to.
 #pragma once
 
 #include "battle/hulls/i_slots.h"

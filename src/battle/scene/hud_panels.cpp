@@ -15,9 +15,9 @@
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
 #include "core/string_tables.h"
+#include "engine/camera.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
-#include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -27,7 +27,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<CruiserHealthBar, DronesPanel, InformatorDismisser, TargetIndicatorController, Hud> registered;
+static const RegisterComponents<CruiserHealthBar, DronesPanel, InformatorDismisser, TargetIndicatorController, Hud>
+    registered;
 
 HighlightArgs HighlightablePanel::CreateHighlightArgs(IHighlightArgsFactory& factory) {
   return factory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
@@ -53,7 +54,8 @@ void CruiserHealthBar::Initialise(ICruiser& cruiser, const Commander& commander)
   damageTakenIndicator->SetActive(false);
   lowHealthFeedback->SetActive(false);
   const IHealthStateMonitor& monitor = GetScene().Make<HealthStateMonitor>(cruiser);
-  Listen(monitor.HealthStateChanged(), [this, &monitor] { lowHealthFeedback->SetActive(monitor.HealthState() == HealthState::SeverelyDamaged); });
+  Listen(monitor.HealthStateChanged(),
+         [this, &monitor] { lowHealthFeedback->SetActive(monitor.HealthState() == HealthState::SeverelyDamaged); });
   Listen(cruiser.HealthChanged(), [this] { Update(); });
   Listen(cruiser.Damaged(), [this] { FlashUp(); });
   Update();
@@ -158,7 +160,8 @@ void Hud::Initialise(const Args& args) {
   IPrioritisedSoundPlayer& eventSoundPlayer = factories.Sound().PrioritisedSoundPlayer();
 
   IPlayerCommands& commands = args.battle.CommandsOf(player.GetFaction());
-  const Buildables buildables = PrefabOrganiser(rules.Of(player.GetFaction()), factories.PrefabFactory(), args.staticData).GetBuildables();
+  const Buildables buildables =
+      PrefabOrganiser(rules.Of(player.GetFaction()), factories.PrefabFactory(), args.staticData).GetBuildables();
   _filters = std::make_unique<HudFilters>(player, isTutorial);
   _droneManagerMonitor = &GetScene().Make<DroneManagerMonitor>(player.DroneManager(), GetScene());
 
@@ -180,21 +183,25 @@ void Hud::Initialise(const Args& args) {
                          .eventSoundPlayer = isTutorial ? factories.Sound().DummySoundPlayer() : eventSoundPlayer,
                          .uiSoundPlayer = uiSoundPlayer,
                          .playerCruiser = player});
-  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player, buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+  itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player,
+                           buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
   if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // nobody stops the time of two players
-  _colourController = std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
+  _colourController =
+      std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());
 
   _userTargetTracker = std::make_unique<UserTargetTracker>(itemDetails->SelectedItem());
 
   popLimitReachedFeedback->SetActive(false);
-  _helpLabelManager = std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
-                                                         [this] { return itemDetails->GameObject().IsActive(); });
+  _helpLabelManager =
+      std::make_unique<HelpLabelManager>(args.navigationPermitterManager, *helpLabels, buildMenu->SelectorPanel(),
+                                         [this] { return itemDetails->GameObject().IsActive(); });
   if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
-  helpButton->GameObject().SetActive(!isTutorial);  // it explains one thing after another, and no label may lie over what it lights
+  helpButton->GameObject().SetActive(
+      !isTutorial);  // it explains one thing after another, and no label may lie over what it lights
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     constexpr float heightOfLabel = 130;  // which takes the place of a hint
@@ -207,7 +214,8 @@ void Hud::Initialise(const Args& args) {
 void Hud::ChangeSides(SceneObject& menuButton) {
   captains->ChangeSides();
   helpLabels->ChangeSides();
-  for (SceneObject* const object : {&drones->GameObject(), popLimitReachedFeedback, helpButton->GameObject().Parent(), &menuButton}) {
+  for (SceneObject* const object :
+       {&drones->GameObject(), popLimitReachedFeedback, helpButton->GameObject().Parent(), &menuButton}) {
     ui::Rect& rect = ui::Rect::Of(*object);
     std::swap(rect.left, rect.right);
     rect.Changed();
@@ -225,7 +233,8 @@ void Hud::WatchLosses(Cruiser& player) {
     if (!camera || IsDecided() || lost.GetBuildableState() != BuildableState::Completed) return;
     const Vector2 at = camera->WorldToScreen(lost.Position());
     const Screen& screen = Screen::Current();
-    const bool isSeen = at.x > 0 && at.x < static_cast<float>(screen.width) && at.y > 0 && at.y < static_cast<float>(screen.height);
+    const bool isSeen =
+        at.x > 0 && at.x < static_cast<float>(screen.width) && at.y > 0 && at.y < static_cast<float>(screen.height);
     if (!isSeen) notice->ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}));
   });
 }
@@ -233,7 +242,7 @@ void Hud::WatchLosses(Cruiser& player) {
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
   const auto react = [&loser, &other](bool maybeTaunts) {
-    maybeTaunts && Random::Shared().Below(2) == 1 ? other.Taunt() : other.Happy();
+    maybeTaunts&& Random::Shared().Below(2) == 1 ? other.Taunt() : other.Happy();
     loser.Angry();
   };
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
@@ -248,13 +257,17 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
 void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences* memory) {
   Scene& scene = GetScene();
   Cruiser& player = _battle->Mine();
-  IHintDisplayer& displayer = scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
+  IHintDisplayer& displayer =
+      scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
-  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player), _battle->UserChosenTargetHelper(), gameEnded,
-                          displayer, LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
+  scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
+                          _battle->UserChosenTargetHelper(), gameEnded, displayer,
+                          LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
 }
 
-IHighlightable& Hud::PlayerCruiserHealthBar() const { return *cruiserHealth[static_cast<int>(_battle->Mine().GetFaction())]; }
+IHighlightable& Hud::PlayerCruiserHealthBar() const {
+  return *cruiserHealth[static_cast<int>(_battle->Mine().GetFaction())];
+}
 IHighlightable& Hud::NumberOfDronesHighlightable() const { return *drones; }
 IBuildMenu& Hud::GetBuildMenu() const { return *buildMenu; }
 IItemDetailsManager& Hud::ItemDetails() const { return *itemDetails; }

@@ -69,9 +69,10 @@ class IBattleCompletionHandler {
  public:
   virtual ~IBattleCompletionHandler() = default;
   virtual const Event<>& BattleCompleted() const = 0;
-  // A cruiser has sunk: from now on the outcome stands. `downfall` says what sank the player: "Aircraft", "Ships", "Guns", "Nuke".
+  // A cruiser has sunk: from now on the outcome stands. `downfall` says what sank the player: "Aircraft", "Ships",
+  // "Guns", "Nuke".
   virtual void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) = 0;
-  virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;   // left through the menu
+  virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // left through the menu
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };
 
@@ -156,7 +157,9 @@ class IBuildableFilter {
  public:
   virtual ~IBuildableFilter() = default;
   virtual bool IsMatch(const IBuildable& buildable, const StatVariant* variant = nullptr) const = 0;
-  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const { return true; }  // busy or not
+  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const {
+    return true;
+  }  // busy or not
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 

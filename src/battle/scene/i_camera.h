@@ -14,7 +14,8 @@ class CameraCalculatorSettings;
 class ICruiser;
 class ICruiserDeathCameraFocuser;
 
-// Sends the camera to a place of the battle. The player's own swipes and zooms come before this, all but a cruiser's end.
+// Sends the camera to a place of the battle. The player's own swipes and zooms come before this, all but a cruiser's
+// end.
 class ICameraFocuser {
  public:
   virtual ~ICameraFocuser() = default;
@@ -48,7 +49,8 @@ class DummyCameraFocuser final : public ICameraFocuser {
 class ICameraAdjuster {
  public:
   virtual ~ICameraAdjuster() = default;
-  virtual const Event<>& CompletedAdjustment() const = 0;  // in every frame in which the camera rests where it should be
+  virtual const Event<>& CompletedAdjustment()
+      const = 0;  // in every frame in which the camera rests where it should be
   virtual void AdjustCamera() = 0;
 };
 

@@ -46,7 +46,8 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   _isTutorial = args.isTutorial;
   repairButton->Initialise(args.soundPlayer, [this] { _commands->ToggleRepairFocus(*_selectedItem.Value()); });
   toggleDronesButton->Initialise(args.soundPlayer, [this] {
-    if (auto* const buildable = dynamic_cast<IBuildable*>(_selectedItem.Value())) _commands->ToggleDroneFocus(*buildable);
+    if (auto* const buildable = dynamic_cast<IBuildable*>(_selectedItem.Value()))
+      _commands->ToggleDroneFocus(*buildable);
   });
   chooseTargetButton->Initialise(args.soundPlayer, [this] { _commands->ToggleChosenTarget(*_selectedItem.Value()); });
   extendButton->Initialise(args.soundPlayer, [this] {
@@ -66,7 +67,8 @@ void ItemDetailsPanel::Initialise(const Args& args) {
 
 template <class TBuildable>
 void ItemDetailsPanel::ShowBuildable(TBuildable& buildable) {
-  // A living one keeps its colours and the variant that it was built as; a template is shown as the player would get it.
+  // A living one keeps its colours and the variant that it was built as; a template is shown as the player would get
+  // it.
   const bool lives = buildable.IsInScene();
   const Variant* const variant = lives ? FindVariant(buildable.VariantIndex()) : ChosenVariant(*_rules, buildable);
   details->ShowItemDetails(buildable, variant, LookOf(lives ? buildable.GetFaction() : _cruiser->GetFaction()));
@@ -107,7 +109,8 @@ void ItemDetailsPanel::ShowFrame(float) {
 void ItemDetailsPanel::ShowHealth() {
   const ITarget& item = *_selectedItem.Value();
   const auto* const buildable = item.IsInScene() ? nullptr : dynamic_cast<const IBuildable*>(&item);
-  const std::string most = texts::Number(std::round(buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).maxHealth : item.MaxHealth()));
+  const std::string most = texts::Number(
+      std::round(buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).maxHealth : item.MaxHealth()));
   const bool isWhole = !item.IsInScene() || item.Health() >= item.MaxHealth();
   health->SetText(isWhole ? most : texts::Number(std::ceil(item.Health())) + " / " + most);
   healthBar->SetValue(isWhole ? 1 : item.Health() / item.MaxHealth());
@@ -137,7 +140,9 @@ void ItemDetailsPanel::ShowMissing(const ITarget& item) {
   const int needed = buildable ? StatsOf(*buildable, ChosenVariant(*_rules, *buildable)).drones : 0;
   const int present = _cruiser->DroneManager().NumOfDrones();
   missing->GameObject().Parent()->SetActive(needed > present);
-  if (needed > present) missing->SetText(texts::Fill(texts::Find("BattleScene/MissingBuilders"), {std::to_string(needed), std::to_string(present)}));
+  if (needed > present)
+    missing->SetText(
+        texts::Fill(texts::Find("BattleScene/MissingBuilders"), {std::to_string(needed), std::to_string(present)}));
 }
 
 // No second finger builds anything meanwhile.

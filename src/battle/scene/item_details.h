@@ -44,7 +44,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
     const IUserChosenTargetHelper& userChosenTargetHelper;
     const ICruiser& cruiser;  // of this device's player
     SceneObject& buildMenu;   // takes no input while a building is taken down
-    const SideSetup& rules;  // with the player's variants
+    const SideSetup& rules;   // with the player's variants
     ISingleSoundPlayer& soundPlayer;
     bool isTutorial;  // no targets are chosen, and nothing is taken down
   };
@@ -74,8 +74,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ui::Slider* healthBar = nullptr;
   ui::Text* health = nullptr;
   ToggleDroneButtonController* toggleDronesButton = nullptr;
-  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr, *extendButton = nullptr,
-                        *closeButton = nullptr;
+  ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr,
+                        *extendButton = nullptr, *closeButton = nullptr;
   ui::Text* missing = nullptr;  // why it can't be built
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;

@@ -31,12 +31,15 @@ void StatsValue::ShowStars(int stars) {
   GameObject().SetActive(true);
   if (!diceStars) return;
   int star = 0;
-  for (SceneObject* object : diceStars->Children()) object->Get<ui::Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
+  for (SceneObject* object : diceStars->Children())
+    object->Get<ui::Image>().SetAlpha(star++ < std::max(1, stars) ? 1 : 0.15f);
 }
 
 void StatsValue::Hide() { GameObject().SetActive(false); }
 
-static bool Has(const std::vector<TargetType>& types, TargetType type) { return std::find(types.begin(), types.end(), type) != types.end(); }
+static bool Has(const std::vector<TargetType>& types, TargetType type) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
 
 static float DamageAgainst(const IBuildable& item, TargetType type) {
   for (const IDamageCapability* capability : item.DamageCapabilities()) {
@@ -56,7 +59,8 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   stats.shipDamage = DamageAgainst(item, TargetType::Ships) * damage;
   stats.airDamage = DamageAgainst(item, TargetType::Aircraft) * damage;
   // A warship is there for other ships; whatever it does to a cruiser comes on top.
-  if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships)) stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser) * damage;
+  if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships))
+    stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser) * damage;
   if (unit) stats.speed = unit->MaxVelocityInMPerS() + changes.max_velocity;
   return stats;
 }
@@ -92,16 +96,21 @@ bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActiv
 static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
   std::string words;
   for (const auto& [key, value] : figures) {
-    if (value > 0) words += (words.empty() ? "" : " ") + texts::Fill(texts::Find(std::string("Common/Figures/") + key), {texts::Number(value, 1)});
+    if (value > 0)
+      words += (words.empty() ? "" : " ") +
+               texts::Fill(texts::Find(std::string("Common/Figures/") + key), {texts::Number(value, 1)});
   }
   return words;
 }
 
 void ItemDetails::HideStats() {
-  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, platformSlots, deckSlots, utilitySlots, mastSlots}) row->Hide();
+  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, platformSlots,
+                          deckSlots, utilitySlots, mastSlots})
+    row->Hide();
 }
 
-void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look, const Variant* variant) {
+void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look,
+                           const Variant* variant) {
   GameObject().SetActive(true);
   const std::string kind = variant ? texts::Find("Common/" + variant->nameKey) + " " : "";
   itemName->SetText(kind + item.Name());
@@ -124,11 +133,15 @@ static const SceneObject& Finished(const IBuildable& item, const IPrefabKey& key
   return Templates::Exists(address) ? Templates::Load(address) : item.GameObject();
 }
 
-void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant, const char* look) {
+void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& picture, const Variant* variant,
+                                const char* look) {
   ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
-  figures->SetText(InWords({{"Health", stats.maxHealth}, {"CruiserDamage", stats.cruiserDamage}, {"ShipDamage", stats.shipDamage},
-                            {"AirDamage", stats.airDamage}, {"Speed", stats.speed}}));
+  figures->SetText(InWords({{"Health", stats.maxHealth},
+                            {"CruiserDamage", stats.cruiserDamage},
+                            {"ShipDamage", stats.shipDamage},
+                            {"AirDamage", stats.airDamage},
+                            {"Speed", stats.speed}}));
   drones->ShowNumber(static_cast<float>(stats.drones));
   buildTime->ShowNumber(stats.buildTime);
   health->ShowStars(BuildableHealthToStarsConverter().ConvertValueToStars(stats.maxHealth));
@@ -158,7 +171,9 @@ void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}, {"Builders", static_cast<float>(cruiser.NumOfDrones())}}));
   const ISlotNumProvider& slots = cruiser.SlotNumProvider();
-  const auto show = [&](StatsValue& row, SlotType type) { row.ShowNumber(static_cast<float>(slots.GetSlotCount(type))); };
+  const auto show = [&](StatsValue& row, SlotType type) {
+    row.ShowNumber(static_cast<float>(slots.GetSlotCount(type)));
+  };
   show(*platformSlots, SlotType::Platform);
   show(*deckSlots, SlotType::Deck);
   show(*utilitySlots, SlotType::Utility);

@@ -62,8 +62,8 @@ class ItemDetails final : public Component {
   ui::Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
   ui::ObjectView* itemImage = nullptr;
   ui::Image* variantIcon = nullptr;
-  StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr, *shipDamage = nullptr,
-             *airDamage = nullptr, *speed = nullptr;
+  StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr,
+             *shipDamage = nullptr, *airDamage = nullptr, *speed = nullptr;
   StatsValue *platformSlots = nullptr, *deckSlots = nullptr, *utilitySlots = nullptr, *mastSlots = nullptr;
 };
 

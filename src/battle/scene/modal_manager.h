@@ -9,7 +9,8 @@ namespace warfleet::battle {
 
 class ModalManager {
  public:
-  explicit ModalManager(NavigationPermitterManager& navigationPermitterManager) : _navigationPermitterManager(navigationPermitterManager) {}
+  explicit ModalManager(NavigationPermitterManager& navigationPermitterManager)
+      : _navigationPermitterManager(navigationPermitterManager) {}
 
  protected:
   ~ModalManager() = default;

@@ -85,14 +85,17 @@ void LayeredMusicPlayer::ShowFrame(float deltaTime) {
 
 // ---------------------------------------------------------------- danger
 
-DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& enemyCruiser,
-                             const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& enemyCruiserHealthMonitor)
+DangerMonitor::DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser,
+                             const ICruiserController& enemyCruiser,
+                             const IHealthThresholdMonitor& playerCruiserHealthMonitor,
+                             const IHealthThresholdMonitor& enemyCruiserHealthMonitor)
     : _deferrer(timeScaleDeferrer), _playerCruiser(playerCruiser), _enemyCruiser(enemyCruiser) {
   Watch(playerCruiser, playerCruiserHealthMonitor, _isPlayerCruiserInDanger);
   Watch(enemyCruiser, enemyCruiserHealthMonitor, _isEnemyCruiserInDanger);
 }
 
-void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor, bool& isCruiserInDanger) {
+void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresholdMonitor& healthMonitor,
+                          bool& isCruiserInDanger) {
   Listen(cruiser.BuildingMonitor().BuildingCompleted(), [this](const BuildingCompletedEventArgs& completed) {
     const BuildingCategory category = completed.CompletedBuilding.Category();
     if (category == BuildingCategory::Offence || category == BuildingCategory::Ultra) StartForAWhile();

@@ -63,12 +63,14 @@ class LayeredMusicPlayer final : public Component {
   float _fadedFor = FADE_TIME_IN_S;
 };
 
-// A battle is dangerous for a while after either side has got a great weapon, and for as long as a cruiser is close to its end.
+// A battle is dangerous for a while after either side has got a great weapon, and for as long as a cruiser is close to
+// its end.
 class DangerMonitor final : public Listener {
  public:
   static constexpr float DANGER_LIFETIME_IN_S = 60;
-  DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser, const ICruiserController& enemyCruiser,
-                const IHealthThresholdMonitor& playerCruiserHealthMonitor, const IHealthThresholdMonitor& enemyCruiserHealthMonitor);
+  DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser,
+                const ICruiserController& enemyCruiser, const IHealthThresholdMonitor& playerCruiserHealthMonitor,
+                const IHealthThresholdMonitor& enemyCruiserHealthMonitor);
   const ObservableValue<bool>& IsInDanger() const { return _isInDanger; }
 
  private:
@@ -88,7 +90,8 @@ class DangerMonitor final : public Listener {
 
 class LevelMusicPlayer final : public Listener {
  public:
-  LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor, const IBattleCompletionHandler& battleCompletionHandler);
+  LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor,
+                   const IBattleCompletionHandler& battleCompletionHandler);
 };
 
 }  // namespace warfleet::battle

@@ -23,7 +23,8 @@ void NavigationButtonsPanel::ChangeSides() {
   ui::Rect::Of(GameObject()).Changed();
 }
 
-void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer) {
+void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser,
+                                        ISingleSoundPlayer& singleSoundPlayer) {
   std::vector<ui::ITogglable*> buttons{playerCruiserButton, enemyCruiserButton};
   playerCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnPlayerCruiser(); });
   enemyCruiserButton->Initialise(singleSoundPlayer, [&cameraFocuser] { cameraFocuser.FocusOnEnemyCruiser(); });

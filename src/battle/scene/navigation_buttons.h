@@ -19,7 +19,8 @@ class ICameraFocuser;
 class NavigationButtonsPanel final : public Component, public virtual IHighlightable {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser, ISingleSoundPlayer& singleSoundPlayer);
+  void Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser,
+                  ISingleSoundPlayer& singleSoundPlayer);
   void ChangeSides();  // where the player's cruiser is the right one: the left button always leads to the left
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 

@@ -11,7 +11,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<FarAway, SeaToHorizon, Glitter, BackgroundImageStats, CloudController, CloudInitialiser> registered;
+static const RegisterComponents<FarAway, SeaToHorizon, Glitter, BackgroundImageStats, CloudController, CloudInitialiser>
+    registered;
 
 // ---------------------------------------------------------------- distance
 
@@ -42,7 +43,9 @@ struct View {
 };
 
 // Moves what is drawn as `change` moves the world.
-void MoveWorld(Painter::State& state, const Affine& change) { state.frame = state.world * change * state.world.Inverse() * state.frame; }
+void MoveWorld(Painter::State& state, const Affine& change) {
+  state.frame = state.world * change * state.world.Inverse() * state.frame;
+}
 
 }  // namespace
 
@@ -65,7 +68,8 @@ void Glitter::BeforeDraw(Painter& painter) const {
   const View view(painter.state);
   const float widthOfTheSky = 2 * view.halfWidth * std::max(1.0f, aspectOfTheSky / view.aspect);
   const float flattening = view.Share();
-  MoveWorld(painter.state, {flattening, 0, 0, flattening, view.centreX + sunPosition * widthOfTheSky, WaterLine * (1 - flattening)});
+  MoveWorld(painter.state,
+            {flattening, 0, 0, flattening, view.centreX + sunPosition * widthOfTheSky, WaterLine * (1 - flattening)});
 }
 
 // ---------------------------------------------------------------- what a level shows
@@ -142,7 +146,8 @@ void CloudInitialiser::AddFields(Fields& fields) {
   fields.Add("background", background);
 }
 
-static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats& stats, float cameraAspectRatio, const Colour& haze) {
+static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats& stats, float cameraAspectRatio,
+                           const Colour& haze) {
   renderer.GameObject().SetActive(stats.sprite != nullptr);
   renderer.sprite = stats.sprite;
   renderer.paint.colour = stats.colour * haze;
@@ -151,9 +156,10 @@ static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats&
   renderer.GameObject().scale = {stats.size, stats.size};
 }
 
-void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& backgroundStats, IUpdater& updater,
-                                 Random& weather) {
-  const auto sky = std::find_if(skies.begin(), skies.end(), [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
+void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName,
+                                  const BackgroundImageStats& backgroundStats, IUpdater& updater, Random& weather) {
+  const auto sky = std::find_if(skies.begin(), skies.end(),
+                                [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
   if (sky == skies.end()) throw std::invalid_argument("There is no sky " + skyMaterialName);
   camera.sky = MaterialFetcher().GetMaterialAsync(skyMaterialName);
   camera.tint = sky->tint;

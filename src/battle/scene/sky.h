@@ -46,7 +46,7 @@ struct SkyStats {
   float lamps = 0;          // how bright windows shine
   float sunPosition = 0;
   Colour glitterColour;
-  Colour coastColour;       // the haze before a coast
+  Colour coastColour;  // the haze before a coast
   Template<SpriteRenderer> clouds;
   Colour cloudColour;
   float cloudYPosition = 0;
@@ -101,7 +101,8 @@ class CloudInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
   // Throws when there is no such sky. The weather says where its clouds begin.
-  void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background, IUpdater& updater, Random& weather = Random::Shared());
+  void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background,
+                  IUpdater& updater, Random& weather = Random::Shared());
 
  private:
   std::vector<SkyStats> skies;

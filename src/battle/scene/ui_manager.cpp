@@ -30,7 +30,8 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
   if (_hintDisplayer) {
-    _hintDisplayer->ShowHint(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
+    _hintDisplayer->ShowHint(
+        LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
   }
   if (isAnyFree) return;
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);

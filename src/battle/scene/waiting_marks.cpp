@@ -28,12 +28,15 @@ void WaitingMark::ShowEmployer(const IBuilding* building, bool isRepair) {
   if (const std::pair shown{building, isRepair}; std::exchange(_shown, shown) == shown) return;
   employer->GameObject().SetActive(building);
   if (building) employer->look = LookOf(building->GetFaction());
-  employer->shows = building ? &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building))) : nullptr;
+  employer->shows = building
+                        ? &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building)))
+                        : nullptr;
   repair->SetActive(isRepair);
   missing->SetActive(!building && !isRepair);
   tip->SetText(building   ? texts::Fill(texts::Find("BattleScene/Waits/Building"), {building->Name()})
                : isRepair ? texts::Find("BattleScene/Waits/Repair")
-                          : texts::Fill(texts::Find("BattleScene/Waits/Missing"), {std::to_string(waits->NumOfDronesRequired())}));
+                          : texts::Fill(texts::Find("BattleScene/Waits/Missing"),
+                                        {std::to_string(waits->NumOfDronesRequired())}));
 }
 
 void WaitingMarks::AddFields(Fields& fields) { fields.Add("mark", mark); }
@@ -47,7 +50,8 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
 // Also a factory, for the unit that it should build.
 bool WaitingMarks::Waits(const IBuilding& building) const {
   const IDroneConsumer* const consumer = building.DroneConsumer();
-  return consumer && consumer->State() == DroneConsumerState::Idle && _cruiser->DroneManager().HasDroneConsumer(*consumer);
+  return consumer && consumer->State() == DroneConsumerState::Idle &&
+         _cruiser->DroneManager().HasDroneConsumer(*consumer);
 }
 
 WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
@@ -75,36 +79,44 @@ void WaitingMarks::ShowLate(float) {
   if (!_cruiser) return;
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* shown : _marks) {
-    const bool stillWaits = shown->waits && _cruiser->IsAlive() && std::find(buildings.begin(), buildings.end(), shown->waits) != buildings.end() && Waits(*shown->waits);
+    const bool stillWaits = shown->waits && _cruiser->IsAlive() &&
+                            std::find(buildings.begin(), buildings.end(), shown->waits) != buildings.end() &&
+                            Waits(*shown->waits);
     if (!stillWaits) shown->waits = nullptr;
     shown->GameObject().SetActive(stillWaits);
   }
-  if (!_cruiser->IsAlive() || std::none_of(buildings.begin(), buildings.end(), [this](const IBuilding* building) { return Waits(*building); })) return;
+  if (!_cruiser->IsAlive() ||
+      std::none_of(buildings.begin(), buildings.end(), [this](const IBuilding* building) { return Waits(*building); }))
+    return;
 
   const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
-  const IDroneConsumer* const busiest =
-      *std::max_element(consumers.begin(), consumers.end(), [](const IDroneConsumer* a, const IDroneConsumer* b) { return a->NumOfDrones() < b->NumOfDrones(); });
-  const auto employer = std::find_if(buildings.begin(), buildings.end(), [&](const IBuilding* building) { return building->DroneConsumer() == busiest; });
+  const IDroneConsumer* const busiest = *std::max_element(
+      consumers.begin(), consumers.end(),
+      [](const IDroneConsumer* a, const IDroneConsumer* b) { return a->NumOfDrones() < b->NumOfDrones(); });
+  const auto employer = std::find_if(buildings.begin(), buildings.end(),
+                                     [&](const IBuilding* building) { return building->DroneConsumer() == busiest; });
   for (const IBuilding* building : buildings) {
     if (!Waits(*building)) continue;
     WaitingMark& shown = MarkOf(*building);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
     const bool canBeBuilt = building->DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
     const bool isAnyoneBusy = canBeBuilt && busiest->NumOfDrones() > 0;
-    shown.ShowEmployer(isAnyoneBusy && employer != buildings.end() ? *employer : nullptr, isAnyoneBusy && employer == buildings.end());
+    shown.ShowEmployer(isAnyoneBusy && employer != buildings.end() ? *employer : nullptr,
+                       isAnyoneBusy && employer == buildings.end());
     shown.GameObject().SetActive(shown.seconds > patience);
     Place(shown);
   }
 }
 
-// Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before the sky, not
-// behind the buttons.
+// Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before
+// the sky, not behind the buttons.
 void WaitingMarks::Place(WaitingMark& shown) const {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
   const ui::Rect& display = ui::Rect::Of(GameObject());
-  const float unitsPerMetre = (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
+  const float unitsPerMetre =
+      (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
   const float size = Clamp(unitsPerMetre / 40, 0.55f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;

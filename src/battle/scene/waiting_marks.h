@@ -1,5 +1,5 @@
-// Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the player's
-// that waits stands a mark with a picture of what has the builders, and a press on it calls them.
+// Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the
+// player's that waits stands a mark with a picture of what has the builders, and a press on it calls them.
 #pragma once
 
 #include "engine/template.h"

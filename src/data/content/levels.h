@@ -19,8 +19,8 @@ struct Level {
   CaptainExoKey Captains;
 };
 
-// A battle beside the campaign, counted from 0. It can be fought once enough levels are unlocked, and once the side quest
-// that it follows, if any, is completed.
+// A battle beside the campaign, counted from 0. It can be fought once enough levels are unlocked, and once the side
+// quest that it follows, if any, is completed.
 struct SideQuestData {
   bool PlayerTalksFirst = false;
   CaptainExoKey EnemyCaptainExo;
@@ -35,8 +35,15 @@ struct SideQuestData {
 
 // The arenas in which two players meet.
 enum class Map {
-  PracticeWreckyards, OzPenitentiary, SanFranciscoFightClub, UACBattleNight, NuclearDome, UACArena, RioBattlesport,
-  UACUltimate, MercenaryOne,
+  PracticeWreckyards,
+  OzPenitentiary,
+  SanFranciscoFightClub,
+  UACBattleNight,
+  NuclearDome,
+  UACArena,
+  RioBattlesport,
+  UACUltimate,
+  MercenaryOne,
 };
 inline const char* NamesOf(Map) {
   return "PracticeWreckyards OzPenitentiary SanFranciscoFightClub UACBattleNight NuclearDome UACArena RioBattlesport "

@@ -6,14 +6,22 @@
 namespace warfleet::data {
 
 template <>
-bool HullLootItem::IsUnlocked(const GameModel& gameModel) const { return gameModel.IsHullUnlocked(_itemKey); }
+bool HullLootItem::IsUnlocked(const GameModel& gameModel) const {
+  return gameModel.IsHullUnlocked(_itemKey);
+}
 template <>
-bool UnitLootItem::IsUnlocked(const GameModel& gameModel) const { return gameModel.IsUnitUnlocked(_itemKey); }
+bool UnitLootItem::IsUnlocked(const GameModel& gameModel) const {
+  return gameModel.IsUnitUnlocked(_itemKey);
+}
 template <>
-bool BuildingLootItem::IsUnlocked(const GameModel& gameModel) const { return gameModel.IsBuildingUnlocked(_itemKey); }
+bool BuildingLootItem::IsUnlocked(const GameModel& gameModel) const {
+  return gameModel.IsBuildingUnlocked(_itemKey);
+}
 
 template <>
-void HullLootItem::UnlockItem(GameModel& gameModel) const { gameModel.AddUnlockedHull(_itemKey); }
+void HullLootItem::UnlockItem(GameModel& gameModel) const {
+  gameModel.AddUnlockedHull(_itemKey);
+}
 template <>
 void UnitLootItem::UnlockItem(GameModel& gameModel) const {
   if (IsUnlocked(gameModel)) return;
@@ -27,7 +35,8 @@ void BuildingLootItem::UnlockItem(GameModel& gameModel) const {
   gameModel.PlayerLoadout->AddBuilding(_itemKey);
 }
 
-Loot::Loot(const std::vector<HullKey>& hulls, const std::vector<UnitKey>& units, const std::vector<BuildingKey>& buildings) {
+Loot::Loot(const std::vector<HullKey>& hulls, const std::vector<UnitKey>& units,
+           const std::vector<BuildingKey>& buildings) {
   for (const HullKey& key : hulls) _items.push_back(std::make_shared<HullLootItem>(key));
   for (const UnitKey& key : units) _items.push_back(std::make_shared<UnitLootItem>(key));
   for (const BuildingKey& key : buildings) _items.push_back(std::make_shared<BuildingLootItem>(key));
@@ -39,7 +48,8 @@ bool Loot::operator==(const Loot& other) const {
 }
 
 int LockedInformation::NumOfLevelsUnlocked() const {
-  const int most = _staticData.IsDemo() ? StaticData::NUM_OF_LEVELS_IN_DEMO : static_cast<int>(_staticData.Levels().size());
+  const int most =
+      _staticData.IsDemo() ? StaticData::NUM_OF_LEVELS_IN_DEMO : static_cast<int>(_staticData.Levels().size());
   return std::min(_gameModel.NumOfLevelsCompleted() + 1, most);
 }
 
@@ -49,9 +59,8 @@ int LockedInformation::NumOfLockedHulls() const {
 
 int LockedInformation::NumOfBuildings(BuildingCategory buildingCategory) const {
   const std::vector<BuildingKey>& keys = _staticData.BuildingKeys();
-  return static_cast<int>(std::count_if(keys.begin(), keys.end(), [&](const BuildingKey& key) {
-    return key.GetBuildingCategory() == buildingCategory;
-  }));
+  return static_cast<int>(std::count_if(
+      keys.begin(), keys.end(), [&](const BuildingKey& key) { return key.GetBuildingCategory() == buildingCategory; }));
 }
 int LockedInformation::NumOfLockedBuildings(BuildingCategory buildingCategory) const {
   return NumOfBuildings(buildingCategory) - static_cast<int>(_gameModel.GetUnlockedBuildings(buildingCategory).size());
@@ -59,7 +68,8 @@ int LockedInformation::NumOfLockedBuildings(BuildingCategory buildingCategory) c
 
 int LockedInformation::NumOfUnits(UnitCategory unitCategory) const {
   const std::vector<UnitKey>& keys = _staticData.UnitKeys();
-  return static_cast<int>(std::count_if(keys.begin(), keys.end(), [&](const UnitKey& key) { return key.GetUnitCategory() == unitCategory; }));
+  return static_cast<int>(std::count_if(keys.begin(), keys.end(),
+                                        [&](const UnitKey& key) { return key.GetUnitCategory() == unitCategory; }));
 }
 int LockedInformation::NumOfLockedUnits(UnitCategory unitCategory) const {
   return NumOfUnits(unitCategory) - static_cast<int>(_gameModel.GetUnlockedUnits(unitCategory).size());

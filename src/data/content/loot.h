@@ -61,7 +61,8 @@ class Loot {
 // Asks the player's progress anew each time.
 class LockedInformation {
  public:
-  LockedInformation(const GameModel& gameModel, const StaticData& staticData) : _gameModel(gameModel), _staticData(staticData) {}
+  LockedInformation(const GameModel& gameModel, const StaticData& staticData)
+      : _gameModel(gameModel), _staticData(staticData) {}
 
   int NumOfLevelsUnlocked() const;
   int NumOfLockedHulls() const;

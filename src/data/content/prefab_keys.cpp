@@ -18,13 +18,12 @@ static const char* FolderOf(Enumeration value, const char* const (&folders)[N]) 
 bool PrefabKey::Equals(const IPrefabKey* other) const {
   const PrefabKey* const key = dynamic_cast<const PrefabKey*>(other);
   if (!key) return false;
-  const bool areOneKind = typeid(*key) == typeid(*this);  // then other names mean other paths, and are quicker told apart
+  const bool areOneKind =
+      typeid(*key) == typeid(*this);  // then other names mean other paths, and are quicker told apart
   return !(areOneKind && key->_prefabName != _prefabName) && key->PrefabPath() == PrefabPath();
 }
 
-std::string PrefabKey::ToString() const {
-  return std::string(SavedClass()) + " " + _prefabName;
-}
+std::string PrefabKey::ToString() const { return std::string(SavedClass()) + " " + _prefabName; }
 
 std::string BuildableKey::PrefabPathPrefix() const {
   return PrefabKey::PrefabPathPrefix() + BUILDABLES_FOLDER_NAME + PATH_SEPARATOR +
@@ -32,8 +31,8 @@ std::string BuildableKey::PrefabPathPrefix() const {
 }
 
 std::string BuildingKey::PrefabPathPrefix() const {
-  return BuildableKey::PrefabPathPrefix() + FolderOf(_buildingCategory, {"Factories", "Defence", "Offence", "Tactical", "Ultras"}) +
-         PATH_SEPARATOR;
+  return BuildableKey::PrefabPathPrefix() +
+         FolderOf(_buildingCategory, {"Factories", "Defence", "Offence", "Tactical", "Ultras"}) + PATH_SEPARATOR;
 }
 
 std::string UnitKey::PrefabPathPrefix() const {

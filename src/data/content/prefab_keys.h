@@ -93,15 +93,15 @@ class UnitKey final : public BuildableKey {
 };
 
 // The kinds that have a folder and nothing else of their own.
-#define WARFLEET_KEY(Kind, folder)                                                                 \
-  class Kind final : public PrefabKey {                                                            \
-   public:                                                                                         \
-    Kind() : Kind("") {}                                                                           \
-    explicit Kind(std::string prefabName) : PrefabKey(std::move(prefabName)) {}                    \
-    static constexpr std::string_view SavedName = "Warfleet.Data.Models.PrefabKeys." #Kind;        \
-    std::string_view SavedClass() const override { return SavedName; }                             \
-                                                                                                   \
-   private:                                                                                        \
+#define WARFLEET_KEY(Kind, folder)                                                                    \
+  class Kind final : public PrefabKey {                                                               \
+   public:                                                                                            \
+    Kind() : Kind("") {}                                                                              \
+    explicit Kind(std::string prefabName) : PrefabKey(std::move(prefabName)) {}                       \
+    static constexpr std::string_view SavedName = "Warfleet.Data.Models.PrefabKeys." #Kind;           \
+    std::string_view SavedClass() const override { return SavedName; }                                \
+                                                                                                      \
+   private:                                                                                           \
     std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + folder; } \
   }
 WARFLEET_KEY(HullKey, "Hulls/");
@@ -133,7 +133,9 @@ class LevelBackgroundImageStatsKey final : public PrefabKey {
  public:
   explicit LevelBackgroundImageStatsKey(int levelNum)
       : PrefabKey("BackgroundStatsLevel (" + std::to_string(levelNum) + ") Variant") {}
-  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.LevelBackgroundImageStatsKey"; }
+  std::string_view SavedClass() const override {
+    return "Warfleet.Data.Models.PrefabKeys.LevelBackgroundImageStatsKey";
+  }
 
  private:
   std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
@@ -143,7 +145,9 @@ class SideQuestBackgroundImageStatsKey final : public PrefabKey {
  public:
   explicit SideQuestBackgroundImageStatsKey(int levelNum)
       : PrefabKey("BackgroundStatsSideQuest (" + std::to_string(levelNum) + ") Variant") {}
-  std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.SideQuestBackgroundImageStatsKey"; }
+  std::string_view SavedClass() const override {
+    return "Warfleet.Data.Models.PrefabKeys.SideQuestBackgroundImageStatsKey";
+  }
 
  private:
   std::string PrefabPathPrefix() const override { return std::string(PREFABS_BASE_PATH) + "Clouds/Background/"; }
@@ -153,7 +157,8 @@ class SideQuestBackgroundImageStatsKey final : public PrefabKey {
 class LevelTrashTalkKey final : public PrefabKey {
  public:
   LevelTrashTalkKey(int levelNum, bool isSideQuest)
-      : PrefabKey((isSideQuest ? "SideQuestTrashTalkData (" : "TrashTalkData (") + std::to_string(levelNum) + ") Variant") {}
+      : PrefabKey((isSideQuest ? "SideQuestTrashTalkData (" : "TrashTalkData (") + std::to_string(levelNum) +
+                  ") Variant") {}
   std::string_view SavedClass() const override { return "Warfleet.Data.Models.PrefabKeys.LevelTrashTalkKey"; }
 
  private:

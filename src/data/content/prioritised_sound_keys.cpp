@@ -43,7 +43,8 @@ static const std::vector<Entry>& Entries() {
       {Keys::Events::Cruiser::UnderAttack, Priority::Normal, Said::CruiserUnderAttack, Alt::CruiserUnderAttackAlt},
       {Keys::Events::Cruiser::SignificantlyDamaged, Priority::High, Said::CruiserSignificantlyDamaged,
        Alt::CruiserSignificantlyDamagedAlt},
-      {Keys::Events::Cruiser::NoBuildingSlotsLeft, Priority::VeryHigh, Said::NoBuildingSlotsLeft, Alt::NowhereToBuildAlt},
+      {Keys::Events::Cruiser::NoBuildingSlotsLeft, Priority::VeryHigh, Said::NoBuildingSlotsLeft,
+       Alt::NowhereToBuildAlt},
       {Keys::Events::Drones::NewDronesReady, Priority::VeryLow, Said::DronesNewDronesReady, Alt::BuildersReadyAlt},
       {Keys::Events::Drones::Idle, Priority::Normal, Said::DronesIdle, Alt::DronesIdleAlt},
       {Keys::Events::Drones::NotEnoughDronesToBuild, Priority::VeryHigh, Said::DronesNotEnoughDronesToBuild,
@@ -61,30 +62,34 @@ static const std::vector<Entry>& Entries() {
 
 PrioritisedSoundKey Keys::Completed::Ultra;
 PrioritisedSoundKey Keys::Completed::Buildings::AirFactory, Keys::Completed::Buildings::AntiAirTurret,
-    Keys::Completed::Buildings::AntiShipTurret, Keys::Completed::Buildings::Artillery, Keys::Completed::Buildings::Booster,
-    Keys::Completed::Buildings::DroneStation, Keys::Completed::Buildings::ControlTower, Keys::Completed::Buildings::Mortar,
-    Keys::Completed::Buildings::NavalFactory, Keys::Completed::Buildings::Railgun, Keys::Completed::Buildings::RocketLauncher,
-    Keys::Completed::Buildings::SamSite, Keys::Completed::Buildings::SpySatellite, Keys::Completed::Buildings::Shields,
+    Keys::Completed::Buildings::AntiShipTurret, Keys::Completed::Buildings::Artillery,
+    Keys::Completed::Buildings::Booster, Keys::Completed::Buildings::DroneStation,
+    Keys::Completed::Buildings::ControlTower, Keys::Completed::Buildings::Mortar,
+    Keys::Completed::Buildings::NavalFactory, Keys::Completed::Buildings::Railgun,
+    Keys::Completed::Buildings::RocketLauncher, Keys::Completed::Buildings::SamSite,
+    Keys::Completed::Buildings::SpySatellite, Keys::Completed::Buildings::Shields,
     Keys::Completed::Buildings::StealthGenerator, Keys::Completed::Buildings::TeslaCoil;
-PrioritisedSoundKey Keys::Events::EnemyStartedUltra, Keys::Events::IncompleteFactory, Keys::Events::PopulationLimitReached;
+PrioritisedSoundKey Keys::Events::EnemyStartedUltra, Keys::Events::IncompleteFactory,
+    Keys::Events::PopulationLimitReached;
 PrioritisedSoundKey Keys::Events::Cruiser::UnderAttack, Keys::Events::Cruiser::SignificantlyDamaged,
     Keys::Events::Cruiser::NoBuildingSlotsLeft;
-PrioritisedSoundKey Keys::Events::Drones::NewDronesReady, Keys::Events::Drones::Idle, Keys::Events::Drones::NotEnoughDronesToBuild,
-    Keys::Events::Drones::NotEnoughDronesToFocus, Keys::Events::Drones::Focusing, Keys::Events::Drones::AllFocused,
-    Keys::Events::Drones::Dispersing;
+PrioritisedSoundKey Keys::Events::Drones::NewDronesReady, Keys::Events::Drones::Idle,
+    Keys::Events::Drones::NotEnoughDronesToBuild, Keys::Events::Drones::NotEnoughDronesToFocus,
+    Keys::Events::Drones::Focusing, Keys::Events::Drones::AllFocused, Keys::Events::Drones::Dispersing;
 PrioritisedSoundKey Keys::Events::Targetting::NewTarget, Keys::Events::Targetting::TargetCleared;
 
 const PrioritisedSoundKey* Keys::Completed::Of(CompletedSound sound) {
   using B = Buildings;
   static constexpr const PrioritisedSoundKey* keys[] = {
-      nullptr, &B::AirFactory, &B::AntiAirTurret, &B::AntiShipTurret, &B::Artillery, &B::Booster, &B::DroneStation, &B::ControlTower,
-      &B::Mortar, &B::NavalFactory, &B::Railgun, &B::RocketLauncher, &B::SamSite, &B::SpySatellite, &B::Shields, &B::StealthGenerator,
-      &B::TeslaCoil, &Ultra};
+      nullptr,          &B::AirFactory,   &B::AntiAirTurret, &B::AntiShipTurret,   &B::Artillery, &B::Booster,
+      &B::DroneStation, &B::ControlTower, &B::Mortar,        &B::NavalFactory,     &B::Railgun,   &B::RocketLauncher,
+      &B::SamSite,      &B::SpySatellite, &B::Shields,       &B::StealthGenerator, &B::TeslaCoil, &Ultra};
   return keys[static_cast<int>(sound)];
 }
 
 void Keys::SetSoundKeys(bool usingDroneWhistles, bool isMatch) {
-  for (const Entry& entry : Entries()) entry.key = {usingDroneWhistles ? entry.alternative : entry.standard, entry.priority};
+  for (const Entry& entry : Entries())
+    entry.key = {usingDroneWhistles ? entry.alternative : entry.standard, entry.priority};
   if (isMatch && !usingDroneWhistles) Keys::Completed::Buildings::AirFactory.Key = SoundKeys::Completed::AirFactory;
 }
 

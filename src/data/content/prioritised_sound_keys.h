@@ -1,4 +1,5 @@
-// The announcements of a battle with their priorities, in the set that the player has chosen: spoken, or drone whistles.
+// The announcements of a battle with their priorities, in the set that the player has chosen: spoken, or drone
+// whistles.
 #pragma once
 
 #include "core/sound_keys.h"
@@ -7,11 +8,28 @@ namespace warfleet::data {
 
 // What is announced when a buildable is finished, as templates name it.
 enum class CompletedSound {
-  None, AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation, ControlTower, Mortar, NavalFactory, Railgun,
-  RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator, TeslaCoil, Ultra,
+  None,
+  AirFactory,
+  AntiAirTurret,
+  AntiShipTurret,
+  Artillery,
+  Booster,
+  DroneStation,
+  ControlTower,
+  Mortar,
+  NavalFactory,
+  Railgun,
+  RocketLauncher,
+  SamSite,
+  SpySatellite,
+  Shields,
+  StealthGenerator,
+  TeslaCoil,
+  Ultra,
 };
 inline const char* NamesOf(CompletedSound) {
-  return "None AirFactory AntiAirTurret AntiShipTurret Artillery Booster DroneStation ControlTower Mortar NavalFactory Railgun "
+  return "None AirFactory AntiAirTurret AntiShipTurret Artillery Booster DroneStation ControlTower Mortar NavalFactory "
+         "Railgun "
          "RocketLauncher SamSite SpySatellite Shields StealthGenerator TeslaCoil Ultra";
 }
 
@@ -19,8 +37,9 @@ struct PrioritisedSoundKeys {
   struct Completed {
     static PrioritisedSoundKey Ultra;
     struct Buildings {
-      static PrioritisedSoundKey AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation, ControlTower,
-          Mortar, NavalFactory, Railgun, RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator, TeslaCoil;
+      static PrioritisedSoundKey AirFactory, AntiAirTurret, AntiShipTurret, Artillery, Booster, DroneStation,
+          ControlTower, Mortar, NavalFactory, Railgun, RocketLauncher, SamSite, SpySatellite, Shields, StealthGenerator,
+          TeslaCoil;
     };
     static const PrioritisedSoundKey* Of(CompletedSound sound);  // none: nothing is said
   };
@@ -30,8 +49,8 @@ struct PrioritisedSoundKeys {
       static PrioritisedSoundKey UnderAttack, SignificantlyDamaged, NoBuildingSlotsLeft;
     };
     struct Drones {
-      static PrioritisedSoundKey NewDronesReady, Idle, NotEnoughDronesToBuild, NotEnoughDronesToFocus, Focusing, AllFocused,
-          Dispersing;
+      static PrioritisedSoundKey NewDronesReady, Idle, NotEnoughDronesToBuild, NotEnoughDronesToFocus, Focusing,
+          AllFocused, Dispersing;
     };
     struct Targetting {
       static PrioritisedSoundKey NewTarget, TargetCleared;

@@ -15,8 +15,8 @@ struct Unlock {
 template <class TKey>
 using UnlockTable = std::vector<Unlock<TKey>>;
 
-static constexpr int none = -1;    // not in that table at all
-static constexpr int never = 95;   // there is no such level
+static constexpr int none = -1;   // not in that table at all
+static constexpr int never = 95;  // there is no such level
 
 static const UnlockTable<BuildingKey>& BuildingUnlocks() {
   using K = StaticPrefabKeys::Buildings;
@@ -87,29 +87,18 @@ static const UnlockTable<UnitKey>& UnitUnlocks() {
 static const UnlockTable<HullKey>& HullUnlocks() {
   using K = StaticPrefabKeys::Hulls;
   static const UnlockTable<HullKey> table{
-      {K::Trident, 1},
-      {K::Raptor, 4},
-      {K::Bullshark, 8},
-      {K::Rockjaw, 11},
-      {K::Eagle, 15},
-      {K::Hammerhead, 19},
-      {K::Longbow, 23},
-      {K::Megalodon, 26},
-      {K::Rickshaw, 34, 1},
-      {K::TasDevil, 35, 2},
-      {K::BlackRig, 37, 4},
-      {K::Yeti, 40, 7},
-      {K::Microlodon, none, 12},
-      {K::Flea, none, 13},
-      {K::Shepherd, none, 15},
-      {K::Pistol, none, 45},
-      {K::Goatherd, none, 45},
+      {K::Trident, 1},           {K::Raptor, 4},          {K::Bullshark, 8},
+      {K::Rockjaw, 11},          {K::Eagle, 15},          {K::Hammerhead, 19},
+      {K::Longbow, 23},          {K::Megalodon, 26},      {K::Rickshaw, 34, 1},
+      {K::TasDevil, 35, 2},      {K::BlackRig, 37, 4},    {K::Yeti, 40, 7},
+      {K::Microlodon, none, 12}, {K::Flea, none, 13},     {K::Shepherd, none, 15},
+      {K::Pistol, none, 45},     {K::Goatherd, none, 45},
   };
   return table;
 }
 
 template <class TKey>
-static int Lookup(const UnlockTable<TKey>& table, int Unlock<TKey>::*number, const TKey& key) {
+static int Lookup(const UnlockTable<TKey>& table, int Unlock<TKey>::* number, const TKey& key) {
   for (const Unlock<TKey>& unlock : table) {
     if (unlock.key == key && unlock.*number != none) return unlock.*number;
   }
@@ -117,7 +106,7 @@ static int Lookup(const UnlockTable<TKey>& table, int Unlock<TKey>::*number, con
 }
 
 template <class TKey>
-static std::vector<TKey> UnlockedBy(const UnlockTable<TKey>& table, int Unlock<TKey>::*number, int wanted) {
+static std::vector<TKey> UnlockedBy(const UnlockTable<TKey>& table, int Unlock<TKey>::* number, int wanted) {
   std::vector<TKey> keys;
   for (const Unlock<TKey>& unlock : table) {
     if (unlock.*number == wanted && wanted != none) keys.push_back(unlock.key);
@@ -125,10 +114,18 @@ static std::vector<TKey> UnlockedBy(const UnlockTable<TKey>& table, int Unlock<T
   return keys;
 }
 
-int StaticData::BuildingUnlockLevel(const BuildingKey& key) const { return Lookup(BuildingUnlocks(), &Unlock<BuildingKey>::level, key); }
-int StaticData::UnitUnlockLevel(const UnitKey& key) const { return Lookup(UnitUnlocks(), &Unlock<UnitKey>::level, key); }
-int StaticData::BuildingSideQuest(const BuildingKey& key) const { return Lookup(BuildingUnlocks(), &Unlock<BuildingKey>::sideQuest, key); }
-int StaticData::UnitUnlockSideQuest(const UnitKey& key) const { return Lookup(UnitUnlocks(), &Unlock<UnitKey>::sideQuest, key); }
+int StaticData::BuildingUnlockLevel(const BuildingKey& key) const {
+  return Lookup(BuildingUnlocks(), &Unlock<BuildingKey>::level, key);
+}
+int StaticData::UnitUnlockLevel(const UnitKey& key) const {
+  return Lookup(UnitUnlocks(), &Unlock<UnitKey>::level, key);
+}
+int StaticData::BuildingSideQuest(const BuildingKey& key) const {
+  return Lookup(BuildingUnlocks(), &Unlock<BuildingKey>::sideQuest, key);
+}
+int StaticData::UnitUnlockSideQuest(const UnitKey& key) const {
+  return Lookup(UnitUnlocks(), &Unlock<UnitKey>::sideQuest, key);
+}
 
 std::vector<BuildingKey> StaticData::GetBuildingsUnlockedInLevel(int level) const {
   return UnlockedBy(BuildingUnlocks(), &Unlock<BuildingKey>::level, level);
@@ -161,9 +158,9 @@ Loot StaticData::GetSideQuestLoot(int sideQuestID) const {
 
 static std::vector<HullKey> AllHullKeys() {
   using K = StaticPrefabKeys::Hulls;
-  return {K::Trident, K::Bullshark, K::Raptor, K::Rockjaw, K::Eagle, K::Flea, K::Goatherd, K::Hammerhead, K::Longbow,
-          K::Megalodon, K::Microlodon, K::BlackRig, K::Pistol, K::Rickshaw, K::Shepherd, K::TasDevil, K::Yeti,
-          K::FortressPrime};
+  return {K::Trident,  K::Bullshark,  K::Raptor,   K::Rockjaw,   K::Eagle,      K::Flea,
+          K::Goatherd, K::Hammerhead, K::Longbow,  K::Megalodon, K::Microlodon, K::BlackRig,
+          K::Pistol,   K::Rickshaw,   K::Shepherd, K::TasDevil,  K::Yeti,       K::FortressPrime};
 }
 
 template <class TKey>
@@ -200,7 +197,8 @@ std::shared_ptr<GameModel> StaticData::CreateInitialGameModel() const {
   const auto loadout = std::make_shared<Loadout>(hull, buildings, units, Loadout::BuildLimits(), Loadout::UnitLimits());
   loadout->Create_buildsAnd_units();
 
-  const auto gameModel = std::make_shared<GameModel>(false, false, 0, 0, loadout, std::nullopt, std::vector{hull}, buildings, units);
+  const auto gameModel =
+      std::make_shared<GameModel>(false, false, 0, 0, loadout, std::nullopt, std::vector{hull}, buildings, units);
   for (const int heckle : *loadout->CurrentHeckles) {
     gameModel->Heckles[heckle]->isOwned = true;
     gameModel->AddHeckle(heckle);

@@ -44,8 +44,8 @@ class StaticData {
   Loot GetLevelLoot(int levelCompleted) const;
   Loot GetSideQuestLoot(int sideQuestID) const;
 
-  // The level in which something is first available: 1 from the start, 95 never through the campaign. Something that is not
-  // in the table, as a unit that no side quest brings, throws std::out_of_range.
+  // The level in which something is first available: 1 from the start, 95 never through the campaign. Something that is
+  // not in the table, as a unit that no side quest brings, throws std::out_of_range.
   int BuildingUnlockLevel(const BuildingKey& buildingKey) const;
   int UnitUnlockLevel(const UnitKey& unitKey) const;
   int BuildingSideQuest(const BuildingKey& buildingKey) const;

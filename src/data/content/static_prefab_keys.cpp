@@ -31,23 +31,26 @@ const std::map<std::string, int>& BodykitItems() {
 }
 
 std::vector<HullKey> Hulls::AllKeys() {
-  return {Bullshark, Eagle, Hammerhead, Longbow, Megalodon, Raptor, Rockjaw, Trident, ManOfWarBoss, HuntressBoss,
-          BlackRig, Yeti, Rickshaw, TasDevil, Flea, Shepherd, Microlodon, Pistol, Goatherd, FortressPrime};
+  return {Bullshark, Eagle,        Hammerhead,   Longbow,  Megalodon, Raptor,       Rockjaw,
+          Trident,   ManOfWarBoss, HuntressBoss, BlackRig, Yeti,      Rickshaw,     TasDevil,
+          Flea,      Shepherd,     Microlodon,   Pistol,   Goatherd,  FortressPrime};
 }
 
 std::vector<HullKey> Hulls::AllKeysExplicit() {
-  return {Bullshark, Eagle, Hammerhead, Longbow, Megalodon, Raptor, Rockjaw, Trident, BlackRig, Yeti, Rickshaw,
-          TasDevil, Flea, Shepherd, Microlodon, Pistol, Goatherd, FortressPrime};
+  return {Bullshark, Eagle,    Hammerhead, Longbow, Megalodon, Raptor,     Rockjaw, Trident,  BlackRig,
+          Yeti,      Rickshaw, TasDevil,   Flea,    Shepherd,  Microlodon, Pistol,  Goatherd, FortressPrime};
 }
 
 std::vector<ExplosionKey> Explosions::AllKeys() {
-  return {BulletImpact, HighCalibreBulletImpact, TinyBulletImpact, NovaShellImpact, RocketShellImpact, BombExplosion,
-          FlakExplosion, Explosion75, Explosion100, Explosion150, Explosion500};
+  return {BulletImpact,  HighCalibreBulletImpact, TinyBulletImpact, NovaShellImpact, RocketShellImpact,
+          BombExplosion, FlakExplosion,           Explosion75,      Explosion100,    Explosion150,
+          Explosion500};
 }
 
 std::vector<ProjectileKey> Projectiles::AllKeys() {
-  return {Bullet, HighCalibreBullet, TinyBullet, FlakBullet, ShellSmall, ShellLarge, NovaShell, RocketShell,
-          MissileSmall, MissileMedium, MissileLarge, MissileSmart, Bomb, StratBomb, Nuke, Rocket, RocketSmall};
+  return {Bullet,    HighCalibreBullet, TinyBullet,   FlakBullet,    ShellSmall,   ShellLarge,
+          NovaShell, RocketShell,       MissileSmall, MissileMedium, MissileLarge, MissileSmart,
+          Bomb,      StratBomb,         Nuke,         Rocket,        RocketSmall};
 }
 
 std::vector<ShipDeathKey> ShipDeaths::AllKeys() {
@@ -56,13 +59,15 @@ std::vector<ShipDeathKey> ShipDeaths::AllKeys() {
 
 std::vector<RankData> Ranks::AllRanks() {
   static constexpr const char* images[] = {
-      "Rank00BoatThief", "Rank01Wrecker", "Rank02Saboteur", "Rank03Pirate", "Rank04Recruit", "Rank05Apprentice",
-      "Rank06Seabot", "Rank07Private", "Rank08LanceCorporal", "Rank09Corporal", "Rank10Sergeant",
-      "Rank11StaffSergeant", "Rank12GunnerySergeant", "Rank13FirstSergeant", "Rank14MasterSergeant",
-      "Rank15SergeantMajor", "Rank16WarrantOfficer", "Rank17ChiefOfficer", "Rank18SeniorChief", "Rank19MasterChief",
-      "Rank20Colonel", "Rank21Lieutennant", "Rank22ExecutiveOfficer", "Rank23Commander", "Rank24Captain",
-      "Rank25RearAdmiral", "Rank26ViceAdmiral", "Rank27Admiral", "Rank28FleetAdmiral", "Rank29MajorAdmiral",
-      "Rank30Admiral3Star", "Rank31Admiral4Star", "Rank32Admiral5Star", "Rank33SupremeCommander",
+      "Rank00BoatThief",       "Rank01Wrecker",          "Rank02Saboteur",         "Rank03Pirate",
+      "Rank04Recruit",         "Rank05Apprentice",       "Rank06Seabot",           "Rank07Private",
+      "Rank08LanceCorporal",   "Rank09Corporal",         "Rank10Sergeant",         "Rank11StaffSergeant",
+      "Rank12GunnerySergeant", "Rank13FirstSergeant",    "Rank14MasterSergeant",   "Rank15SergeantMajor",
+      "Rank16WarrantOfficer",  "Rank17ChiefOfficer",     "Rank18SeniorChief",      "Rank19MasterChief",
+      "Rank20Colonel",         "Rank21Lieutennant",      "Rank22ExecutiveOfficer", "Rank23Commander",
+      "Rank24Captain",         "Rank25RearAdmiral",      "Rank26ViceAdmiral",      "Rank27Admiral",
+      "Rank28FleetAdmiral",    "Rank29MajorAdmiral",     "Rank30Admiral3Star",     "Rank31Admiral4Star",
+      "Rank32Admiral5Star",    "Rank33SupremeCommander",
   };
   std::vector<RankData> ranks;
   for (const std::string image : images) {
@@ -77,7 +82,8 @@ template <class Key>
 static const std::vector<Key>& KeysOf(const char* family) {
   static const std::vector<Key> keys = [family] {
     std::vector<Key> found;
-    for (Key key(IndexedName(family, 0)); Templates::Exists(PrefabFetcher::AddressOf(key)); key = Key(IndexedName(family, static_cast<int>(found.size())))) {
+    for (Key key(IndexedName(family, 0)); Templates::Exists(PrefabFetcher::AddressOf(key));
+         key = Key(IndexedName(family, static_cast<int>(found.size())))) {
       found.push_back(key);
     }
     return found;

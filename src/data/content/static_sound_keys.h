@@ -12,21 +12,19 @@ struct SoundKeys {
     static inline const SoundKey Bomb{SoundType::Explosions, "bomb"}, Default{SoundType::Explosions, "default"};
   };
   struct Completed {
-    static inline const SoundKey
-        AirFactory{SoundType::Completed, "air-factory"}, AntiAirTurret{SoundType::Completed, "anti-air"},
-        AntiShipTurret{SoundType::Completed, "anti-surface"}, Artillery{SoundType::Completed, "artillery"},
-        Booster{SoundType::Completed, "booster"}, DroneStation{SoundType::Completed, "builders"},
-        ControlTower{SoundType::Completed, "control-tower"}, Mortar{SoundType::Completed, "mortar"},
-        NavalFactory{SoundType::Completed, "naval-factory"}, Railgun{SoundType::Completed, "railgun"},
-        RocketLauncher{SoundType::Completed, "rocket-launcher"}, SamSite{SoundType::Completed, "sam-site"},
-        Shields{SoundType::Completed, "shields"}, StealthGenerator{SoundType::Completed, "stealth-field"},
-        TeslaCoil{SoundType::Completed, "tesla-coil"}, AircraftReady{SoundType::Completed, "AircraftReadyWhoosh"},
-        ShipReady{SoundType::Completed, "ShipReadyWhoosh"}, SpySatellite{SoundType::Completed, "satellite"},
-        Ultra{SoundType::Completed, "ultra"};
+    static inline const SoundKey AirFactory{SoundType::Completed, "air-factory"},
+        AntiAirTurret{SoundType::Completed, "anti-air"}, AntiShipTurret{SoundType::Completed, "anti-surface"},
+        Artillery{SoundType::Completed, "artillery"}, Booster{SoundType::Completed, "booster"},
+        DroneStation{SoundType::Completed, "builders"}, ControlTower{SoundType::Completed, "control-tower"},
+        Mortar{SoundType::Completed, "mortar"}, NavalFactory{SoundType::Completed, "naval-factory"},
+        Railgun{SoundType::Completed, "railgun"}, RocketLauncher{SoundType::Completed, "rocket-launcher"},
+        SamSite{SoundType::Completed, "sam-site"}, Shields{SoundType::Completed, "shields"},
+        StealthGenerator{SoundType::Completed, "stealth-field"}, TeslaCoil{SoundType::Completed, "tesla-coil"},
+        AircraftReady{SoundType::Completed, "AircraftReadyWhoosh"}, ShipReady{SoundType::Completed, "ShipReadyWhoosh"},
+        SpySatellite{SoundType::Completed, "satellite"}, Ultra{SoundType::Completed, "ultra"};
   };
   struct Events {
-    static inline const SoundKey
-        CruiserUnderAttack{SoundType::Events, "cruiser-under-attack"},
+    static inline const SoundKey CruiserUnderAttack{SoundType::Events, "cruiser-under-attack"},
         CruiserSignificantlyDamaged{SoundType::Events, "cruiser-significantly-damaged"},
         NoBuildingSlotsLeft{SoundType::Events, "no-building-slots-left"},
         DronesNewDronesReady{SoundType::Events, "drones-new-drones-ready"},
@@ -42,20 +40,20 @@ struct SoundKeys {
         TargettingDeselected{SoundType::Events, "targeting-untargeted"};
   };
   struct Music {
-    static inline const SoundKey
-        MainTheme{SoundType::Music, "main-theme"}, Victory{SoundType::Music, "victory"}, Defeat{SoundType::Music, "defeat"},
-        TrashTalk{SoundType::Music, "TrashTalk"}, Cutscene{SoundType::Music, "OrionOmega"},
-        Credits{SoundType::Music, "SerialKillerRemaster"}, Advertisements{SoundType::Music, "FullscreenAdsMusic"};
+    static inline const SoundKey MainTheme{SoundType::Music, "main-theme"}, Victory{SoundType::Music, "victory"},
+        Defeat{SoundType::Music, "defeat"}, TrashTalk{SoundType::Music, "TrashTalk"},
+        Cutscene{SoundType::Music, "OrionOmega"}, Credits{SoundType::Music, "SerialKillerRemaster"},
+        Advertisements{SoundType::Music, "FullscreenAdsMusic"};
 
     // A calm layer and one of danger for each battle.
     struct Background {
       static SoundKeyPair Pair(const std::string& name) {
         return {{SoundType::Music, name + "-base"}, {SoundType::Music, name + "-danger"}};
       }
-      static inline const SoundKeyPair Zarro = Pair("zarro"), Confusion = Pair("confusion"), Experimental = Pair("experimental"),
-                                       Againagain = Pair("againagain"), Juggernaut = Pair("juggernaut"),
-                                       Nothing = Pair("nothing"), Sleeper = Pair("sleeper"), Fortress = Pair("fortress"),
-                                       Boss = Pair("fortress");
+      static inline const SoundKeyPair Zarro = Pair("zarro"), Confusion = Pair("confusion"),
+                                       Experimental = Pair("experimental"), Againagain = Pair("againagain"),
+                                       Juggernaut = Pair("juggernaut"), Nothing = Pair("nothing"),
+                                       Sleeper = Pair("sleeper"), Fortress = Pair("fortress"), Boss = Pair("fortress");
       static std::vector<SoundKeyPair> All() {
         return {Zarro, Confusion, Experimental, Juggernaut, Nothing, Sleeper, Fortress, Boss};
       }
@@ -76,15 +74,18 @@ struct SoundKeys {
   };
   // The announcements in drone whistles.
   struct AltDrones {
-    static inline const SoundKey
-        AllDronesFocused{SoundType::Events, "AllDronesFocusedAlt"}, BuildersReadyAlt{SoundType::Events, "BuildersReadyAlt"},
+    static inline const SoundKey AllDronesFocused{SoundType::Events, "AllDronesFocusedAlt"},
+        BuildersReadyAlt{SoundType::Events, "BuildersReadyAlt"},
         BuildingReadyAlt{SoundType::Events, "BuildingReadyAlt"},
         CruiserSignificantlyDamagedAlt{SoundType::Events, "CruiserSignificantlyDamagedAlt"},
-        CruiserUnderAttackAlt{SoundType::Events, "CruiserUnderAttackAlt"}, DispersingAlt{SoundType::Events, "DispersingAlt"},
-        DronesIdleAlt{SoundType::Events, "DronesIdleAlt"}, EnemyBuildingUltraAlt{SoundType::Events, "EnemyBuildingUltraAlt"},
-        FocusingAlt{SoundType::Events, "FocusingAlt"}, InsufficientBuildersAlt{SoundType::Events, "InsufficientBuildersAlt"},
-        NowhereToBuildAlt{SoundType::Events, "NowhereToBuildAlt"}, PopCapReachedAlt{SoundType::Events, "PopCapReachedAlt"},
-        TargetingAlt{SoundType::Events, "TargetingAlt"}, UntargetAlt{SoundType::Events, "UntargetAlt"},
+        CruiserUnderAttackAlt{SoundType::Events, "CruiserUnderAttackAlt"},
+        DispersingAlt{SoundType::Events, "DispersingAlt"}, DronesIdleAlt{SoundType::Events, "DronesIdleAlt"},
+        EnemyBuildingUltraAlt{SoundType::Events, "EnemyBuildingUltraAlt"},
+        FocusingAlt{SoundType::Events, "FocusingAlt"},
+        InsufficientBuildersAlt{SoundType::Events, "InsufficientBuildersAlt"},
+        NowhereToBuildAlt{SoundType::Events, "NowhereToBuildAlt"},
+        PopCapReachedAlt{SoundType::Events, "PopCapReachedAlt"}, TargetingAlt{SoundType::Events, "TargetingAlt"},
+        UntargetAlt{SoundType::Events, "UntargetAlt"},
         WaitForFactoryToCompleteAlt{SoundType::Events, "WaitForFactoryToCompleteAlt"},
         UltraReadyAlt{SoundType::Events, "UltraReadyAlt"};
   };

@@ -38,78 +38,82 @@ constexpr OffensiveRequest Air{OffensiveType::Air}, AirHigh{OffensiveType::Air, 
 }  // namespace
 
 BuildOrder StaticBuildOrders::Adaptive::Balanced() {
-  return {Drones, Drones, Drones, Shield, Offensive, Drones, Shield, Stealth, Offensive, Drones, Shield, Offensive,
-          Drones, Shield, Offensive, Drones4, Shield, Drones4};
+  return {Drones, Drones, Drones,    Shield, Offensive, Drones,    Shield,  Stealth, Offensive,
+          Drones, Shield, Offensive, Drones, Shield,    Offensive, Drones4, Shield,  Drones4};
 }
 BuildOrder StaticBuildOrders::Adaptive::Boom() {
-  return {Drones, Drones, Drones, Drones, Drones, Shield, Shield, Stealth, Offensive, Drones4, Drones4, Offensive,
-          Drones4, Shield, Offensive, Shield, Offensive, Shield, Offensive, Offensive};
+  return {Drones,  Drones,    Drones,  Drones, Drones,    Shield, Shield,    Stealth, Offensive, Drones4,
+          Drones4, Offensive, Drones4, Shield, Offensive, Shield, Offensive, Shield,  Offensive, Offensive};
 }
 BuildOrder StaticBuildOrders::Adaptive::FortressPrime() {
-  return {Drones, Drones, Drones, Drones, Drones, Drones, Drones, Drones4, Shield, Stealth, Offensive, Drones4,
-          Drones4, Drones4, Shield, Offensive, Drones8, Shield, Offensive, Shield, Offensive, Shield, Offensive,
-          Offensive};
+  return {Drones,  Drones,  Drones,    Drones,  Drones,    Drones,  Drones,    Drones4,
+          Shield,  Stealth, Offensive, Drones4, Drones4,   Drones4, Shield,    Offensive,
+          Drones8, Shield,  Offensive, Shield,  Offensive, Shield,  Offensive, Offensive};
 }
 BuildOrder StaticBuildOrders::Adaptive::Rush() {
   return {Offensive, Drones, Offensive, Drones, Offensive, Drones, Offensive, Drones, Drones, Drones, Drones, Drones};
 }
 BuildOrder StaticBuildOrders::Basic::Balanced() {
-  return {Drones, AntiAir, AntiNaval, Drones, AntiAir, AntiNaval, Shield, Tesla, Drones, Stealth, Offensive, Shield,
-          Drones, Drones, Offensive, AntiAir, Shield, Drones, Shield, Offensive, Drones, Shield, Drones, Offensive};
+  return {Drones, AntiAir, AntiNaval, Drones,    AntiAir, AntiNaval, Shield,    Tesla,
+          Drones, Stealth, Offensive, Shield,    Drones,  Drones,    Offensive, AntiAir,
+          Shield, Drones,  Shield,    Offensive, Drones,  Shield,    Drones,    Offensive};
 }
 BuildOrder StaticBuildOrders::Basic::BoomCommon() {
-  return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, AntiAir, AntiNaval, Shield, Drones, Drones,
-          AntiAir, Drones, AntiNaval};
+  return {Drones,    Drones, Drones, Drones, Drones,  Shield, Stealth,  AntiAir,
+          AntiNaval, Shield, Drones, Drones, AntiAir, Drones, AntiNaval};
 }
 BuildOrder StaticBuildOrders::Basic::BoomAggressive() { return Joined(BoomCommon(), AggressiveEnd); }
 BuildOrder StaticBuildOrders::Basic::BoomDefensive() { return Joined(BoomCommon(), DefensiveEnd); }
 BuildOrder StaticBuildOrders::Basic::BOOM() {
-  return {Drones, Drones, Drones, Drones4, Drones4, Shield, Shield, Stealth, Offensive, Drones8, Drones8, Shield,
-          Offensive, Drones8, Shield, Offensive, Shield, Offensive};
+  return {Drones,  Drones,  Drones, Drones4,   Drones4, Shield, Shield,    Stealth, Offensive,
+          Drones8, Drones8, Shield, Offensive, Drones8, Shield, Offensive, Shield,  Offensive};
 }
 BuildOrder StaticBuildOrders::Basic::Rush() {
-  return {Offensive, Drones, AntiAir, AntiNaval, Offensive, Drones, AntiAir, AntiNaval, Offensive, Drones, Offensive,
-          Drones, Offensive, Drones, Drones, Drones, Drones};
+  return {Offensive, Drones,    AntiAir, AntiNaval, Offensive, Drones, AntiAir, AntiNaval, Offensive,
+          Drones,    Offensive, Drones,  Offensive, Drones,    Drones, Drones,  Drones};
 }
 BuildOrder StaticBuildOrders::Basic::Turtle() {
-  return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Shield, AntiAir, Drones, Shield, Drones, Stealth, Tesla,
-          Drones, Drones, Drones, Offensive, Shield, Drones, Offensive, Drones, Shield, Offensive, Shield, Offensive,
-          Offensive, Offensive, Offensive};
+  return {AntiAir,   AntiNaval, AntiAir, AntiNaval, Drones, Shield,    AntiAir,   Drones,    Shield,
+          Drones,    Stealth,   Tesla,   Drones,    Drones, Drones,    Offensive, Shield,    Drones,
+          Offensive, Drones,    Shield,  Offensive, Shield, Offensive, Offensive, Offensive, Offensive};
 }
 BuildOrder StaticBuildOrders::Basic::FortressPrime() {
-  return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Drones, Drones, Drones, Drones, Drones4, Drones4, Drones4,
-          Stealth, AntiAir, Drones4, Shield, Shield, Drones4, Stealth, Tesla, Drones8, Drones8, Drones8, Offensive,
-          Shield, Drones8, Offensive, Drones8, Shield, Offensive, Shield, Offensive, Offensive, Offensive, Offensive};
+  return {AntiAir, AntiNaval, AntiAir,   AntiNaval, Drones,    Drones,    Drones,    Drones,   Drones,
+          Drones4, Drones4,   Drones4,   Stealth,   AntiAir,   Drones4,   Shield,    Shield,   Drones4,
+          Stealth, Tesla,     Drones8,   Drones8,   Drones8,   Offensive, Shield,    Drones8,  Offensive,
+          Drones8, Shield,    Offensive, Shield,    Offensive, Offensive, Offensive, Offensive};
 }
 
 BuildOrder PvPStaticBuildOrders::PvPAdaptive::Balanced() {
-  return {Drones, Drones, Shield, Offensive, Drones, Stealth, Shield, Offensive, Drones, Shield, Offensive, Drones, Shield,
-          Offensive, Drones, Shield, Drones};
+  return {Drones, Drones,    Shield, Offensive, Drones,    Stealth, Shield, Offensive, Drones,
+          Shield, Offensive, Drones, Shield,    Offensive, Drones,  Shield, Drones};
 }
 BuildOrder PvPStaticBuildOrders::PvPAdaptive::Boom() {
-  return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, Shield, Offensive, Drones, Drones, Shield, Offensive,
-          Shield, Offensive, Shield, Offensive};
+  return {Drones, Drones, Drones, Drones,    Drones, Shield,    Stealth, Shield,   Offensive,
+          Drones, Drones, Shield, Offensive, Shield, Offensive, Shield,  Offensive};
 }
 BuildOrder PvPStaticBuildOrders::PvPAdaptive::Rush() {
   return {Offensive, Drones, Offensive, Drones, Offensive, Drones, Offensive, Drones, Drones, Drones};
 }
 BuildOrder PvPStaticBuildOrders::Basic::Balanced() {
-  return {Drones, AntiAir, AntiNaval, Drones, AntiAir, AntiNaval, Shield, Tesla, Drones, Stealth, Offensive, Shield,
-          Drones, Drones, Offensive, AntiAir, Shield, Drones, Shield, Offensive, Shield, Drones, Offensive};
+  return {Drones, AntiAir, AntiNaval, Drones,    AntiAir, AntiNaval, Shield,    Tesla,
+          Drones, Stealth, Offensive, Shield,    Drones,  Drones,    Offensive, AntiAir,
+          Shield, Drones,  Shield,    Offensive, Shield,  Drones,    Offensive};
 }
 BuildOrder PvPStaticBuildOrders::Basic::BoomCommon() {
-  return {Drones, Drones, Drones, Drones, Drones, Shield, Stealth, AntiAir, AntiNaval, Shield, Drones, Drones, AntiAir, AntiNaval};
+  return {Drones,  Drones,    Drones, Drones, Drones, Shield,  Stealth,
+          AntiAir, AntiNaval, Shield, Drones, Drones, AntiAir, AntiNaval};
 }
 BuildOrder PvPStaticBuildOrders::Basic::BoomAggressive() { return Joined(BoomCommon(), AggressiveEnd); }
 BuildOrder PvPStaticBuildOrders::Basic::BoomDefensive() { return Joined(BoomCommon(), DefensiveEnd); }
 BuildOrder PvPStaticBuildOrders::Basic::BOOM() {
-  return {Drones, Drones, Drones, Drones4, Drones4, Shield, Shield, Stealth, Offensive, Drones8, Drones8, Shield,
-          Offensive, Shield, Offensive, Shield, Offensive};
+  return {Drones,  Drones,  Drones, Drones4,   Drones4, Shield,    Shield, Stealth,  Offensive,
+          Drones8, Drones8, Shield, Offensive, Shield,  Offensive, Shield, Offensive};
 }
 BuildOrder PvPStaticBuildOrders::Basic::Rush() { return StaticBuildOrders::Basic::Rush(); }
 BuildOrder PvPStaticBuildOrders::Basic::Turtle() {
-  return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Shield, AntiAir, Drones, Shield, Drones, Stealth, Tesla,
-          Drones, Drones, Drones, Offensive, Shield, Drones, Offensive, Shield, Offensive, Shield, Offensive};
+  return {AntiAir, AntiNaval, AntiAir, AntiNaval, Drones, Shield, AntiAir,   Drones, Shield,    Drones, Stealth,  Tesla,
+          Drones,  Drones,    Drones,  Offensive, Shield, Drones, Offensive, Shield, Offensive, Shield, Offensive};
 }
 
 namespace {
@@ -192,9 +196,10 @@ const std::vector<Row>& SideQuests() {
       {BoomStrategy, BasicTurtleStrategy, {Buildings, UltrasHigh, NavalHigh, Buildings}},
       {BalancedStrategy, BasicBalancedStrategy, {NavalHigh, Ultras, UltrasHigh, UltrasHigh}},
       {BoomStrategy, BasicBOOMStrategy, {BuildingsHigh, Air, NavalHigh, BuildingsHigh, UltrasHigh}},
-      {FortressPrimeStrategy, BasicFortressPrimeStrategy,
-       {Buildings, Buildings, UltrasHigh, Air, NavalHigh,
-        UltrasHigh, UltrasHigh, UltrasHigh, UltrasHigh, AirHigh, NavalHigh}},
+      {FortressPrimeStrategy,
+       BasicFortressPrimeStrategy,
+       {Buildings, Buildings, UltrasHigh, Air, NavalHigh, UltrasHigh, UltrasHigh, UltrasHigh, UltrasHigh, AirHigh,
+        NavalHigh}},
   };
   return rows;
 }
@@ -210,7 +215,9 @@ Strategy InMatch(Strategy strategy) {
 
 Strategy LevelStrategies::GetAdaptiveStrategy(int levelNum) const { return Adaptive(Levels().at(levelNum - 1)); }
 Strategy LevelStrategies::GetBasicStrategy(int levelNum) const { return Basic(Levels().at(levelNum - 1)); }
-Strategy PvPLevelStrategies::GetAdaptiveStrategy(int levelNum) const { return InMatch(Adaptive(Levels().at(levelNum - 1))); }
+Strategy PvPLevelStrategies::GetAdaptiveStrategy(int levelNum) const {
+  return InMatch(Adaptive(Levels().at(levelNum - 1)));
+}
 Strategy PvPLevelStrategies::GetBasicStrategy(int levelNum) const { return InMatch(Basic(Levels().at(levelNum - 1))); }
 Strategy SideQuestStrategies::GetAdaptiveStrategy(int levelNum) const { return Adaptive(SideQuests().at(levelNum)); }
 Strategy SideQuestStrategies::GetBasicStrategy(int levelNum) const { return Basic(SideQuests().at(levelNum)); }
@@ -223,12 +230,8 @@ std::vector<std::vector<OffensiveRequest>> OffensiveRequestsProvider::All(Strate
   switch (type) {
     case StrategyType::Rush:
       return {
-          {Naval, Air, Buildings, Ultras},
-          {Air, Naval, Buildings, Ultras},
-          {Naval, Buildings, Air},
-          {Air, Buildings, Naval},
-          {AirHigh, Naval, BuildingsHigh},
-          {NavalHigh, Air, BuildingsHigh},
+          {Naval, Air, Buildings, Ultras}, {Air, Naval, Buildings, Ultras}, {Naval, Buildings, Air},
+          {Air, Buildings, Naval},         {AirHigh, Naval, BuildingsHigh}, {NavalHigh, Air, BuildingsHigh},
       };
     case StrategyType::Balanced:
       return {
@@ -243,12 +246,8 @@ std::vector<std::vector<OffensiveRequest>> OffensiveRequestsProvider::All(Strate
       };
     case StrategyType::Boom:
       return {
-          {UltrasHigh, Buildings, Naval},
-          {Ultras, Naval, BuildingsHigh},
-          {Ultras, Buildings, UltrasHigh, Naval},
-          {Ultras, AirHigh, Naval},
-          {Ultras, Naval, UltrasHigh},
-          {Naval, BuildingsHigh, Air},
+          {UltrasHigh, Buildings, Naval}, {Ultras, Naval, BuildingsHigh}, {Ultras, Buildings, UltrasHigh, Naval},
+          {Ultras, AirHigh, Naval},       {Ultras, Naval, UltrasHigh},    {Naval, BuildingsHigh, Air},
       };
   }
   throw UnknownType(type);
@@ -257,7 +256,8 @@ std::vector<std::vector<OffensiveRequest>> OffensiveRequestsProvider::All(Strate
 std::vector<std::vector<OffensiveRequest>> OffensiveRequestsProvider::NoUltras(StrategyType type) {
   std::vector<std::vector<OffensiveRequest>> sets = All(type);
   std::erase_if(sets, [](const std::vector<OffensiveRequest>& requests) {
-    return std::any_of(requests.begin(), requests.end(), [](const OffensiveRequest& r) { return r.Type == OffensiveType::Ultras; });
+    return std::any_of(requests.begin(), requests.end(),
+                       [](const OffensiveRequest& r) { return r.Type == OffensiveType::Ultras; });
   });
   return sets;
 }

@@ -32,8 +32,8 @@ struct OffensiveRequest {
   std::string ToString() const;
 };
 
-// A building to build, or a place that is filled during the battle with one that attacks, or defends against aircraft or
-// ships.
+// A building to build, or a place that is filled during the battle with one that attacks, or defends against aircraft
+// or ships.
 struct BuildOrderEntry {
   enum class Kind { Building, Offensive, AntiAir, AntiNaval };
   Kind kind;
@@ -47,11 +47,13 @@ struct StaticBuildOrders {
     static BuildOrder Balanced(), Boom(), FortressPrime(), Rush();
   };
   struct Basic {
-    static BuildOrder Balanced(), BoomCommon(), BoomAggressive(), BoomDefensive(), BOOM(), Rush(), Turtle(), FortressPrime();
+    static BuildOrder Balanced(), BoomCommon(), BoomAggressive(), BoomDefensive(), BOOM(), Rush(), Turtle(),
+        FortressPrime();
   };
 };
 
-// Of whoever stands in for a missing player in a match: shorter lists, and nearly all with the simplest builder bay alone.
+// Of whoever stands in for a missing player in a match: shorter lists, and nearly all with the simplest builder bay
+// alone.
 struct PvPStaticBuildOrders {
   struct PvPAdaptive {
     static BuildOrder Balanced(), Boom(), Rush();
@@ -65,15 +67,15 @@ struct BaseStrategy {
   data::BuildOrder (*BuildOrder)();
   const BaseStrategy* InMatch = nullptr;  // the same of a stand-in
 };
-inline constexpr BaseStrategy
-    PvPBalancedStrategy{PvPStaticBuildOrders::PvPAdaptive::Balanced}, PvPRushStrategy{PvPStaticBuildOrders::PvPAdaptive::Rush},
-    PvPBoomStrategy{PvPStaticBuildOrders::PvPAdaptive::Boom},
-    PvPBasicBalancedStrategy{PvPStaticBuildOrders::Basic::Balanced}, PvPBasicRushStrategy{PvPStaticBuildOrders::Basic::Rush},
-    PvPBasicTurtleStrategy{PvPStaticBuildOrders::Basic::Turtle}, PvPBasicBOOMStrategy{PvPStaticBuildOrders::Basic::BOOM},
+inline constexpr BaseStrategy PvPBalancedStrategy{PvPStaticBuildOrders::PvPAdaptive::Balanced},
+    PvPRushStrategy{PvPStaticBuildOrders::PvPAdaptive::Rush}, PvPBoomStrategy{PvPStaticBuildOrders::PvPAdaptive::Boom},
+    PvPBasicBalancedStrategy{PvPStaticBuildOrders::Basic::Balanced},
+    PvPBasicRushStrategy{PvPStaticBuildOrders::Basic::Rush},
+    PvPBasicTurtleStrategy{PvPStaticBuildOrders::Basic::Turtle},
+    PvPBasicBOOMStrategy{PvPStaticBuildOrders::Basic::BOOM},
     PvPBasicBoomAggressiveStrategy{PvPStaticBuildOrders::Basic::BoomAggressive},
     PvPBasicBoomDefensiveStrategy{PvPStaticBuildOrders::Basic::BoomDefensive};
-inline constexpr BaseStrategy
-    BalancedStrategy{StaticBuildOrders::Adaptive::Balanced, &PvPBalancedStrategy},
+inline constexpr BaseStrategy BalancedStrategy{StaticBuildOrders::Adaptive::Balanced, &PvPBalancedStrategy},
     RushStrategy{StaticBuildOrders::Adaptive::Rush, &PvPRushStrategy},
     BoomStrategy{StaticBuildOrders::Adaptive::Boom, &PvPBoomStrategy},
     FortressPrimeStrategy{StaticBuildOrders::Adaptive::FortressPrime},
@@ -131,8 +133,8 @@ class IStrategyFactory {
 
 class DefaultStrategyFactory final : public IStrategyFactory {
  public:
-  DefaultStrategyFactory(const ILevelStrategies& levelStrategies, const ILevelStrategies& sideQuestStrategies, int levelNum,
-                         bool isSideQuest)
+  DefaultStrategyFactory(const ILevelStrategies& levelStrategies, const ILevelStrategies& sideQuestStrategies,
+                         int levelNum, bool isSideQuest)
       : _strategies(isSideQuest ? sideQuestStrategies : levelStrategies), _levelNum(levelNum) {}
   Strategy GetAdaptiveStrategy() const override { return _strategies.GetAdaptiveStrategy(_levelNum); }
   Strategy GetBasicStrategy() const override { return _strategies.GetBasicStrategy(_levelNum); }

@@ -9,7 +9,8 @@
 
 namespace warfleet::data {
 
-// One template for each level and side quest. Its texts are those of the table "StoryTable" that begin with its key base.
+// One template for each level and side quest. Its texts are those of the table "StoryTable" that begin with its key
+// base.
 class TrashTalkData final : public Prefab {
  public:
   void AddFields(Fields& fields) override;

@@ -36,7 +36,8 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore) {
     const int number = isSideQuest ? SelectedSideQuestID() : SelectedLevel();
     game.LastBattleResult = BattleResult{number, wasVictory};
     const CompletedLevel won{number, _dataProvider->GetSettingsManager().AIDifficulty()};
-    WasFirstVictory = wasVictory && (isSideQuest ? !game.IsSideQuestCompleted(number) : number > game.NumOfLevelsCompleted());
+    WasFirstVictory =
+        wasVictory && (isSideQuest ? !game.IsSideQuestCompleted(number) : number > game.NumOfLevelsCompleted());
     if (wasVictory) isSideQuest ? game.AddCompletedSideQuest(won) : game.AddCompletedLevel(won);
   } else if (Mode != GameMode::Tutorial) {
     UserWonSkirmish = wasVictory;

@@ -14,7 +14,8 @@ class DataProvider;
 
 class ApplicationModel {
  public:
-  explicit ApplicationModel(std::shared_ptr<data::DataProvider> dataProvider) : _dataProvider(std::move(dataProvider)) {}
+  explicit ApplicationModel(std::shared_ptr<data::DataProvider> dataProvider)
+      : _dataProvider(std::move(dataProvider)) {}
 
   data::DataProvider& GetDataProvider() const { return *_dataProvider; }
   OnlineStart& Online() { return _online; }
@@ -34,7 +35,7 @@ class ApplicationModel {
   bool ShowPostBattleScreen = false;  // where the menus begin after a battle
   bool UserWonSkirmish = false;
   int CoinBattleLevelNum = -1;  // whose captain waits for a coin battle; -1: nobody
-  std::string Downfall;  // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
+  std::string Downfall;         // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
   // Of the last victory: whether it earns money, and was the first one there.
   bool EarnsRewards = false;
   bool WasFirstVictory = false;

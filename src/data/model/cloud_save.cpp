@@ -96,14 +96,16 @@ static std::vector<TKey> KeysOf(const Names& names) {
 template <class TKey, class TCategory>
 static std::map<TCategory, std::vector<TKey>> LimitsOf(const std::map<std::string, Names>& names) {
   std::map<TCategory, std::vector<TKey>> limits;
-  for (const auto& [category, items] : names) limits[ParseCategory<TCategory>(category)] = KeysOf<TKey, TCategory>(items);
+  for (const auto& [category, items] : names)
+    limits[ParseCategory<TCategory>(category)] = KeysOf<TKey, TCategory>(items);
   return limits;
 }
 
 // Afterwards the player owns just these.
 template <class TRecord>
-static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRecord>>& records, std::vector<int> present,
-                         const std::optional<std::vector<int>>& wanted, void (GameModel::*add)(int), void (GameModel::*remove)(int)) {
+static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRecord>>& records,
+                         std::vector<int> present, const std::optional<std::vector<int>>& wanted,
+                         void (GameModel::*add)(int), void (GameModel::*remove)(int)) {
   if (!wanted) return;
   const auto has = [](const std::vector<int>& indices, int index) {
     return std::find(indices.begin(), indices.end(), index) != indices.end();
@@ -127,19 +129,26 @@ void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.IsDoneMigration = _isDoneMigration;
 
   SetPurchases(game, game.Captains, game.GetExos(), _purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);
-  SetPurchases(game, game.Heckles, game.GetHeckles(), _purchasedHeckles, &GameModel::AddHeckle, &GameModel::RemoveHeckle);
-  SetPurchases(game, game.Bodykits, game.GetBodykits(), _purchasedBodykits, &GameModel::AddBodykit, &GameModel::RemoveBodykit);
-  SetPurchases(game, game.Variants, game.GetVariants(), _purchasedVariants, &GameModel::AddVariant, &GameModel::RemoveVariant);
+  SetPurchases(game, game.Heckles, game.GetHeckles(), _purchasedHeckles, &GameModel::AddHeckle,
+               &GameModel::RemoveHeckle);
+  SetPurchases(game, game.Bodykits, game.GetBodykits(), _purchasedBodykits, &GameModel::AddBodykit,
+               &GameModel::RemoveBodykit);
+  SetPurchases(game, game.Variants, game.GetVariants(), _purchasedVariants, &GameModel::AddVariant,
+               &GameModel::RemoveVariant);
 
-  for (const auto& [level, difficulty] : _levelsCompleted) game.AddCompletedLevel({level, static_cast<Difficulty>(difficulty)});
-  for (const auto& [id, difficulty] : _sideQuestsCompleted) game.AddCompletedSideQuest({id, static_cast<Difficulty>(difficulty)});
+  for (const auto& [level, difficulty] : _levelsCompleted)
+    game.AddCompletedLevel({level, static_cast<Difficulty>(difficulty)});
+  for (const auto& [id, difficulty] : _sideQuestsCompleted)
+    game.AddCompletedSideQuest({id, static_cast<Difficulty>(difficulty)});
   for (const std::string& hull : _unlockedHulls) game.AddUnlockedHull(HullKey(hull));
-  for (const BuildingKey& key : KeysOf<BuildingKey, BuildingCategory>(_unlockedBuildings)) game.AddUnlockedBuilding(key);
+  for (const BuildingKey& key : KeysOf<BuildingKey, BuildingCategory>(_unlockedBuildings))
+    game.AddUnlockedBuilding(key);
   for (const UnitKey& key : KeysOf<UnitKey, UnitCategory>(_unlockedUnits)) game.AddUnlockedUnit(key);
 
   const auto loadout = std::make_shared<Loadout>(
-      HullKey(_currentHullKey), KeysOf<BuildingKey, BuildingCategory>(_currentBuildings), KeysOf<UnitKey, UnitCategory>(_currentUnits),
-      LimitsOf<BuildingKey, BuildingCategory>(_buildLimits), LimitsOf<UnitKey, UnitCategory>(_unitLimits));
+      HullKey(_currentHullKey), KeysOf<BuildingKey, BuildingCategory>(_currentBuildings),
+      KeysOf<UnitKey, UnitCategory>(_currentUnits), LimitsOf<BuildingKey, BuildingCategory>(_buildLimits),
+      LimitsOf<UnitKey, UnitCategory>(_unitLimits));
   loadout->OnDeserializedMethod();
   loadout->SelectedVariants = _selectedVariants;
   const bool ownsBodykit = _currentBodykit >= 0 && game.Bodykits.at(_currentBodykit)->isOwned;
@@ -182,8 +191,12 @@ static void WalkFields(TModel& model, Call call) {
 
 // Numbers as keys become names, as JSON wants them.
 template <class T>
-static nlohmann::json ToJson(const T& value) { return value; }
-static nlohmann::json ToJson(const std::optional<std::vector<int>>& value) { return value ? nlohmann::json(*value) : nlohmann::json(); }
+static nlohmann::json ToJson(const T& value) {
+  return value;
+}
+static nlohmann::json ToJson(const std::optional<std::vector<int>>& value) {
+  return value ? nlohmann::json(*value) : nlohmann::json();
+}
 static nlohmann::json ToJson(const std::map<int, int>& value) {
   nlohmann::json object = nlohmann::json::object();
   for (const auto& [key, number] : value) object[std::to_string(key)] = number;
@@ -191,8 +204,12 @@ static nlohmann::json ToJson(const std::map<int, int>& value) {
 }
 
 template <class T>
-static void FromJson(const nlohmann::json& json, T& value) { value = json.get<T>(); }
-static void FromJson(const nlohmann::json& json, std::optional<std::vector<int>>& value) { value = json.get<std::vector<int>>(); }
+static void FromJson(const nlohmann::json& json, T& value) {
+  value = json.get<T>();
+}
+static void FromJson(const nlohmann::json& json, std::optional<std::vector<int>>& value) {
+  value = json.get<std::vector<int>>();
+}
 static void FromJson(const nlohmann::json& json, std::map<int, int>& value) {
   for (const auto& [key, number] : json.items()) value[std::stoi(key)] = number.get<int>();
 }

@@ -16,8 +16,8 @@ namespace warfleet::data {
 
 class DataProvider : public TaskOwner {
  public:
-  // Loads the saved game, or saves a new one at once. A damaged file is set aside and the game begins anew. One that cannot
-  // be read at all is left alone: the player plays on, and nothing is kept.
+  // Loads the saved game, or saves a new one at once. A damaged file is set aside and the game begins anew. One that
+  // cannot be read at all is left alone: the player plays on, and nothing is kept.
   DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer);
   ~DataProvider() override;
 
@@ -43,8 +43,8 @@ class DataProvider : public TaskOwner {
   // Deletes the file only: the next save writes the game as it is.
   void Reset() { _serializer.DeleteSavedGame(); }
 
-  // There is no service that keeps games. Without one, only players who have switched it off get a file from CloudSave: do
-  // not take it for SaveGame.
+  // There is no service that keeps games. Without one, only players who have switched it off get a file from CloudSave:
+  // do not take it for SaveGame.
   Task<> CloudSave();
   Task<> CloudLoad();
 
@@ -74,10 +74,18 @@ class DataProvider : public TaskOwner {
   Task<> SyncHecklesCost();
 
   // At the prices of the service's list. The shop itself sells with Shop::Buy.
-  Task<bool> PurchaseCaptainV2(int index) { return _shop->BuyFromList(Shop::Captains(), index, Currency::Coins, &CaptainData::captainCost); }
-  Task<bool> PurchaseHeckleV2(int index) { return _shop->BuyFromList(Shop::Heckles(), index, Currency::Coins, &HeckleData::heckleCost); }
-  Task<bool> PurchaseBodykitV2(int index) { return _shop->BuyFromList(Shop::Bodykits(), index, Currency::Coins, &BodykitData::bodykitCost); }
-  Task<bool> PurchaseVariant(int index) { return _shop->BuyFromList(Shop::Variants(), index, Currency::Credits, &VariantData::variantCredits); }
+  Task<bool> PurchaseCaptainV2(int index) {
+    return _shop->BuyFromList(Shop::Captains(), index, Currency::Coins, &CaptainData::captainCost);
+  }
+  Task<bool> PurchaseHeckleV2(int index) {
+    return _shop->BuyFromList(Shop::Heckles(), index, Currency::Coins, &HeckleData::heckleCost);
+  }
+  Task<bool> PurchaseBodykitV2(int index) {
+    return _shop->BuyFromList(Shop::Bodykits(), index, Currency::Coins, &BodykitData::bodykitCost);
+  }
+  Task<bool> PurchaseVariant(int index) {
+    return _shop->BuyFromList(Shop::Variants(), index, Currency::Credits, &VariantData::variantCredits);
+  }
   // Of an earlier shop: nothing is bought.
   Task<bool> PurchaseCaptain(int) { co_return false; }
   Task<bool> PurchaseHeckle(int) { co_return false; }

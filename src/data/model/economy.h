@@ -23,8 +23,8 @@ class EconomyManager : public CancellationTokenHelper {
 
   static void RefreshCurrencyBalances();  // the wallet does that, with what was earned meanwhile
 
-  // One more try after the service has refused a call because there were too many. Nothing when the wait would be too long,
-  // or the try fails too.
+  // One more try after the service has refused a call because there were too many. Nothing when the wait would be too
+  // long, or the try fails too.
   template <class T>
   Task<std::optional<T>> RetryEconomyFunction(std::function<Task<T>()> functionToRetry, int retryAfterSeconds) {
     const bool mayRetry = AnnounceRetry(retryAfterSeconds);

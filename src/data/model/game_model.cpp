@@ -30,10 +30,10 @@ GameModel::GameModel()
   }
 }
 
-GameModel::GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore, int64_t bestDestructionScore,
-                     std::shared_ptr<Loadout> playerLoadout, std::optional<BattleResult> lastBattleResult,
-                     const std::vector<HullKey>& unlockedHulls, const std::vector<BuildingKey>& unlockedBuildings,
-                     const std::vector<UnitKey>& unlockedUnits)
+GameModel::GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore,
+                     int64_t bestDestructionScore, std::shared_ptr<Loadout> playerLoadout,
+                     std::optional<BattleResult> lastBattleResult, const std::vector<HullKey>& unlockedHulls,
+                     const std::vector<BuildingKey>& unlockedBuildings, const std::vector<UnitKey>& unlockedUnits)
     : GameModel() {
   HasSyncdShop = hasSyncdShop;
   HasAttemptedTutorial = hasAttemptedTutorial;
@@ -126,8 +126,12 @@ void GameModel::OnDeserializedMethod() {
 }
 
 void GameModel::SetSelectedLevel(int level) { _selectedLevel = std::clamp(level, 1, StaticData::NUM_OF_LEVELS); }
-void GameModel::SetSelectedPvPLevel(int level) { _selectedPvPLevel = std::clamp(level, 0, StaticData::NUM_OF_PvPLEVELS - 1); }
-void GameModel::SetSelectedSideQuestID(int id) { _selectedSideQuestID = std::clamp(id, 0, StaticData::NUM_OF_SIDEQUESTS - 1); }
+void GameModel::SetSelectedPvPLevel(int level) {
+  _selectedPvPLevel = std::clamp(level, 0, StaticData::NUM_OF_PvPLEVELS - 1);
+}
+void GameModel::SetSelectedSideQuestID(int id) {
+  _selectedSideQuestID = std::clamp(id, 0, StaticData::NUM_OF_SIDEQUESTS - 1);
+}
 
 template <class TKey>
 static void Unlock(std::vector<TKey>& unlocked, NewItems<TKey>& newItems, const TKey& key) {
@@ -155,7 +159,9 @@ std::vector<UnitKey> GameModel::GetUnlockedUnits(UnitCategory unitCategory) cons
 }
 
 bool GameModel::IsHullUnlocked(const HullKey& hullKey) const { return Contains(_unlockedHulls, hullKey); }
-bool GameModel::IsBuildingUnlocked(const BuildingKey& buildingKey) const { return Contains(_unlockedBuildings, buildingKey); }
+bool GameModel::IsBuildingUnlocked(const BuildingKey& buildingKey) const {
+  return Contains(_unlockedBuildings, buildingKey);
+}
 bool GameModel::IsUnitUnlocked(const UnitKey& unitKey) const { return Contains(_unlockedUnits, unitKey); }
 
 template <class TKey>
@@ -173,7 +179,8 @@ void GameModel::DropUnknownItems() {
   KeepOnly(StaticPrefabKeys::Buildings::AllKeys(), _unlockedBuildings, NewBuildings);
   KeepOnly(StaticPrefabKeys::Units::AllKeys(), _unlockedUnits, NewUnits);
   if (PlayerLoadout) PlayerLoadout->DropUnknownItems();
-  if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser))) Skirmish.reset();
+  if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser)))
+    Skirmish.reset();
 }
 
 void GameModel::AddCompletedLevel(const CompletedLevel& completedLevel) {

@@ -15,8 +15,8 @@
 
 namespace warfleet::data {
 
-// One lives for the whole run. Everybody changes it in place, and DataProvider::SaveGame keeps what was changed: the model
-// itself never saves. Plain values are fields; what must keep a rule has operations.
+// One lives for the whole run. Everybody changes it in place, and DataProvider::SaveGame keeps what was changed: the
+// model itself never saves. Plain values are fields; what must keep a rule has operations.
 class GameModel {
  public:
   static constexpr int UNSET_SELECTED_LEVEL = -1;
@@ -26,10 +26,10 @@ class GameModel {
 
   GameModel();  // a full shop and nothing else: no loadout yet
   explicit GameModel(const Blank&) {}
-  GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore, int64_t bestDestructionScore,
-            std::shared_ptr<Loadout> playerLoadout, std::optional<BattleResult> lastBattleResult,
-            const std::vector<HullKey>& unlockedHulls, const std::vector<BuildingKey>& unlockedBuildings,
-            const std::vector<UnitKey>& unlockedUnits);
+  GameModel(bool hasSyncdShop, bool hasAttemptedTutorial, int64_t lifetimeDestructionScore,
+            int64_t bestDestructionScore, std::shared_ptr<Loadout> playerLoadout,
+            std::optional<BattleResult> lastBattleResult, const std::vector<HullKey>& unlockedHulls,
+            const std::vector<BuildingKey>& unlockedBuildings, const std::vector<UnitKey>& unlockedUnits);
   GameModel(const GameModel&) = delete;
   GameModel& operator=(const GameModel&) = delete;
 
@@ -123,15 +123,16 @@ class GameModel {
   const std::vector<int>& GetVariants() const { return _purchasedVariants; }
 
   using AnalyticsValue = std::variant<bool, int, int64_t, std::string>;
-  std::map<std::string, AnalyticsValue> Analytics(std::string gameModeString, std::string type, bool lastSkirmishResult) const;
+  std::map<std::string, AnalyticsValue> Analytics(std::string gameModeString, std::string type,
+                                                  bool lastSkirmishResult) const;
 
   int Version = ModelVersion::PreShowHelpLabel;
 
   // Kept in saved games, and without use so far.
   int VoyageNumber = 0, LegNumber = 0, BattleNumber = 0, BattlesWon = 0;
   bool VoyageInProgress = false;
-  int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 0, CurrentLuck = 0, BaseLuck = 0,
-      ExtraDrones = 0, CurrentHP = 0, MaxHP = 0, TotalVoyages = 0;
+  int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 0, CurrentLuck = 0,
+      BaseLuck = 0, ExtraDrones = 0, CurrentHP = 0, MaxHP = 0, TotalVoyages = 0;
   std::vector<int> CaptainExoList, HeckleList;
 
   static constexpr std::string_view SavedName = "Warfleet.Data.Models.GameModel";

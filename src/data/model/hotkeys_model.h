@@ -18,18 +18,18 @@ struct HotkeysModel {
   KeyCode PlayerCruiser = keys::Z, Overview = keys::X, EnemyCruiser = keys::C;
   // Speed of the game.
   KeyCode PauseSpeed = keys::None, SlowMotion = keys::Alpha1, NormalSpeed = keys::Alpha2, FastForward = keys::Alpha3,
-      ToggleSpeed = keys::None;
+          ToggleSpeed = keys::None;
   // Categories of the build menu.
   KeyCode Factories = keys::A, Defensives = keys::S, Offensives = keys::D, Tacticals = keys::F, Ultras = keys::G;
   // The five buttons of each category, whatever lies on them.
   KeyCode DroneStation = keys::Q, AirFactory = keys::W, NavalFactory = keys::E, DroneStation4 = keys::R,
-      DroneStation8 = keys::T;
+          DroneStation8 = keys::T;
   KeyCode ShipTurret = keys::Q, AirTurret = keys::W, Mortar = keys::E, SamSite = keys::R, TeslaCoil = keys::T;
   KeyCode Artillery = keys::Q, Railgun = keys::W, RocketLauncher = keys::E, MLRS = keys::R, GatlingMortar = keys::T;
   KeyCode Shield = keys::Q, Booster = keys::W, StealthGenerator = keys::E, SpySatellite = keys::R,
-      ControlTower = keys::T;
+          ControlTower = keys::T;
   KeyCode Vuravediv = keys::Q, NukeLauncher = keys::W, Ultralisk = keys::E, KamikazeSignal = keys::R,
-      Broadsides = keys::T;
+          Broadsides = keys::T;
   KeyCode Bomber = keys::Q, Gunship = keys::W, Fighter = keys::E, SteamCopter = keys::R, Zedovavudo = keys::T;
   KeyCode AttackBoat = keys::Q, Frigate = keys::W, Destroyer = keys::E, Ruvori = keys::R, AttackRIB = keys::T;
 

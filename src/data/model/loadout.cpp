@@ -21,7 +21,8 @@ static void RemoveFirst(std::vector<T>& items, const T& item) {
   if (found != items.end()) items.erase(found);
 }
 
-Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit, UnitLimits unitLimit)
+Loadout::Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit,
+                 UnitLimits unitLimit)
     : Hull(std::move(hull)),
       CurrentCaptain(CaptainExoKey("CaptainExo000")),
       CurrentHeckles(UnlockedHeckles()),
@@ -87,12 +88,16 @@ void Loadout::RemoveUnit(const UnitKey& key) { RemoveFirst(_units, key); }
 void Loadout::RemoveBuildItem(BuildingCategory category, const BuildingKey& key) {
   RemoveFirst(_builds.value().at(category), key);
 }
-void Loadout::RemoveUnitItem(UnitCategory category, const UnitKey& key) { RemoveFirst(_unit.value().at(category), key); }
+void Loadout::RemoveUnitItem(UnitCategory category, const UnitKey& key) {
+  RemoveFirst(_unit.value().at(category), key);
+}
 
 bool Loadout::IsBuildingInList(BuildingCategory category, const BuildingKey& key) const {
   return Contains(GetBuildingKeys(category), key);
 }
-bool Loadout::IsUnitInList(UnitCategory category, const UnitKey& key) const { return Contains(GetUnitKeys(category), key); }
+bool Loadout::IsUnitInList(UnitCategory category, const UnitKey& key) const {
+  return Contains(GetUnitKeys(category), key);
+}
 
 static constexpr BuildingCategory buildingCategories[] = {BuildingCategory::Factory, BuildingCategory::Defence,
                                                           BuildingCategory::Offence, BuildingCategory::Tactical,
@@ -117,7 +122,9 @@ void Loadout::OnDeserializedMethod() {
 }
 
 void Loadout::DropUnknownItems() {
-  const auto keep = [](const auto& known, auto& items) { std::erase_if(items, [&](const auto& key) { return !Contains(known, key); }); };
+  const auto keep = [](const auto& known, auto& items) {
+    std::erase_if(items, [&](const auto& key) { return !Contains(known, key); });
+  };
   const std::vector<BuildingKey> buildings = StaticPrefabKeys::Buildings::AllKeys();
   const std::vector<UnitKey> units = StaticPrefabKeys::Units::AllKeys();
   keep(buildings, _buildings);
@@ -129,7 +136,8 @@ void Loadout::DropUnknownItems() {
     for (auto& [category, keys] : *_unit) keep(units, keys);
   }
   if (!Contains(StaticPrefabKeys::Hulls::AllKeysExplicit(), Hull)) Hull = StaticPrefabKeys::Hulls::Trident;
-  if (CurrentCaptain && !Contains(StaticPrefabKeys::CaptainExos::AllKeys(), *CurrentCaptain)) CurrentCaptain = StaticPrefabKeys::CaptainExo::CaptainExo000;
+  if (CurrentCaptain && !Contains(StaticPrefabKeys::CaptainExos::AllKeys(), *CurrentCaptain))
+    CurrentCaptain = StaticPrefabKeys::CaptainExo::CaptainExo000;
 }
 
 bool Loadout::OwnsExo(const std::string& key) const { return Contains(_ownedExosKeys, key); }

@@ -21,7 +21,8 @@ class Loadout {
   using UnitLimits = std::map<UnitCategory, std::vector<UnitKey>>;
 
   Loadout() = default;
-  Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit, UnitLimits unitLimit);
+  Loadout(HullKey hull, std::vector<BuildingKey> buildings, std::vector<UnitKey> units, BuildLimits buildLimit,
+          UnitLimits unitLimit);
   static std::vector<int> UnlockedHeckles();  // three different ones, by chance
 
   HullKey Hull;
@@ -42,11 +43,17 @@ class Loadout {
   void RemoveUnit(const UnitKey& key);
 
   // What the build menu offers.
-  const std::vector<BuildingKey>& GetBuildingKeys(BuildingCategory category) const { return _builds.value().at(category); }
+  const std::vector<BuildingKey>& GetBuildingKeys(BuildingCategory category) const {
+    return _builds.value().at(category);
+  }
   const std::vector<UnitKey>& GetUnitKeys(UnitCategory category) const { return _unit.value().at(category); }
-  int GetBuildingListSize(BuildingCategory category) const { return static_cast<int>(GetBuildingKeys(category).size()); }
+  int GetBuildingListSize(BuildingCategory category) const {
+    return static_cast<int>(GetBuildingKeys(category).size());
+  }
   int GetUnitListSize(UnitCategory category) const { return static_cast<int>(GetUnitKeys(category).size()); }
-  void AddBuildingItem(BuildingCategory category, const BuildingKey& key) { _builds.value().at(category).push_back(key); }
+  void AddBuildingItem(BuildingCategory category, const BuildingKey& key) {
+    _builds.value().at(category).push_back(key);
+  }
   void AddUnitItem(UnitCategory category, const UnitKey& key) { _unit.value().at(category).push_back(key); }
   void RemoveBuildItem(BuildingCategory category, const BuildingKey& key);
   void RemoveUnitItem(UnitCategory category, const UnitKey& key);

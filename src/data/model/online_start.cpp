@@ -54,8 +54,9 @@ Task<> OnlineStart::Refresh() {
   co_await _data.ApplyRemoteConfig();
 
   const GameModel& game = _data.GetGameModel();
-  const bool hasOutstanding = !game.OutstandingCaptainTransactions.empty() || !game.OutstandingHeckleTransactions.empty() ||
-                              !game.OutstandingBodykitTransactions.empty() || !game.OutstandingVariantTransactions.empty();
+  const bool hasOutstanding =
+      !game.OutstandingCaptainTransactions.empty() || !game.OutstandingHeckleTransactions.empty() ||
+      !game.OutstandingBodykitTransactions.empty() || !game.OutstandingVariantTransactions.empty();
   if (hasOutstanding || game.CoinsChange > 0 || game.CreditsChange > 0) {
     log::Message("Processing offline shop purchases and currency changes.");
     co_await _data.ProcessOfflineTransactions();

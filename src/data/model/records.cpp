@@ -83,8 +83,9 @@ void SkirmishModel::OnDeserializedMethod() {
 }
 
 std::string SkirmishModel::ToString() const {
-  return fmt::format("{}Difficulty: {}  PlayerCruiser: {}  AICruiser: {}  AIStrategy: {}  BackrgoundLevelNum: {}", SavedName,
-                     NameOf(Difficulty), PlayerCruiser.ToString(), AICruiser.ToString(), NameOf(AIStrategy), BackgroundLevelNum);
+  return fmt::format("{}Difficulty: {}  PlayerCruiser: {}  AICruiser: {}  AIStrategy: {}  BackrgoundLevelNum: {}",
+                     SavedName, NameOf(Difficulty), PlayerCruiser.ToString(), AICruiser.ToString(), NameOf(AIStrategy),
+                     BackgroundLevelNum);
 }
 
 }  // namespace warfleet::data

@@ -116,8 +116,8 @@ struct SkirmishModel {
 
 // A voyage: many battles, leg by leg. Nobody sets sail on one yet.
 struct PlayerModel {
-  int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 1, CurrentLuck = 0, BaseLuck = 0,
-      ExtraDrones = 0, CurrentHP = 0, MaxHP = 1, Credits = 0, Coins = 0, TotalVoyages = 0;
+  int TotalUpgrades = 0, TotalPerks = 0, TotalBuildables = 0, PlayerBounty = 0, PlayerLevel = 1, CurrentLuck = 0,
+      BaseLuck = 0, ExtraDrones = 0, CurrentHP = 0, MaxHP = 1, Credits = 0, Coins = 0, TotalVoyages = 0;
 };
 struct VoyageModel {
   int LegNumber = 1, BattleNumber = 1, BattlesWon = 0;

@@ -1,7 +1,8 @@
 #include "data/model/remote_config.h"
 
-#include <charconv>
 #include <fmt/format.h>
+
+#include <charconv>
 #include <nlohmann/json.hpp>
 
 namespace warfleet::data {
@@ -19,9 +20,7 @@ static json ParseObject(std::string_view text) {
   return object;
 }
 
-GameConfig ReadGameConfig(std::string_view text) {
-  return ParseObject(text).value("gameconfigs", GameConfig());
-}
+GameConfig ReadGameConfig(std::string_view text) { return ParseObject(text).value("gameconfigs", GameConfig()); }
 
 VirtualShopConfig ReadShopConfig(std::string_view text) {
   VirtualShopConfig config;
@@ -40,7 +39,8 @@ EcoConfig ReadEcoConfig(std::string_view text) {
     ItemCategory& read = config.categories.emplace_back();
     read.id = category.value("id", "");
     read.enabledFlag = category.value("enabledFlag", false);
-    for (const json& item : ListIn(category, "items")) read.items.push_back({item.value("coins", ""), item.value("credits", "")});
+    for (const json& item : ListIn(category, "items"))
+      read.items.push_back({item.value("coins", ""), item.value("credits", "")});
   }
   return config;
 }
@@ -57,7 +57,8 @@ PvPConfig ReadPvPConfig(std::string_view text) {
 
 PvPSystemRequirements ReadPvPRequirements(std::string_view text) {
   const json requirements = ParseObject(text).value("PvPSystemReqs", json::object());
-  return {requirements.value("MinCPUCores", 0), requirements.value("MinCPUFreq", 0), requirements.value("MaxLatency", 0)};
+  return {requirements.value("MinCPUCores", 0), requirements.value("MinCPUFreq", 0),
+          requirements.value("MaxLatency", 0)};
 }
 
 static std::string ToText(const ItemConfig& item) { return fmt::format("\"{}\"", item.id); }
@@ -72,7 +73,8 @@ static std::string Listed(const char* title, const std::vector<Item>& items) {
 
 template <class Category>
 static std::string TextOfCategory(const Category& category) {
-  return fmt::format("category:\"{}\", enabled:{}{}", category.id, category.enabledFlag ? "True" : "False", Listed(", items: ", category.items));
+  return fmt::format("category:\"{}\", enabled:{}{}", category.id, category.enabledFlag ? "True" : "False",
+                     Listed(", items: ", category.items));
 }
 static std::string ToText(const CategoryConfig& category) { return TextOfCategory(category); }
 static std::string ToText(const ItemCategory& category) { return TextOfCategory(category); }

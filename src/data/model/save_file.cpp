@@ -80,8 +80,9 @@ bool Serializer::IsCompatible(const GameModel& game) {
 
 // Ownership follows the place in the list, whatever else an old record holds.
 template <class TRecord>
-static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old, const std::vector<std::shared_ptr<TRecord>>& catalogue,
-                      GameModel& game, void (GameModel::*add)(int)) {
+static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old,
+                      const std::vector<std::shared_ptr<TRecord>>& catalogue, GameModel& game,
+                      void (GameModel::*add)(int)) {
   for (const std::shared_ptr<TRecord>& record : old) {
     if (!record->isOwned || record->index < 0 || record->index >= static_cast<int>(catalogue.size())) continue;
     (game.*add)(record->index);
@@ -92,9 +93,9 @@ static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old, const st
 std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData, const Loadout& initialLoadout) {
   const std::shared_ptr<Loadout> loadout =
       gameData.PlayerLoadout ? gameData.PlayerLoadout : std::make_shared<Loadout>(initialLoadout);
-  const auto game = std::make_shared<GameModel>(false, gameData.HasAttemptedTutorial, gameData.LifetimeDestructionScore,
-                                                gameData.BestDestructionScore, loadout, gameData.LastBattleResult,
-                                                gameData.UnlockedHulls(), gameData.UnlockedBuildings(), gameData.UnlockedUnits());
+  const auto game = std::make_shared<GameModel>(
+      false, gameData.HasAttemptedTutorial, gameData.LifetimeDestructionScore, gameData.BestDestructionScore, loadout,
+      gameData.LastBattleResult, gameData.UnlockedHulls(), gameData.UnlockedBuildings(), gameData.UnlockedUnits());
   if (!loadout->CurrentCaptain) {
     loadout->PurchaseExo("CaptainExo000");
     loadout->CurrentCaptain = CaptainExoKey("CaptainExo000");
@@ -120,10 +121,14 @@ std::shared_ptr<GameModel> Serializer::MakeCompatible(const GameModel& gameData,
   // Whoever owns what a side quest brings has won it.
   using namespace StaticPrefabKeys;
   const bool hasWon[] = {
-      game->IsBuildingUnlocked(Buildings::NovaArtillery), game->IsHullUnlocked(Hulls::Rickshaw),
-      game->IsHullUnlocked(Hulls::TasDevil),              game->IsBuildingUnlocked(Buildings::MissilePod),
-      game->IsHullUnlocked(Hulls::BlackRig),              game->IsBuildingUnlocked(Buildings::IonCannon),
-      game->IsBuildingUnlocked(Buildings::Coastguard),    game->IsHullUnlocked(Hulls::Yeti),
+      game->IsBuildingUnlocked(Buildings::NovaArtillery),
+      game->IsHullUnlocked(Hulls::Rickshaw),
+      game->IsHullUnlocked(Hulls::TasDevil),
+      game->IsBuildingUnlocked(Buildings::MissilePod),
+      game->IsHullUnlocked(Hulls::BlackRig),
+      game->IsBuildingUnlocked(Buildings::IonCannon),
+      game->IsBuildingUnlocked(Buildings::Coastguard),
+      game->IsHullUnlocked(Hulls::Yeti),
       game->IsUnitUnlocked(Units::Zedovavudo),
   };
   for (int sideQuest = 0; sideQuest < static_cast<int>(std::size(hasWon)); ++sideQuest) {

@@ -26,8 +26,8 @@ struct UnreadableFile : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// A new file takes the place of the old one only when it is complete, so that a crash or a full disk costs no more than the
-// save in which it happens.
+// A new file takes the place of the old one only when it is complete, so that a crash or a full disk costs no more than
+// the save in which it happens.
 class Serializer {
  public:
   static constexpr int NUM_OF_CAPTAINS = 51;
@@ -37,8 +37,8 @@ class Serializer {
 
   bool DoesSavedGameExist() const;
   void SaveGame(const GameModel& game) const;  // throws, and leaves the old file, when it cannot be written
-  // Throws when the file is damaged, an UnreadableFile when it cannot be read. A game from before some of today's content is carried over into a new one; where even
-  // the loadout is missing, this one serves.
+  // Throws when the file is damaged, an UnreadableFile when it cannot be read. A game from before some of today's
+  // content is carried over into a new one; where even the loadout is missing, this one serves.
   std::shared_ptr<GameModel> LoadGame(const Loadout& initialLoadout) const;
   void DeleteSavedGame() const;
   // Keeps a damaged file under a name of its own. Gives that name.

@@ -9,9 +9,7 @@
 namespace warfleet::data {
 
 // The announcements are spoken in English; others get the whistles.
-SettingsModel::SettingsModel() {
-  AltDroneSounds = Device::Current().language != "en";
-}
+SettingsModel::SettingsModel() { AltDroneSounds = Device::Current().language != "en"; }
 
 void SettingsModel::InitialiseGraphicsSettings() {
   VSync = false;
@@ -78,8 +76,9 @@ void SettingsModel::OnDeserializedMethod() {
 
 bool SettingsModel::operator==(const SettingsModel& other) const {
   const auto compared = [](const SettingsModel& s) {
-    return std::tie(s.AIDifficulty, s.ScrollSpeedLevel, s.ZoomSpeedLevel, s.ShowInGameHints, s.MasterVolume, s.MusicVolume,
-                    s.EffectVolume, s.AlertVolume, s.InterfaceVolume, s.AmbientVolume, s.ShowToolTips, s.HecklesAllowed);
+    return std::tie(s.AIDifficulty, s.ScrollSpeedLevel, s.ZoomSpeedLevel, s.ShowInGameHints, s.MasterVolume,
+                    s.MusicVolume, s.EffectVolume, s.AlertVolume, s.InterfaceVolume, s.AmbientVolume, s.ShowToolTips,
+                    s.HecklesAllowed);
   };
   return compared(*this) == compared(other);
 }

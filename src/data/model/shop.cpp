@@ -9,32 +9,48 @@
 
 namespace warfleet::data {
 
-// Coupons and possessions are in two files. What is being bought with coupons is therefore noted in the write that takes
-// them, and struck out when the saved game has it.
+// Coupons and possessions are in two files. What is being bought with coupons is therefore noted in the write that
+// takes them, and struck out when the saved game has it.
 static constexpr const char* undelivered = "Undelivered";
 
 const Goods<CaptainData>& Shop::Captains() {
-  static constexpr Goods<CaptainData> goods{
-      "Captain", &GameModel::Captains, &GameModel::OutstandingCaptainTransactions, Currency::Credits,
-      [](const CaptainData&) { return captainPrice; }, &GameModel::AddExo, &GameModel::RemoveExo};
+  static constexpr Goods<CaptainData> goods{"Captain",
+                                            &GameModel::Captains,
+                                            &GameModel::OutstandingCaptainTransactions,
+                                            Currency::Credits,
+                                            [](const CaptainData&) { return captainPrice; },
+                                            &GameModel::AddExo,
+                                            &GameModel::RemoveExo};
   return goods;
 }
 const Goods<HeckleData>& Shop::Heckles() {
-  static constexpr Goods<HeckleData> goods{
-      "Heckle", &GameModel::Heckles, &GameModel::OutstandingHeckleTransactions, Currency::Coins,
-      [](const HeckleData& heckle) { return heckle.heckleCost; }, &GameModel::AddHeckle, &GameModel::RemoveHeckle};
+  static constexpr Goods<HeckleData> goods{"Heckle",
+                                           &GameModel::Heckles,
+                                           &GameModel::OutstandingHeckleTransactions,
+                                           Currency::Coins,
+                                           [](const HeckleData& heckle) { return heckle.heckleCost; },
+                                           &GameModel::AddHeckle,
+                                           &GameModel::RemoveHeckle};
   return goods;
 }
 const Goods<BodykitData>& Shop::Bodykits() {
-  static constexpr Goods<BodykitData> goods{
-      "Bodykit", &GameModel::Bodykits, &GameModel::OutstandingBodykitTransactions, Currency::Coupons,
-      [](const BodykitData& bodykit) { return bodykit.bodykitCost; }, &GameModel::AddBodykit, &GameModel::RemoveBodykit};
+  static constexpr Goods<BodykitData> goods{"Bodykit",
+                                            &GameModel::Bodykits,
+                                            &GameModel::OutstandingBodykitTransactions,
+                                            Currency::Coupons,
+                                            [](const BodykitData& bodykit) { return bodykit.bodykitCost; },
+                                            &GameModel::AddBodykit,
+                                            &GameModel::RemoveBodykit};
   return goods;
 }
 const Goods<VariantData>& Shop::Variants() {
-  static constexpr Goods<VariantData> goods{
-      "Variant", &GameModel::Variants, &GameModel::OutstandingVariantTransactions, Currency::Coupons,
-      [](const VariantData&) { return variantPrice; }, &GameModel::AddVariant, &GameModel::RemoveVariant};
+  static constexpr Goods<VariantData> goods{"Variant",
+                                            &GameModel::Variants,
+                                            &GameModel::OutstandingVariantTransactions,
+                                            Currency::Coupons,
+                                            [](const VariantData&) { return variantPrice; },
+                                            &GameModel::AddVariant,
+                                            &GameModel::RemoveVariant};
   return goods;
 }
 
@@ -92,7 +108,7 @@ void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
 }
 
 template <class TRecord>
-Task<bool> Shop::BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::*price) {
+Task<bool> Shop::BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::* price) {
   co_await Scenes::Current().NextFrame();
   HandOver(goods, index, {currency, (*(_data.GetGameModel().*goods.catalogue).at(index)).*price});
   co_await _wallet.Push(currency);
@@ -168,10 +184,11 @@ Task<> Shop::Settle() {
 // Goods without a price in the lists keep theirs.
 void Shop::SetPrices(const EcoConfig& prices) {
   GameModel& game = _data.GetGameModel();
-  const auto set = [&](size_t category, const auto& records, std::string PriceConfig::*text, auto price) {
+  const auto set = [&](size_t category, const auto& records, std::string PriceConfig::* text, auto price) {
     if (category >= prices.categories.size()) return;
     const std::vector<PriceConfig>& items = prices.categories[category].items;
-    for (size_t i = 0; i < std::min(items.size(), records.size()); ++i) (*records[i]).*price = ParsePrice(items[i].*text);
+    for (size_t i = 0; i < std::min(items.size(), records.size()); ++i)
+      (*records[i]).*price = ParsePrice(items[i].*text);
   };
   set(EcoConfig::Captains, game.Captains, &PriceConfig::coins, &CaptainData::captainCost);
   set(EcoConfig::Heckles, game.Heckles, &PriceConfig::coins, &HeckleData::heckleCost);

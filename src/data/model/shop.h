@@ -18,8 +18,8 @@ template <class TRecord>
 struct Goods {
   using Records = std::vector<std::shared_ptr<TRecord>>;
   const char* noun;
-  Records GameModel::*catalogue;
-  Records GameModel::*outstanding;  // bought, and not yet settled with the service
+  Records GameModel::* catalogue;
+  Records GameModel::* outstanding;  // bought, and not yet settled with the service
   Currency currency;
   int (*price)(const TRecord&);
   void (GameModel::*add)(int);
@@ -44,16 +44,18 @@ class Shop : public TaskOwner {
     return {goods.currency, goods.price(record)};
   }
 
-  // One step: the player has paid and owns it, and both are saved, before this returns. The service hears of it later. What
-  // is owned already is not sold again.
+  // One step: the player has paid and owns it, and both are saved, before this returns. The service hears of it later.
+  // What is owned already is not sold again.
   template <class TRecord>
   Sale Buy(const Goods<TRecord>& goods, int index);
   // Gives something for nothing, once.
   template <class TRecord>
-  void Give(const Goods<TRecord>& goods, int index) { HandOver(goods, index, {goods.currency, 0}); }
+  void Give(const Goods<TRecord>& goods, int index) {
+    HandOver(goods, index, {goods.currency, 0});
+  }
   // The same at the price of the service's own list, whatever the balance.
   template <class TRecord>
-  Task<bool> BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::*price);
+  Task<bool> BuyFromList(Goods<TRecord> goods, int index, Currency currency, int TRecord::* price);
 
   // Brings balances and purchases together with the service. What the balance there does not cover is taken back.
   Task<> Settle();

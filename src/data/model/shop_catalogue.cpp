@@ -5,7 +5,8 @@ namespace warfleet::data {
 
 std::vector<std::shared_ptr<HeckleData>> ShopCatalogue::Heckles() {
   std::vector<std::shared_ptr<HeckleData>> heckles;
-  for (int i = 0; i < 280; ++i) heckles.push_back(std::make_shared<HeckleData>(HeckleData{IndexedName("Heckle", i), 0, false, i}));
+  for (int i = 0; i < 280; ++i)
+    heckles.push_back(std::make_shared<HeckleData>(HeckleData{IndexedName("Heckle", i), 0, false, i}));
   return heckles;
 }
 
@@ -21,11 +22,9 @@ std::vector<std::shared_ptr<CaptainData>> ShopCatalogue::Captains() {
 
 std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
   static constexpr int prices[] = {
-      120, 369, 900, 769, 868, 9188, 600, 1288, 3688, 1888,
-      0, 838, 1188, 838, 10588, 7688, 13888, 6188, 12888, 789,
-      369, 768, 799, 3388, 1688, 418, 3188, 2188, 768, 1288,
-      4188, 568, 1188, 1088, 2688, 4388, 888, 1488, 4888, 699,
-      2388, 499, 2888, 1388, 1088, 2088,
+      120,   369,  900,   769,  868, 9188, 600,  1288, 3688, 1888, 0,    838,  1188, 838,  10588, 7688,
+      13888, 6188, 12888, 789,  369, 768,  799,  3388, 1688, 418,  3188, 2188, 768,  1288, 4188,  568,
+      1188,  1088, 2688,  4388, 888, 1488, 4888, 699,  2388, 499,  2888, 1388, 1088, 2088,
   };
   std::vector<std::shared_ptr<BodykitData>> bodykits;
   for (const int price : prices) {
@@ -38,23 +37,24 @@ std::vector<std::shared_ptr<BodykitData>> ShopCatalogue::Bodykits() {
 
 std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
   static constexpr const char *DoubleShot = "DoubleShot", *TripleShot = "TripleShot", *QuickBuild = "QuickBuild",
-                              *RapidFire = "RapidFire", *Robust = "Robust", *Refined = "Refined", *Damaging = "Damaging",
-                              *LongRange = "LongRange", *Sniper = "Sniper";
+                              *RapidFire = "RapidFire", *Robust = "Robust", *Refined = "Refined",
+                              *Damaging = "Damaging", *LongRange = "LongRange", *Sniper = "Sniper";
   static constexpr const char* kinds[] = {
-      DoubleShot, TripleShot, QuickBuild, QuickBuild, RapidFire, Robust, Robust, Refined, RapidFire, RapidFire,
-      Refined, Damaging, Robust, RapidFire, QuickBuild, RapidFire, RapidFire, Damaging, QuickBuild, Damaging,
-      LongRange, LongRange, LongRange, Damaging, Damaging, Refined, Damaging, QuickBuild, Refined, Refined,
-      Refined, Damaging, Damaging, LongRange, RapidFire, Damaging, DoubleShot, TripleShot, RapidFire, Sniper,
-      LongRange, QuickBuild, Robust, RapidFire, Sniper, LongRange, Sniper, TripleShot, DoubleShot, QuickBuild,
-      Robust, Damaging, Refined, Refined, Damaging, Robust, Damaging, Refined, Sniper, TripleShot,
-      DoubleShot, QuickBuild, Robust, RapidFire, LongRange, Refined, Sniper, RapidFire, Robust, Refined,
-      Sniper, TripleShot, DoubleShot, QuickBuild, RapidFire, QuickBuild, Robust, Sniper, TripleShot, DoubleShot,
-      Robust, Refined, Sniper, RapidFire, LongRange, Damaging, Sniper, QuickBuild, Robust, LongRange,
-      Refined, Sniper, TripleShot, DoubleShot, QuickBuild, Robust, Damaging, Refined, Sniper, RapidFire,
-      Robust, Refined, Damaging, Sniper, RapidFire, Damaging, Refined, LongRange, Damaging, Sniper,
-      TripleShot, DoubleShot, QuickBuild, Robust, RapidFire, Damaging, Refined, Sniper, Robust, RapidFire,
-      DoubleShot, Refined, LongRange, TripleShot, DoubleShot, QuickBuild, RapidFire, Refined, Sniper, Robust,
-      Damaging,
+      DoubleShot, TripleShot, QuickBuild, QuickBuild, RapidFire,  Robust,     Robust,     Refined,    RapidFire,
+      RapidFire,  Refined,    Damaging,   Robust,     RapidFire,  QuickBuild, RapidFire,  RapidFire,  Damaging,
+      QuickBuild, Damaging,   LongRange,  LongRange,  LongRange,  Damaging,   Damaging,   Refined,    Damaging,
+      QuickBuild, Refined,    Refined,    Refined,    Damaging,   Damaging,   LongRange,  RapidFire,  Damaging,
+      DoubleShot, TripleShot, RapidFire,  Sniper,     LongRange,  QuickBuild, Robust,     RapidFire,  Sniper,
+      LongRange,  Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Refined,
+      Damaging,   Robust,     Damaging,   Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,
+      RapidFire,  LongRange,  Refined,    Sniper,     RapidFire,  Robust,     Refined,    Sniper,     TripleShot,
+      DoubleShot, QuickBuild, RapidFire,  QuickBuild, Robust,     Sniper,     TripleShot, DoubleShot, Robust,
+      Refined,    Sniper,     RapidFire,  LongRange,  Damaging,   Sniper,     QuickBuild, Robust,     LongRange,
+      Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Sniper,
+      RapidFire,  Robust,     Refined,    Damaging,   Sniper,     RapidFire,  Damaging,   Refined,    LongRange,
+      Damaging,   Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     RapidFire,  Damaging,   Refined,
+      Sniper,     Robust,     RapidFire,  DoubleShot, Refined,    LongRange,  TripleShot, DoubleShot, QuickBuild,
+      RapidFire,  Refined,    Sniper,     Robust,     Damaging,
   };
   std::vector<std::shared_ptr<VariantData>> variants;
   for (const std::string kind : kinds) {
@@ -83,14 +83,8 @@ std::vector<Arena> ShopCatalogue::Arenas() {
 
 std::map<std::string, int> ShopCatalogue::GameConfigs() {
   return {
-      {"scoredivider", 10},
-      {"creditdivider", 100},
-      {"coin1threshold", 1000},
-      {"coin2threshold", 2000},
-      {"coin3threshold", 3000},
-      {"coin4threshold", 4000},
-      {"coin5threshold", 5000},
-      {"creditmax", 1250},
+      {"scoredivider", 10},     {"creditdivider", 100},   {"coin1threshold", 1000}, {"coin2threshold", 2000},
+      {"coin3threshold", 3000}, {"coin4threshold", 4000}, {"coin5threshold", 5000}, {"creditmax", 1250},
   };
 }
 

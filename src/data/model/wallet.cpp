@@ -8,7 +8,9 @@ namespace warfleet::data {
 
 static constexpr const char* coupons = "LumoCouponCount";
 static constexpr const char* economyProblem = "Problem getting Economy currency balances:";
-static const char* IdOf(Currency currency) { return currency == Currency::Coins ? EconomyManager::COIN : EconomyManager::CREDIT; }
+static const char* IdOf(Currency currency) {
+  return currency == Currency::Coins ? EconomyManager::COIN : EconomyManager::CREDIT;
+}
 
 int64_t* Wallet::Stored(Currency currency) const {
   GameModel& game = _data.GetGameModel();
@@ -51,7 +53,8 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
     const std::optional<int64_t> coins = co_await economy.GetBalance(EconomyManager::COIN);
     const std::optional<int64_t> credits = co_await economy.GetBalance(EconomyManager::CREDIT);
     if (coins && credits) {
-      for (const auto& [currency, known] : {std::pair(Currency::Coins, *coins), std::pair(Currency::Credits, *credits)}) {
+      for (const auto& [currency, known] :
+           {std::pair(Currency::Coins, *coins), std::pair(Currency::Credits, *credits)}) {
         if (known == *Stored(currency)) *Untold(currency) = 0;
         *Stored(currency) = known + *Untold(currency);
       }

@@ -20,8 +20,8 @@ struct Price {
   int amount;
 };
 
-// Coins and credits are part of the saved game, with the sum by which each is ahead of the service. Coupons stay on this
-// device: a preference.
+// Coins and credits are part of the saved game, with the sum by which each is ahead of the service. Coupons stay on
+// this device: a preference.
 class Wallet : public TaskOwner {
  public:
   explicit Wallet(DataProvider& data) : _data(data) {}

@@ -50,7 +50,8 @@ float Image::NaturalHeight(float width) const {
 
 // Icons are drawn in cream; what they are multiplied with to get another colour.
 static Colour OverCream(const Colour& colour) {
-  return {std::min(1.0f, colour.r / Cream.r), std::min(1.0f, colour.g / Cream.g), std::min(1.0f, colour.b / Cream.b), colour.a};
+  return {std::min(1.0f, colour.r / Cream.r), std::min(1.0f, colour.g / Cream.g), std::min(1.0f, colour.b / Cream.b),
+          colour.a};
 }
 
 void Image::Draw(Painter& painter) const {
@@ -169,8 +170,8 @@ void Text::SetAlign(Align align) {
 }
 
 Align Text::Turned() const {
-  // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a mirror
-  // keeps its texts at the same icons.
+  // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a
+  // mirror keeps its texts at the same icons.
   const bool isFromRight = _rect && (_rect->IsRightToLeft() || (_wraps && texts::IsRightToLeft()));
   const bool isTurned = _rect && _rect->IsMirrored() != isFromRight;
   return !isTurned || _align == Align::Centre ? _align : _align == Align::Start ? Align::End : Align::Start;
@@ -183,7 +184,9 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
   const TextStyle style{.font = !look.font.empty() && fonts::Exists(look.font) ? look.font : usual,
                         .size = size * look.size,
                         .width = width,
-                        .align = align == Align::Start ? TextStyle::Align::Left : align == Align::Centre ? TextStyle::Align::Centre : TextStyle::Align::Right,
+                        .align = align == Align::Start    ? TextStyle::Align::Left
+                                 : align == Align::Centre ? TextStyle::Align::Centre
+                                                          : TextStyle::Align::Right,
                         .lineHeight = _lineHeight / look.size};  // lines keep their places
   return TextBlock(text, style, pixelsPerUnit);
 }
@@ -191,7 +194,8 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
 std::string Text::Shown() const { return _capitals ? texts::Capitals(_text, texts::Language()) : _text; }
 
 float Text::NaturalWidth() const {
-  if (_naturalWidth < 0) _naturalWidth = _text.empty() ? 0 : std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
+  if (_naturalWidth < 0)
+    _naturalWidth = _text.empty() ? 0 : std::ceil(Set(Shown(), _size, 0, _rect ? _rect->PixelsPerUnit() : 1).Size().x);
   return _naturalWidth;
 }
 
@@ -215,7 +219,8 @@ static float LengthOfLastLine(const TextBlock& block) {
 const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   const Vector2 room = _rect->Size();
   // While something grows or shrinks, its text is stretched; it is set anew when that has ended.
-  const bool isSharp = std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize < 0.6f || pixelsPerUnit != _lastPixels;
+  const bool isSharp =
+      std::abs(pixelsPerUnit - _block.PixelsPerUnit()) * _fittedSize < 0.6f || pixelsPerUnit != _lastPixels;
   _lastPixels = pixelsPerUnit;
   if (_fittedTo == room && isSharp) return _block;
   _fittedTo = room;
@@ -227,7 +232,9 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
     _block = Set(text, size, breaks ? room.x : 0, pixelsPerUnit);
     // No last word stands alone: the lines above leave it some company.
     constexpr float lonely = 0.25f;
-    for (float share = 0.95f; breaks && share > 0.6f && Turned() == Align::Start && _block.Lines() > 1 && LengthOfLastLine(_block) < lonely * room.x; share -= 0.05f) {
+    for (float share = 0.95f; breaks && share > 0.6f && Turned() == Align::Start && _block.Lines() > 1 &&
+                              LengthOfLastLine(_block) < lonely * room.x;
+         share -= 0.05f) {
       TextBlock narrower = Set(text, size, share * room.x, pixelsPerUnit);
       if (narrower.Lines() > _block.Lines()) break;
       _block = std::move(narrower);
@@ -248,12 +255,14 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   }
   // Letters stand on whole pixels, so a smaller text may be a little wider than its share.
   while (!_isBroken && _fittedSize > smallest && isTooWide()) set(std::max(smallest, _fittedSize - 1), false);
-  while (_isBroken && _fittedSize > smallest && (isTooWide() || isTooHigh())) set(std::max(smallest, _fittedSize * 0.94f), true);
+  while (_isBroken && _fittedSize > smallest && (isTooWide() || isTooHigh()))
+    set(std::max(smallest, _fittedSize * 0.94f), true);
   if (!_isBroken && isTooWide()) {
     std::string shorter = text;
     while (isTooWide() && !shorter.empty()) {
       do shorter.pop_back();
-      while (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0x80) && (static_cast<unsigned char>(shorter.back()) & 0xc0) != 0xc0);
+      while (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0x80) &&
+             (static_cast<unsigned char>(shorter.back()) & 0xc0) != 0xc0);
       if (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0xc0) == 0xc0) shorter.pop_back();
       _block = Set(shorter + "…", _fittedSize, 0, pixelsPerUnit);
     }
@@ -286,7 +295,9 @@ void Text::Draw(Painter& painter) const {
 
 float Text::CaretAt(size_t byte) const {
   const Bounds box = _rect->Box();
-  const auto width = [&](std::string_view text) { return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit()).Size().x; };
+  const auto width = [&](std::string_view text) {
+    return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit()).Size().x;
+  };
   const float whole = width(_text);
   const Align align = Turned();
   const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
@@ -335,7 +346,8 @@ void ObjectView::OnCreated() {
 
 static void Measure(const SceneObject& object, const Affine& frame, std::optional<Bounds>& all) {
   for (const Component* component : object.Components()) {
-    const SpriteRenderer* const renderer = component->IsRemoved() || !component->Enabled() ? nullptr : dynamic_cast<const SpriteRenderer*>(component);
+    const SpriteRenderer* const renderer =
+        component->IsRemoved() || !component->Enabled() ? nullptr : dynamic_cast<const SpriteRenderer*>(component);
     if (!renderer || !renderer->sprite) continue;
     Bounds box = renderer->sprite->box;
     if (renderer->size.x > 0) box = Bounds::Around(box.Centre(), renderer->size);
@@ -364,7 +376,9 @@ void ObjectView::Draw(Painter& painter) const {
   float factor = scale;
   if (factor <= 0) factor = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
   if (scale <= 0 && most > 0) factor = std::min(factor, most);
-  const float y = vertical == Align::End ? box.min.y - _bounds.min.y * factor : vertical == Align::Start ? box.max.y - _bounds.max.y * factor : box.Centre().y - _bounds.Centre().y * factor;
+  const float y = vertical == Align::End     ? box.min.y - _bounds.min.y * factor
+                  : vertical == Align::Start ? box.max.y - _bounds.max.y * factor
+                                             : box.Centre().y - _bounds.Centre().y * factor;
   const Vector2 at{box.Centre().x - _bounds.Centre().x * factor, y};
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
@@ -383,7 +397,8 @@ void RenderImage::AddFields(Fields& fields) {
 }
 
 void RenderImage::Draw(Painter& painter) const {
-  if (const Picture* const view = pictures::Find("view-" + camera); view && _rect) painter.Picture(*view, _rect->Box(), {.colour = colour});
+  if (const Picture* const view = pictures::Find("view-" + camera); view && _rect)
+    painter.Picture(*view, _rect->Box(), {.colour = colour});
 }
 
 // ---------------------------------------------------------------- masks

@@ -60,9 +60,9 @@ class Image final : public Graphic, public virtual IPictured {
   friend const char* NamesOf(Fill) { return "None Right Left Up Radial"; }
 
   Fill fill = Fill::None;
-  float fillAmount = 1;      // 0 to 1
-  bool keepsShape = false;   // as large as it fits without being distorted
-  bool covers = false;       // fills its place without being distorted; what does not fit is cut off
+  float fillAmount = 1;     // 0 to 1
+  bool keepsShape = false;  // as large as it fits without being distorted
+  bool covers = false;      // fills its place without being distorted; what does not fit is cut off
   bool isNeverMirrored = false;
   bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
 
@@ -153,8 +153,8 @@ class ObjectView final : public Graphic {
  public:
   const SceneObject* shows = nullptr;
   std::string look = "player";
-  float scale = 0;      // units a metre; 0: as large as it fits
-  float most = 0;       // the largest scale when it fits itself; 0: any
+  float scale = 0;              // units a metre; 0: as large as it fits
+  float most = 0;               // the largest scale when it fits itself; 0: any
   Align vertical = Align::End;  // standing on the lower edge, or centred
 
   ObjectView() { takesPointer = false; }

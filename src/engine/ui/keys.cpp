@@ -63,7 +63,8 @@ static std::vector<IFocusable*> FocusablesOf(const SceneObject& object) {
 
 static bool CanFocus(const SceneObject& object) {
   const std::vector<IFocusable*> focusables = FocusablesOf(object);
-  return !focusables.empty() && std::all_of(focusables.begin(), focusables.end(), [](const IFocusable* focusable) { return focusable->CanFocus(); });
+  return !focusables.empty() && std::all_of(focusables.begin(), focusables.end(),
+                                            [](const IFocusable* focusable) { return focusable->CanFocus(); });
 }
 
 static bool IsWithin(const SceneObject* object, const SceneObject& above) {
@@ -112,7 +113,9 @@ static void Collect(const Rect& rect, const Canvas& canvas, std::vector<SceneObj
   if (isList && found.size() == before && CanFocus(object) && IsFree(object, canvas)) found.push_back(&object);
 }
 
-static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) { return std::find(all.begin(), all.end(), object) != all.end(); }
+static bool Holds(const std::vector<SceneObject*>& all, const SceneObject* object) {
+  return std::find(all.begin(), all.end(), object) != all.end();
+}
 
 static bool IsSelected(const SceneObject& object) {
   const ButtonLook* const look = object.Find<ButtonLook>();
@@ -132,7 +135,8 @@ static SceneObject* StartOf(const std::vector<SceneObject*>& all, const Canvas& 
     if (!first && object->Find<KeysBegin>()) first = object;
   }
   if (first) return first;
-  const auto selected = std::find_if(all.begin(), all.end(), [](const SceneObject* object) { return IsSelected(*object); });
+  const auto selected =
+      std::find_if(all.begin(), all.end(), [](const SceneObject* object) { return IsSelected(*object); });
   return selected == all.end() ? all.front() : *selected;
 }
 
@@ -148,7 +152,8 @@ static void Focus(SceneObject* object) {
   if (!object) return;
   BeginAt(*object);
   for (IFocusable* focusable : FocusablesOf(*object)) focusable->SetFocused(true);
-  if (ScrollView* const view = object->FindAbove<ScrollView>(); view && &view->GameObject() != object) view->Show(object->Get<Rect>());
+  if (ScrollView* const view = object->FindAbove<ScrollView>(); view && &view->GameObject() != object)
+    view->Show(object->Get<Rect>());
   if (Tooltip* const tip = object->FindAbove<Tooltip>()) tip->SetFocused(object);
 }
 
@@ -157,8 +162,8 @@ void Forget() {
   Focus(nullptr);
 }
 
-// The nearest one in that direction, from edge to edge, in the same row or column if there is any near. Rows out of sight are
-// reached only from within their list.
+// The nearest one in that direction, from edge to edge, in the same row or column if there is any near. Rows out of
+// sight are reached only from within their list.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
   const Bounds start = from.Get<Rect>().OnScreen();
   const ScrollView* const startList = from.FindAbove<ScrollView>();
@@ -171,7 +176,9 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     const Span span = isUpright ? Span{box.min.y, box.max.y} : Span{box.min.x, box.max.x};
     return isBackwards ? Span{-span.high, -span.low} : span;
   };
-  const auto across = [&](const Bounds& box) { return isUpright ? Span{box.min.x, box.max.x} : Span{box.min.y, box.max.y}; };
+  const auto across = [&](const Bounds& box) {
+    return isUpright ? Span{box.min.x, box.max.x} : Span{box.min.y, box.max.y};
+  };
   const float detour = 0.25f * static_cast<float>(Screen::Current().height);
   SceneObject* best = nullptr;
   float least = 0;
@@ -182,7 +189,8 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     if (along(box).low < along(start).Middle()) continue;
     const float ahead = std::max(0.0f, along(box).low - along(start).high);
     const float aside = std::max({0.0f, across(box).low - across(start).high, across(start).low - across(box).high});
-    const float distance = ahead + 2.5f * aside + (aside > 0 ? detour : 0) + 0.2f * std::abs(across(box).Middle() - across(start).Middle());
+    const float distance = ahead + 2.5f * aside + (aside > 0 ? detour : 0) +
+                           0.2f * std::abs(across(box).Middle() - across(start).Middle());
     if (!best || distance < least) {
       best = object;
       least = distance;
@@ -195,7 +203,8 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
 static SceneObject* Leap(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
   const ScrollView* const list = from.FindAbove<ScrollView>();
   std::vector<SceneObject*> rows;
-  std::copy_if(all.begin(), all.end(), std::back_inserter(rows), [&](const SceneObject* object) { return object->FindAbove<ScrollView>() == list; });
+  std::copy_if(all.begin(), all.end(), std::back_inserter(rows),
+               [&](const SceneObject* object) { return object->FindAbove<ScrollView>() == list; });
   if (!list || rows.empty()) return nullptr;
   if (key == Home) return rows.front();
   if (key == End) return rows.back();
@@ -216,7 +225,8 @@ static KeyCode Pressed() {
   constexpr float patience = 0.4f, pace = 0.09f;
   State& state = Now();
   const Input& input = Input::Current();
-  for (const KeyCode key : {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
+  for (const KeyCode key :
+       {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
     if (!input.WentDown(key)) continue;
     state.held = key == Return || key == KeypadEnter || key == Space ? NoKey : key;
     state.heldFor = pace - patience;
@@ -237,7 +247,8 @@ void Run() {
   const bool escapes = input.WasReleased(Escape);
   if (key == NoKey && !escapes && !state.lead) return;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
-  const auto front = std::find_if(canvases.rbegin(), canvases.rend(), [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
+  const auto front = std::find_if(canvases.rbegin(), canvases.rend(),
+                                  [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
   if (front == canvases.rend()) {
     if (state.lead) Forget();  // they belong to the battle
     return;
@@ -283,7 +294,7 @@ void Run() {
   if (key == Return || key == KeypadEnter || key == Space) {
     constexpr double settles = 0.3;
     if (!Holds(all, focused) || now - state.cameAt < settles) return;
-    input.UseUp(key);        // neither the press nor its release means anything to whatever is opened
+    input.UseUp(key);  // neither the press nor its release means anything to whatever is opened
     input.ForgetHeldKeys();
     return Click(*focused);
   }
@@ -303,12 +314,14 @@ void Run() {
 void DrawFrame(Painter& painter) {
   SceneObject* const object = Now().lead ? Focused() : nullptr;
   const TextInput* const writing = TextInput::Writing();
-  if (!object || (writing && &writing->GameObject() != object)) return;  // a field shows by itself that it is written into
+  if (!object || (writing && &writing->GameObject() != object))
+    return;  // a field shows by itself that it is written into
   const ScrollView* const list = object->FindAbove<ScrollView>();
   const Bounds box = SeenOf(*object, list && &list->GameObject() != object ? list : nullptr);
   if (IsEmpty(box)) return;
   const float scale = std::max(0.01f, object->Get<Rect>().PixelsPerUnit());
-  const float air = 5 + 2 * std::sin(static_cast<float>(std::fmod(Scenes::Current().GetClock().UnscaledTime(), 1.6) / 1.6 * 2 * Pi));
+  const float air =
+      5 + 2 * std::sin(static_cast<float>(std::fmod(Scenes::Current().GetClock().UnscaledTime(), 1.6) / 1.6 * 2 * Pi));
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
   painter.Plate(*pictures::Find("focus"), {box.min / scale - Vector2{air, air}, box.max / scale + Vector2{air, air}});

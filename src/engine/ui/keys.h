@@ -1,5 +1,6 @@
-// Arrow keys, Tab, Return, Space and Escape in menus and dialogs: canvases that say `takesKeys` or name an `escape`. Only the
-// one in front hears them. They reach whatever the pointer would: a frame shows where they are, until the pointer moves.
+// Arrow keys, Tab, Return, Space and Escape in menus and dialogs: canvases that say `takesKeys` or name an `escape`.
+// Only the one in front hears them. They reach whatever the pointer would: a frame shows where they are, until the
+// pointer moves.
 //
 //   "+Battle": { extends: "Ui/GoButton", ... }        // on most screens they begin at the one button that matters
 //   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // or here; of several at the selected one
@@ -20,10 +21,10 @@ class KeysBegin final : public Component {};
 
 namespace keys {
 
-void Run();       // once a frame, by the pointer router
-void Forget();    // the pointer has moved
+void Run();                         // once a frame, by the pointer router
+void Forget();                      // the pointer has moved
 void BeginAt(SceneObject& object);  // the next time they are needed, if the object can be reached by then
-bool Lead();      // they were used last, not the pointer
+bool Lead();                        // they were used last, not the pointer
 SceneObject* Focused();
 void DrawFrame(Painter& painter);
 

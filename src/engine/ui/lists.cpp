@@ -58,7 +58,8 @@ void ScrollView::Show(Rect& element) {
   if (Canvas* const canvas = GameObject().FindAbove<Canvas>()) canvas->Layout();
   // From the start of the content to both ends of the element.
   Affine frame;
-  for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject(); object = object->Parent()) {
+  for (const SceneObject* object = &element.GameObject(); object != &_content->GameObject();
+       object = object->Parent()) {
     if (!object->Parent()) return;
     frame = object->ToParent() * frame;
   }
@@ -77,7 +78,13 @@ bool ScrollView::OnKey(int key) {
   if (!_isEasing) _target = _at;
   const float line = 130, page = 0.9f * Length(), before = _target;
   const KeyCode back = _isSideways ? LeftArrow : UpArrow, on = _isSideways ? RightArrow : DownArrow;
-  _target += key == back ? -line : key == on ? line : key == PageUp ? -page : key == PageDown ? page : key == Home ? -Longest() : key == End ? Longest() : 0;
+  _target += key == back       ? -line
+             : key == on       ? line
+             : key == PageUp   ? -page
+             : key == PageDown ? page
+             : key == Home     ? -Longest()
+             : key == End      ? Longest()
+                               : 0;
   _target = Clamp(_target, 0, Longest());
   _isEasing = true;
   _speed = 0;
@@ -130,7 +137,8 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
       return _isBarHeld;
     case Kind::BeginDrag: {
       if (_isBarHeld) return true;
-      const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y) : std::abs(event.delta.y) > std::abs(event.delta.x);
+      const bool isAlong = _isSideways ? std::abs(event.delta.x) > std::abs(event.delta.y)
+                                       : std::abs(event.delta.y) > std::abs(event.delta.x);
       if (!isAlong || event.button != 0) return false;  // a card that is pulled out of the list
       if (!std::exchange(_isDragged, true)) _finger = event.pointer;
       return true;
@@ -175,7 +183,8 @@ Bounds ScrollView::Bar() const {
   const Bounds box = _rect->Box();
   const float width = _bar ? _bar->box.Size().x : 0;
   if (!_isSideways && _rect->IsRightToLeft()) return {box.min, {box.min.x + width, box.max.y}};
-  return _isSideways ? Bounds{box.min, {box.max.x, box.min.y + width}} : Bounds{{box.max.x - width, box.min.y}, box.max};
+  return _isSideways ? Bounds{box.min, {box.max.x, box.min.y + width}}
+                     : Bounds{{box.max.x - width, box.min.y}, box.max};
 }
 
 Bounds ScrollView::Handle() const {

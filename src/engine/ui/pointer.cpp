@@ -51,7 +51,8 @@ static bool TellObject(SceneObject& object, const PointerEvent& event, std::vect
 }
 
 // The object that took it: this one or the nearest parent that did.
-static SceneObject* TellUpwards(SceneObject* object, const PointerEvent& event, std::vector<Component*>* told = nullptr) {
+static SceneObject* TellUpwards(SceneObject* object, const PointerEvent& event,
+                                std::vector<Component*>* told = nullptr) {
   for (; object; object = object->Parent()) {
     if (TellObject(*object, event, told)) return object;
   }
@@ -74,7 +75,9 @@ static bool IsWithin(const SceneObject* object, const SceneObject* above) {
 }
 
 PointerEvent PointerRouter::Make(Kind kind, int id, const Pointer& pointer, Vector2 delta) const {
-  const int button = kind == Kind::Enter || kind == Kind::Exit ? 0 : pointer.press.button;  // whichever is held, what it leaves goes dark
+  const int button = kind == Kind::Enter || kind == Kind::Exit
+                         ? 0
+                         : pointer.press.button;  // whichever is held, what it leaves goes dark
   return {kind, pointer.position, delta, id, button, pointer.dragged.Get()};
 }
 
@@ -152,7 +155,8 @@ static SceneObject* HitWorld(Vector2 position) {
     for (const Collider* collider : found) {
       // Ranges of guns and the like are no surfaces: only what itself hears the pointer is hit.
       const std::vector<Component*>& components = collider->GameObject().Components();
-      const bool hears = std::any_of(components.begin(), components.end(), [](const Component* c) { return c->IsActiveAndEnabled() && Hears(*c); });
+      const bool hears = std::any_of(components.begin(), components.end(),
+                                     [](const Component* c) { return c->IsActiveAndEnabled() && Hears(*c); });
       if (hears && (!foremost || IsInFront(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
     }
     if (foremost) return foremost;
@@ -196,11 +200,13 @@ static bool IsModal(const SceneObject* object) {
   while (canvas && canvas->IsNested()) canvas = canvas->GameObject().Parent()->FindAbove<Canvas>();
   if (!canvas) return false;
   const auto isCurtain = [](const Rect& rect) {
-    return std::any_of(rect.Graphics().begin(), rect.Graphics().end(), [](const Graphic* graphic) { return graphic->takesPointer; });
+    return std::any_of(rect.Graphics().begin(), rect.Graphics().end(),
+                       [](const Graphic* graphic) { return graphic->takesPointer; });
   };
   const Rect& whole = canvas->GetRect();
   const Vector2 size = whole.Size();
-  return canvas->takesKeys || isCurtain(whole) || std::any_of(whole.Children().begin(), whole.Children().end(), [&](const Rect* child) {
+  return canvas->takesKeys || isCurtain(whole) ||
+         std::any_of(whole.Children().begin(), whole.Children().end(), [&](const Rect* child) {
            return child->Size().x >= size.x && child->Size().y >= size.y && isCurtain(*child);
          });
 }
@@ -221,7 +227,8 @@ static void AimAt(Rect& rect, const Canvas& canvas, Vector2 position, std::optio
   const Vector2 room{std::max(box.Size().x, wished), std::max(box.Size().y, wished)};
   if (!Bounds::Around(box.Centre(), room).Contains(position)) return;
   const Vector2 edge = box.Size() / 4;  // others may lie over it there
-  const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x), Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
+  const Vector2 inside{Clamp(position.x, box.min.x + edge.x, box.max.x - edge.x),
+                       Clamp(position.y, box.min.y + edge.y, box.max.y - edge.y)};
   const Vector2 way = inside - position;
   if (aim && aim->Length() <= way.Length()) return;
   if (IsWithin(HitOn(canvas, inside), &rect.GameObject())) aim = way;
@@ -309,7 +316,8 @@ void PointerRouter::Hover(int id, Pointer& pointer) {
   Leave(id, pointer, hit);
   std::vector<Ref<SceneObject>> entered;
   for (SceneObject* object = hit; object; object = object->Parent()) {
-    const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(), [&](const Ref<SceneObject>& e) { return e.Get() == object; });
+    const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(),
+                                    [&](const Ref<SceneObject>& e) { return e.Get() == object; });
     if (known != pointer.entered.end()) break;  // it and those above have heard of it
     entered.emplace_back(*object);
     if (TellObject(*object, Make(Kind::Enter, id, pointer))) break;
@@ -324,7 +332,13 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   Hover(id, pointer);
   SceneObject* const onInterface = HitInterface(change.position);
   SceneObject* const hit = onInterface ? InReach(onInterface) : HitWorld(change.position);
-  pointer.press = {.isDown = true, .button = change.button, .start = change.position, .hit = hit, .isOnInterface = onInterface != nullptr, .isOnBackground = !hit && !onInterface, .isClick = true};
+  pointer.press = {.isDown = true,
+                   .button = change.button,
+                   .start = change.position,
+                   .hit = hit,
+                   .isOnInterface = onInterface != nullptr,
+                   .isOnBackground = !hit && !onInterface,
+                   .isClick = true};
   const PointerEvent event = Make(Kind::Down, id, pointer);
   std::vector<Component*> told;
   SceneObject* holder = TellUpwards(hit, event, &told);

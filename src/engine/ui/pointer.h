@@ -6,7 +6,8 @@
 // - Enter and Exit follow the pointer, also while something is dragged; then `dragged` says what.
 // - Up goes to whoever took the Down, wherever the pointer is by then and whatever has become of the element.
 // - Click comes after the Up when the pointer is still on what was pressed, and no drag began that something else took.
-// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, the background gets
+// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, the background
+// gets
 //   it, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a canvas that
 //   takes keys or has a curtain before all that lies behind it.
 // - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
@@ -25,7 +26,8 @@ namespace warfleet::ui {
 class Canvas;
 class Rect;
 
-// Hears whatever nothing else took: clicks beside everything, drags, the wheel. Several are asked in turn, the last first.
+// Hears whatever nothing else took: clicks beside everything, drags, the wheel. Several are asked in turn, the last
+// first.
 class PointerBackground final : public Component {
  public:
   void OnSwitchedOn() override;
@@ -50,14 +52,14 @@ class PointerRouter final : public IPointerRouter {
     bool isDown = false;
     int button = 0;
     Vector2 start;
-    Ref<SceneObject> hit;                 // what lay under it
-    std::vector<Component*> held;         // who took the Down, or were on its object
-    std::shared_ptr<bool> sceneLives;     // of those
+    Ref<SceneObject> hit;              // what lay under it
+    std::vector<Component*> held;      // who took the Down, or were on its object
+    std::shared_ptr<bool> sceneLives;  // of those
     Ref<SceneObject> holder;
     bool isOnInterface = false;
     bool isOnBackground = false;
-    bool isDragging = false;              // the threshold has been passed
-    bool isClick = false;                 // as long as it may still become one
+    bool isDragging = false;  // the threshold has been passed
+    bool isClick = false;     // as long as it may still become one
   };
   struct Pointer {
     Vector2 position;

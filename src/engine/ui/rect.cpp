@@ -125,7 +125,8 @@ void Rect::SetContentOffset(Vector2 offset) {
 // From an element's own frame to pixels of the window.
 static Affine ToScreen(const SceneObject& from, const Canvas& canvas) {
   Affine frame;
-  for (const SceneObject* object = &from; object != &canvas.GameObject(); object = object->Parent()) frame = object->ToParent() * frame;
+  for (const SceneObject* object = &from; object != &canvas.GameObject(); object = object->Parent())
+    frame = object->ToParent() * frame;
   return canvas.ToScreen() * frame;
 }
 
@@ -136,7 +137,8 @@ Bounds Rect::OnScreen() {
   const Affine frame = ToScreen(GameObject(), *canvas);
   const Bounds box = Box();
   Bounds all{frame.Point(box.min), frame.Point(box.min)};
-  for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}}) all.Include(frame.Point(corner));
+  for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}})
+    all.Include(frame.Point(corner));
   return all;
 }
 
@@ -172,17 +174,21 @@ float Rect::NaturalHeight(float forWidth) const {
       const_cast<Rect*>(this)->FindChildren();
       _naturalHeight = _layout->NaturalHeight(*this, forWidth);
     } else {
-      for (const Graphic* graphic : _graphics) _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
+      for (const Graphic* graphic : _graphics)
+        _naturalHeight = std::max(_naturalHeight, graphic->NaturalHeight(forWidth));
     }
   }
   return _naturalHeight;
 }
 
 void Rect::Enter(Canvas* canvas, Rect* parent) {
-  const bool isRightToLeft = !keepsSides && (parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft());
+  const bool isRightToLeft =
+      !keepsSides && (parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft());
   const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
   const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas->inWorld ? 1 : canvas->ToWindow().a;
-  if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored && pixelsPerUnit == _pixelsPerUnit) return;
+  if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored &&
+      pixelsPerUnit == _pixelsPerUnit)
+    return;
   _parent = parent;
   _canvas = canvas;
   _isRightToLeft = isRightToLeft;
@@ -196,7 +202,8 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
 static bool IsOfTheWorld(const SceneObject& object) {
   bool draws = false;
   for (const Component* component : object.Components()) {
-    draws |= !component->IsRemoved() && (component->Type().callbacks & CallsDraw) && !dynamic_cast<const Graphic*>(component);
+    draws |= !component->IsRemoved() && (component->Type().callbacks & CallsDraw) &&
+             !dynamic_cast<const Graphic*>(component);
   }
   return draws;
 }
@@ -218,7 +225,8 @@ void Rect::FindChildren() {
   }
   _hasNewChildren = false;  // those that were just made have told of it
   if (!inOrder) {
-    std::stable_sort(_children.begin(), _children.end(), [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
+    std::stable_sort(_children.begin(), _children.end(),
+                     [](const Rect* a, const Rect* b) { return a->GameObject().order < b->GameObject().order; });
   }
   for (Rect* child : _children) {
     const Canvas* const own = child->GameObject().Find<Canvas>();
@@ -267,7 +275,8 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
   const Vector2 room = area.Size();
   const bool shrinks = !_layout && !IsSet(width) && !_graphics.empty() && _graphics.front()->ShrinksToFit();
   auto [x, ownWidth] = Hold(side(left, fillsWidth), side(right, fillsWidth), NaturalWidth(), room.x, shrinks);
-  const auto [y, ownHeight] = Hold(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
+  const auto [y, ownHeight] =
+      Hold(side(bottom, fillsHeight), side(top, fillsHeight), NaturalHeight(ownWidth), room.y, false);
   if (_isMirrored != _isRightToLeft) x = room.x - x - ownWidth;
   PutAt(area.min + Vector2{x, y}, {ownWidth, ownHeight});
 }
@@ -275,7 +284,8 @@ void Rect::PlaceIn(const Bounds& area, bool fillsWidth, bool fillsHeight) {
 void Rect::PutAt(Vector2 corner, Vector2 size) {
   // Plates and letters are sharp only on whole pixels.
   const float pixels = _pixelsPerUnit;
-  if (!_canvas || !_canvas->inWorld) corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
+  if (!_canvas || !_canvas->inWorld)
+    corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
   GameObject().at = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
   if (size == _size) return;
@@ -335,7 +345,8 @@ bool Canvas::IsOverlay() const { return !inWorld && (!_above || (sortOrder != 0 
 Affine Canvas::ToWindow() const {
   if (!_above) return GameObject().ToParent();
   Affine frame;
-  for (const SceneObject* object = &GameObject(); object != &_above->GameObject(); object = object->Parent()) frame = object->ToParent() * frame;
+  for (const SceneObject* object = &GameObject(); object != &_above->GameObject(); object = object->Parent())
+    frame = object->ToParent() * frame;
   return _above->ToWindow() * frame;
 }
 
@@ -345,7 +356,8 @@ Affine Canvas::ToScreen() const {
   if (!camera) return {};
   const Affine world = GameObject().ToWorld();
   const Vector2 start = camera->WorldToScreen(world.Point({0, 0}));
-  const Vector2 x = camera->WorldToScreen(world.Point({1, 0})) - start, y = camera->WorldToScreen(world.Point({0, 1})) - start;
+  const Vector2 x = camera->WorldToScreen(world.Point({1, 0})) - start,
+                y = camera->WorldToScreen(world.Point({0, 1})) - start;
   return {x.x, x.y, y.x, y.y, start.x, start.y};
 }
 
@@ -354,7 +366,8 @@ void Canvas::Layout() {
   if (!_rect) return;
   const Screen& screen = Screen::Current();
   if (inWorld) {
-    const Vector2 size{std::max(0.0f, _rect->NaturalWidth()), std::max(0.0f, _rect->NaturalHeight(_rect->NaturalWidth()))};
+    const Vector2 size{std::max(0.0f, _rect->NaturalWidth()),
+                       std::max(0.0f, _rect->NaturalHeight(_rect->NaturalWidth()))};
     if (size != _lastSize) {
       const Vector2 at = GameObject().at;
       _rect->PutAt({}, size);
@@ -388,7 +401,8 @@ static const bool isOverlaySet = [] {
       if (std::find(scenes.begin(), scenes.end(), &canvas->GetScene()) == scenes.end()) continue;
       canvas->Layout();
       const Painter::State before = painter.state;
-      if (canvas->IsNested()) painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
+      if (canvas->IsNested())
+        painter.state.frame = before.frame * canvas->ToWindow() * canvas->GameObject().ToParent().Inverse();
       painter.overlay = canvas;
       painter.Branch(canvas->GameObject());
       painter.overlay = nullptr;
@@ -447,7 +461,8 @@ std::vector<float> Line::Lengths(const Rect& rect, Vector2 inner) const {
   for (const Rect* child : rect.Children()) {
     if (child->apart) continue;
     float across = Positive(child->NaturalWidth());
-    if (!_isRow && (stretches || child->NaturalWidth() < 0 || (IsSet(child->left) && IsSet(child->right)) || IsSet(child->margin))) {
+    if (!_isRow && (stretches || child->NaturalWidth() < 0 || (IsSet(child->left) && IsSet(child->right)) ||
+                    IsSet(child->margin))) {
       across = inner.x - (IsSet(child->left) ? child->left : 0) - (IsSet(child->right) ? child->right : 0);
     }
     if (!_isRow) across = std::min(across, inner.x);
@@ -528,7 +543,8 @@ Vector2 Grid::Cell(const Rect& rect) const {
 }
 
 static int CountOf(const Rect& rect) {
-  return static_cast<int>(std::count_if(rect.Children().begin(), rect.Children().end(), [](const Rect* child) { return !child->apart; }));
+  return static_cast<int>(
+      std::count_if(rect.Children().begin(), rect.Children().end(), [](const Rect* child) { return !child->apart; }));
 }
 
 int Grid::Columns(float width, float cellWidth, int count) const {

@@ -1,8 +1,8 @@
 // Where things stand in the interface: canvases, the sides that elements hold on to, and rows, columns and grids.
 //
 // A screen is a template (or part of a scene) whose top object has a Canvas. Everything below it is placed by its Rect;
-// what has none is centred in its parent, as large as its picture, text or row, or covers its parent when it has nothing
-// of the kind.
+// what has none is centred in its parent, as large as its picture, text or row, or covers its parent when it has
+// nothing of the kind.
 //
 //   // BattleScene/Hud/PauseMenu.prefab
 //   {
@@ -24,8 +24,8 @@
 //
 // Units are those of a screen 1080 high; a canvas measures at least 1920 x 1080 of them, whatever the window's shape.
 // An object's own frame has its origin in the middle of the element, y up: `rect.Box()`.
-// Looks (buttons, panels, dialogs ...) are templates in assets/Prefabs/Ui; pictures and texts are in graphics.h, buttons
-// and other widgets in widgets.h, the pointer in pointer.h.
+// Looks (buttons, panels, dialogs ...) are templates in assets/Prefabs/Ui; pictures and texts are in graphics.h,
+// buttons and other widgets in widgets.h, the pointer in pointer.h.
 #pragma once
 
 #include <limits>
@@ -59,11 +59,11 @@ class Rect final : public Component {
   // The distances from the parent's sides; margin is that of every side that is not given.
   float left = None, right = None, top = None, bottom = None, margin = None;
   float width = None, height = None;
-  float grow = 0;        // in a row or column: its part of the room that is left over
-  bool apart = false;    // in a row or column: placed by its own sides, not with the others
-  bool mirrored = false; // it and all below it, left to right; texts stay readable
+  float grow = 0;           // in a row or column: its part of the room that is left over
+  bool apart = false;       // in a row or column: placed by its own sides, not with the others
+  bool mirrored = false;    // it and all below it, left to right; texts stay readable
   bool keepsSides = false;  // it and all below it stand alike in all languages: charts, and fleets that face each other
-  bool bleeds = false;   // on a canvas: reaches to the window's edge, under notches and round corners
+  bool bleeds = false;      // on a canvas: reaches to the window's edge, under notches and round corners
   Vector2 pivot{0.5f, 0.5f};  // what it turns and grows about, in shares from its lower left
 
   void AddFields(Fields& fields) override;
@@ -122,7 +122,8 @@ class Rect final : public Component {
   void SetLayout(Layout& layout);
   class IClipping* clipping = nullptr;
   class CanvasGroup* group = nullptr;
-  bool skipsUnseen = false;  // children out of sight are not drawn at all: for long lists, whose rows keep to themselves
+  bool skipsUnseen =
+      false;             // children out of sight are not drawn at all: for long lists, whose rows keep to themselves
   static int refreshed;  // how many elements had their children placed again, ever: for tests
 
  private:
@@ -157,13 +158,13 @@ class IClipping {
 // The top of a screen or display. Without further words it lies over the world and fills the window.
 class Canvas final : public Component {
  public:
-  int sortOrder = 0;                  // among canvases: the highest is in front
-  bool inWorld = false;               // stands in the world, as large as its Rect; `scale: 0.05` makes 20 units a metre
-  bool turnsWithLanguage = false;     // the other way round for languages that are read from the right
-  bool takesKeys = false;             // a dialog: arrow keys and Return press its buttons while it is in front
-  bool takesPointer = false;          // of one in the world: most displays there only show something
-  Action escape;                      // what the Escape key does while it is in front: "/.Hide"
-  Vector2 reference{1920, 1080};      // units that there are at least
+  int sortOrder = 0;               // among canvases: the highest is in front
+  bool inWorld = false;            // stands in the world, as large as its Rect; `scale: 0.05` makes 20 units a metre
+  bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
+  bool takesKeys = false;          // a dialog: arrow keys and Return press its buttons while it is in front
+  bool takesPointer = false;       // of one in the world: most displays there only show something
+  Action escape;                   // what the Escape key does while it is in front: "/.Hide"
+  Vector2 reference{1920, 1080};   // units that there are at least
 
   void AddFields(Fields& fields) override;
   void OnCreated() override;
@@ -200,8 +201,8 @@ class Canvas final : public Component {
 class CanvasGroup final : public Component {
  public:
   float alpha = 1;
-  bool interactable = true;    // otherwise nothing below it hears the pointer
-  bool blocksPointer = true;   // otherwise the pointer passes through it
+  bool interactable = true;   // otherwise nothing below it hears the pointer
+  bool blocksPointer = true;  // otherwise the pointer passes through it
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void BeforeDraw(Painter& painter) const override;
@@ -214,10 +215,10 @@ inline const char* NamesOf(Align) { return "Start Centre End"; }
 class Line : public Layout {
  public:
   float gap = 0;
-  float padding = 0;            // on all sides
-  float paddingTop = None;      // where it differs: below a dialog's title
-  Align align = Align::Start;   // where they stand when there is room left over
-  bool stretches = false;       // makes them as high as the row, or as wide as the column
+  float padding = 0;           // on all sides
+  float paddingTop = None;     // where it differs: below a dialog's title
+  Align align = Align::Start;  // where they stand when there is room left over
+  bool stretches = false;      // makes them as high as the row, or as wide as the column
 
   void AddFields(Fields& fields) override;
   float NaturalWidth(const Rect& rect) const override;
@@ -247,7 +248,7 @@ class Grid final : public Layout {
   int columns = 0;  // 0: as many as fit
   float gap = 0;
   float padding = 0;
-  Vector2 cell;     // 0: that of the largest child
+  Vector2 cell;  // 0: that of the largest child
 
   void AddFields(Fields& fields) override;
   float NaturalWidth(const Rect& rect) const override;

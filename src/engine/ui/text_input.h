@@ -10,8 +10,8 @@
 
 namespace warfleet::ui {
 
-// While it is being written into, typed keys are the field's own, all but Escape. What it holds is marked at first: the first
-// letter takes its place.
+// While it is being written into, typed keys are the field's own, all but Escape. What it holds is marked at first: the
+// first letter takes its place.
 class TextInput final : public Component, public virtual IFocusable {
  public:
   void AddFields(Fields& fields) override;

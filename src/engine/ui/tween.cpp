@@ -66,8 +66,14 @@ Tweens& Of(SceneObject& object) {
 
 }  // namespace
 
-Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds) { return Of(object).Start(Tweens::Scale, scale, seconds); }
-Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds) { return Of(object).Start(Tweens::Move, offset, seconds); }
-Completion<> FadeTo(SceneObject& object, float alpha, float seconds) { return Of(object).Start(Tweens::Fade, {alpha, 0}, seconds); }
+Completion<> ScaleTo(SceneObject& object, Vector2 scale, float seconds) {
+  return Of(object).Start(Tweens::Scale, scale, seconds);
+}
+Completion<> MoveTo(SceneObject& object, Vector2 offset, float seconds) {
+  return Of(object).Start(Tweens::Move, offset, seconds);
+}
+Completion<> FadeTo(SceneObject& object, float alpha, float seconds) {
+  return Of(object).Start(Tweens::Fade, {alpha, 0}, seconds);
+}
 
 }  // namespace warfleet::ui

@@ -1,4 +1,5 @@
-// Moves, scales and fades something to where it shall be, within some seconds of real time: quick at first, then gently.
+// Moves, scales and fades something to where it shall be, within some seconds of real time: quick at first, then
+// gently.
 //
 //   ui::ScaleTo(GameObject(), {1, 1}, 0.3f);
 //   co_await ui::MoveTo(GameObject(), {0, 0}, 0.3f);   // its Rect's offset: 0 is its own place

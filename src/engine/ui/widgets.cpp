@@ -11,7 +11,9 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<ButtonLook, Button, Slider, Toggle, Tabs, Openable, Tooltip, Appearing, Covering, Turning> registered;
+static const RegisterComponents<ButtonLook, Button, Slider, Toggle, Tabs, Openable, Tooltip, Appearing, Covering,
+                                Turning>
+    registered;
 
 using Kind = PointerEvent::Kind;
 
@@ -102,7 +104,8 @@ constexpr Colour DarkInk = Colour::Bytes(0x17, 0x23, 0x2e);
 constexpr float Pale = 0.35f;
 
 Colour ButtonLook::OfIcons() const {
-  if (IsDark()) return Colour{DarkInk.r / Cream.r, DarkInk.g / Cream.g, DarkInk.b / Cream.b, _isInteractable ? 1 : Pale};
+  if (IsDark())
+    return Colour{DarkInk.r / Cream.r, DarkInk.g / Cream.g, DarkInk.b / Cream.b, _isInteractable ? 1 : Pale};
   return {1, 1, 1, _isInteractable ? 1 : Pale};
 }
 
@@ -201,7 +204,9 @@ void Slider::Draw(Painter& painter) const {
   (_rect->IsRightToLeft() ? filled.min.x : filled.max.x) = at;
   if (_fill && filled.Size().x > 4) painter.Plate(*_fill, filled, {.colour = _fillColour.WithAlpha(pale)});
   if (_onlyShows || !_handle) return;
-  const Picture* const handle = !_isInteractable && _handleOff ? _handleOff : (_isHeld || _isFocused) && _handleDown ? _handleDown : _handle;
+  const Picture* const handle = !_isInteractable && _handleOff           ? _handleOff
+                                : (_isHeld || _isFocused) && _handleDown ? _handleDown
+                                                                         : _handle;
   PictureStyle style;
   if (_isHovered && !_isHeld && _isInteractable) style.added = {0.08f, 0.08f, 0.06f, 0};
   painter.Picture(*handle, Bounds::Around({at, middle}, handle->box.Size()), style);
@@ -274,7 +279,8 @@ void Toggle::Draw(Painter& painter) const {
   if (shown < 1) painter.Picture(*_off, box, style);
   style.colour.a *= shown;
   if (shown > 0) painter.Picture(*_on, box, style);
-  if (_isFocused) painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
+  if (_isFocused)
+    painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
 }
 
 bool Toggle::OnPointer(const PointerEvent& event) {
@@ -357,7 +363,8 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
     _rested = 0;
     _isPointed = true;
     _at = event.position;
-  } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag || (event.kind == Kind::Down && event.pointer == 0)) {
+  } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag ||
+             (event.kind == Kind::Down && event.pointer == 0)) {
     _rested = -1;
   }
   return false;
@@ -394,7 +401,8 @@ void Tooltip::DrawShown(Painter& painter) {
   constexpr float widest = 520;
   if (block.Size().x > widest) block = TextBlock(text, {.size = 28, .width = widest}, scale);
   const Vector2 margin{24, 16};
-  const Vector2 size = block.Size() + margin * 2, window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
+  const Vector2 size = block.Size() + margin * 2,
+                window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
   // Above the pointer or finger, and within the window.
   Vector2 corner = tip->_at / scale + Vector2{-size.x / 2, 40};
   corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
@@ -433,6 +441,8 @@ void Covering::ShowLate(float) {
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }
-void Turning::ShowFrame(float) { GameObject().turn = WrapAngle(GameObject().turn - speed * GetScene().GetClock().UnscaledDeltaTime()); }
+void Turning::ShowFrame(float) {
+  GameObject().turn = WrapAngle(GameObject().turn - speed * GetScene().GetClock().UnscaledDeltaTime());
+}
 
 }  // namespace warfleet::ui

@@ -4,7 +4,8 @@
 //   "+Resume": { extends: "Ui/WideButton", Button: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
 //   "+Volume": { extends: "Ui/Slider", Slider: { most: 10, isWhole: true } }
 //   "+Subtitles": { extends: "Ui/Toggle", Toggle: true }
-//   "+Tabs": { Row: 4, Tabs: { pages: ["/Ships", "/Aircraft"] }, "+Ships": { extends: "Ui/Tab" }, "+Aircraft": { extends: "Ui/Tab" } }
+//   "+Tabs": { Row: 4, Tabs: { pages: ["/Ships", "/Aircraft"] }, "+Ships": { extends: "Ui/Tab" }, "+Aircraft": {
+//   extends: "Ui/Tab" } }
 //
 //   Listen(_resume->Clicked(), [this] { Hide(); });
 //   Listen(_volume->Changed(), [this](float value) { ... });
@@ -106,7 +107,8 @@ class Slider final : public Graphic, public virtual IFocusable {
   float NaturalHeight(float) const override { return 104; }
 
   float Value() const { return _value; }
-  // Told when it differs, by whomever it was changed. A value beyond the range comes into force when the range allows it.
+  // Told when it differs, by whomever it was changed. A value beyond the range comes into force when the range allows
+  // it.
   void SetValue(float value);
   void SetRange(float least, float most);
   const Event<float>& Changed() const { return _changed; }
@@ -181,8 +183,8 @@ class Openable final : public Component {
   void AddFields(Fields& fields) override;
 };
 
-// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there, or
-// above what the keys have reached.
+// A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there,
+// or above what the keys have reached.
 class Tooltip final : public Component {
  public:
   void AddFields(Fields& fields) override;

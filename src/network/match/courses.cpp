@@ -5,7 +5,8 @@
 
 namespace warfleet::network {
 
-// What changes all the time is told anyway after a while, in case that the guest's device, or the way to it, has stopped for a moment.
+// What changes all the time is told anyway after a while, in case that the guest's device, or the way to it, has
+// stopped for a moment.
 constexpr float LongestWayInS = 3;
 
 void NetCourse::Sample(float value, float tolerance, double now) {
@@ -46,13 +47,16 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
 
 constexpr float TurnSteps = 256 / 360.0f;
 
-// Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other goes on.
+// Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other
+// goes on.
 double NetPlace::Now() const {
   const Scene& scene = _object->GetScene();
   return scene.GetClock().UnscaledTime() - scene.ShareOfNextStep() * scene.GetClock().StepLength();
 }
 
-NetPlace::Flight NetPlace::Present(Vector2 velocity) const { return {_object->WorldPosition(), velocity, _object->turn, _object->mirrored}; }
+NetPlace::Flight NetPlace::Present(Vector2 velocity) const {
+  return {_object->WorldPosition(), velocity, _object->turn, _object->mirrored};
+}
 
 void NetPlace::Begin(Vector2 velocity) {
   Know(Present(velocity));
@@ -76,7 +80,9 @@ void NetPlace::Sample(Vector2 velocity) {
     Know(present);
     return;
   }
-  const bool isTurned = _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees && present.isMirrored == _known.isMirrored);
+  const bool isTurned =
+      _turnsItself || (std::abs(std::remainder(present.turn - _known.turn, 360.0f)) <= toleranceInDegrees &&
+                       present.isMirrored == _known.isMirrored);
   const bool isRecent = velocity == Vector2{} || time < LongestWayInS;
   if (std::exchange(_isKnown, true) && isPlaced && isTurned && isRecent) return;
   Know(present);

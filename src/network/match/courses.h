@@ -1,5 +1,5 @@
-// Variables that mostly change in a way that the other device can go on with by itself: it is told only when it would be
-// noticeably wrong.
+// Variables that mostly change in a way that the other device can go on with by itself: it is told only when it would
+// be noticeably wrong.
 #pragma once
 
 #include "network/match/stream.h"
@@ -35,7 +35,8 @@ class NetCourse final : public Member {
 class NetPlace final : public Member {
  public:
   // `face` turns it around; without, it turns by itself as it flies.
-  NetPlace(NetworkBehaviour& owner, SceneObject& object, Rigidbody& body, std::function<void(bool isMirrored)> face = nullptr)
+  NetPlace(NetworkBehaviour& owner, SceneObject& object, Rigidbody& body,
+           std::function<void(bool isMirrored)> face = nullptr)
       : Member(owner, From::Host), _object(&object), _body(&body), _turnsItself(!face), _face(std::move(face)) {}
   // A new life begins, of which the guest knows the place, or not yet.
   void Begin(Vector2 velocity);

@@ -53,10 +53,13 @@ void HecklePanel::AddFields(Fields& fields) {
 std::string HecklePanel::WordsOf(int heckle) const {
   const auto& heckles = _data->GetGameModel().Heckles;
   if (heckle < 0 || heckle >= static_cast<int>(heckles.size())) return {};
-  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::HECKLES).GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
+  return LocTableFactory::Instance()
+      .LoadTable(LocTableFactory::TableName::HECKLES)
+      .GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
 }
 
-void HecklePanel::Initialise(const data::DataProvider& data, battle::UIManager& uiManager, std::function<void(int)> send) {
+void HecklePanel::Initialise(const data::DataProvider& data, battle::UIManager& uiManager,
+                             std::function<void(int)> send) {
   _data = &data;
   _uiManager = &uiManager;
   panel->Initialise();
@@ -112,8 +115,8 @@ void ComputerHeckles::Begin() {
   battle::Battle& battle = battleScene->GetBattle();
   if (battle.Context().rules.mode != GameMode::CoinBattle) return;
   panel->GameObject().SetActive(true);
-  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(), battleScene->GetView().GetUIManager(),
-                    [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
+  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(),
+                    battleScene->GetView().GetUIManager(), [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
   Listen(battle.Mine().BuildingMonitor().BuildingDestroyed(), [this, &battle] {
     constexpr double silenceInS = 40;
     const double now = GetScene().GetClock().Time();
@@ -125,24 +128,31 @@ void ComputerHeckles::Begin() {
 
 // ---------------------------------------------------------------- between the devices
 
-static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser, TargetType::Buildings};
+static constexpr TargetType Counted[] = {TargetType::Aircraft, TargetType::Ships, TargetType::Cruiser,
+                                         TargetType::Buildings};
 
 static Faction SideOf(bool isOnLeft) { return isOnLeft ? Faction::Blues : Faction::Reds; }
 
 MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners)
-    : NetworkBehaviour(object), _score(score), _listeners(std::move(listeners)),
+    : NetworkBehaviour(object),
+      _score(score),
+      _listeners(std::move(listeners)),
       _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
-      _results(*this, [&match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue, int shipsValue, int cruiserValue,
-                               int buildingsValue) {
-        if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
-        const int counts[] = {aircraft, ships, cruisers, buildings}, values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
-        for (size_t i = 0; i < std::size(Counted); ++i) battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
-      }),
-      _decided(*this, [this](float seconds) {
-        battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
-        _listeners.hasStatistics();
-      }),
+      _results(*this,
+               [&match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
+                        int shipsValue, int cruiserValue, int buildingsValue) {
+                 if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
+                 const int counts[] = {aircraft, ships, cruisers, buildings},
+                           values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
+                 for (size_t i = 0; i < std::size(Counted); ++i)
+                   battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
+               }),
+      _decided(*this,
+               [this](float seconds) {
+                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
+                 _listeners.hasStatistics();
+               }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
   if (!IsHost()) return;
@@ -186,7 +196,8 @@ void MatchTunnel::Sample() {
     }
     if (ledger == std::exchange(_told[static_cast<int>(side)], ledger)) continue;
     const auto& [counts, values] = ledger;
-    _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2], values[3]);
+    _results(side == Faction::Blues, counts[0], counts[1], counts[2], counts[3], values[0], values[1], values[2],
+             values[3]);
   }
 }
 

@@ -15,7 +15,7 @@ class DataProvider;
 namespace warfleet::battle {
 class BattleSceneGod;
 class UIManager;
-}
+}  // namespace warfleet::battle
 namespace warfleet::ui {
 class Button;
 class SlidingPanel;
@@ -38,7 +38,8 @@ class HeckleMessage final : public Component {
   int _said = 0;
 };
 
-// A button opens the panel with the player's heckles. Each can be shouted once a battle. It makes room for details, and they for it.
+// A button opens the panel with the player's heckles. Each can be shouted once a battle. It makes room for details, and
+// they for it.
 class HecklePanel final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -59,7 +60,8 @@ class HecklePanel final : public Component {
   battle::UIManager* _uiManager = nullptr;
 };
 
-// Whoever fights the computer for want of another player can shout all the same, and is shouted at when he has lost something.
+// Whoever fights the computer for want of another player can shout all the same, and is shouted at when he has lost
+// something.
 class ComputerHeckles final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -82,7 +84,9 @@ class MatchTunnel final : public NetworkBehaviour {
   };
   MatchTunnel(NetworkObject& object, Match& match, MatchScore& score, Listeners listeners);
   void SendHeckle(int heckle);
-  void SayOpponentLeft(const std::string& playerName) { _connections->Publish({ConnectStatus::GenericDisconnect, playerName}); }
+  void SayOpponentLeft(const std::string& playerName) {
+    _connections->Publish({ConnectStatus::GenericDisconnect, playerName});
+  }
   void Sample() override;
 
  private:
@@ -94,8 +98,8 @@ class MatchTunnel final : public NetworkBehaviour {
   MatchScore& _score;
   const Listeners _listeners;
   ServerCall<int> _shout;
-  ClientCall<int, bool> _heard;  // of the player on the left, or on the right
-  Ledger _told[2] = {};  // of each side, as the guests know it
+  ClientCall<int, bool> _heard;                                       // of the player on the left, or on the right
+  Ledger _told[2] = {};                                               // of each side, as the guests know it
   ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
   ClientCall<float> _decided;                                         // after so many seconds
   void OnConnectionEvent(const ConnectionEventMessage& message);

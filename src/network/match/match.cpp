@@ -1,8 +1,8 @@
 #include "network/match/match.h"
 
-#include <ctime>
-
 #include <fmt/format.h>
+
+#include <ctime>
 
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
@@ -26,7 +26,8 @@ namespace {
 // What a guest orders is carried out by the host. Here it is only looked whether it can be, and answered at once.
 class GuestCommands final : public battle::PlayerCommands {
  public:
-  GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper, std::function<void(const battle::Order&)> send)
+  GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper,
+                std::function<void(const battle::Order&)> send)
       : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
 
  protected:
@@ -39,9 +40,11 @@ class GuestCommands final : public battle::PlayerCommands {
       order.slot->ControlBuildingPlacementFeedback(true);
     }
     if (order.kind == Kind::StartUnit) {  // so that a second press already means this unit
-      dynamic_cast<battle::IFactory&>(*order.target).ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
+      dynamic_cast<battle::IFactory&>(*order.target)
+          .ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
     }
-    if (order.kind == Kind::DroneFocus) AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
+    if (order.kind == Kind::DroneFocus)
+      AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
     if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));
   }
 
@@ -51,11 +54,14 @@ class GuestCommands final : public battle::PlayerCommands {
     constexpr double longestAnswerInS = 1;
     const Clock& clock = _cruiser.GameObject().GetScene().GetClock();
     const double latest = clock.UnscaledTime() + longestAnswerInS;
-    _droneState = consumer->DroneStateChanged().Subscribe([this, &clock, latest](const battle::DroneStateChangedEventArgs& args) {
-      const PrioritisedSoundKey* const sound = battle::DroneFocusSoundPicker().PickSound(args.OldState, args.NewState);
-      if (sound && clock.UnscaledTime() < latest) _cruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*sound);
-      _droneState.End();
-    });
+    _droneState =
+        consumer->DroneStateChanged().Subscribe([this, &clock, latest](const battle::DroneStateChangedEventArgs& args) {
+          const PrioritisedSoundKey* const sound =
+              battle::DroneFocusSoundPicker().PickSound(args.OldState, args.NewState);
+          if (sound && clock.UnscaledTime() < latest)
+            _cruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*sound);
+          _droneState.End();
+        });
   }
 
   battle::ICruiser& _cruiser;
@@ -87,7 +93,8 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   }
   setup.localSide = role == Role::Guest ? Faction::Reds : Faction::Blues;
   if (!isHost) {
-    setup.makeCommands = [this](battle::ICruiser& mine, battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
+    setup.makeCommands = [this](battle::ICruiser& mine,
+                                battle::IUserChosenTargetHelper& helper) -> battle::IPlayerCommands& {
       return GetScene().Make<GuestCommands>(mine, helper, [this](const battle::Order& order) {
         if (!_hasEnded) _mirror->SendOrder(order);
       });
@@ -125,7 +132,9 @@ void Match::ShowFrame(float) {
 void Match::Search(int attempt) {
   if (_attempt > 0) _begunAt += GetScene().GetClock().UnscaledDeltaTime();  // nobody has played meanwhile
   if (attempt == _attempt) return;
-  log::Message(attempt == 0 ? "The opponent is there again." : fmt::format("The way to the opponent is broken. Attempt {}/{} to mend it", attempt, Link::MostAttempts));
+  log::Message(attempt == 0 ? "The opponent is there again."
+                            : fmt::format("The way to the opponent is broken. Attempt {}/{} to mend it", attempt,
+                                          Link::MostAttempts));
   _attempt = attempt;
   GetScene().GetClock().SetTimeScale(attempt == 0 ? 1 : 0);
   _searching.Raise(attempt);
@@ -133,7 +142,9 @@ void Match::Search(int attempt) {
 
 bool Match::IsDecided() const { return _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed(); }
 
-float Match::SecondsPlayed() const { return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt); }
+float Match::SecondsPlayed() const {
+  return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
+}
 
 // The battle went on without it. Scenes know nothing of such times.
 bool Match::WasAsleep() {
@@ -162,10 +173,13 @@ void Match::Receive(size_t number) {
   const double silence = now - opposite.lastReceived;
   switch (state) {
     case Link::State::Open:
-      if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS)) Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+      if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS))
+        Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
       break;
     case Link::State::Left:
-      Lose(number, HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft, link.Reason());
+      Lose(number,
+           HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft,
+           link.Reason());
       break;
     case Link::State::Lost: Lose(number, MatchEnd::Cause::ConnectionLost, link.Reason()); break;
     case Link::State::Closed: Lose(number, MatchEnd::Cause::Left, link.Reason()); break;
@@ -175,7 +189,8 @@ void Match::Receive(size_t number) {
 // A server goes on for the other guest, once there is a battle.
 void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason) {
   _opposites[number].hasGone = true;
-  const bool isAnybodyThere = std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
+  const bool isAnybodyThere =
+      std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
   if (!isAnybodyThere || !HasBegun()) return End(cause, reason);
   _opposites[number].link->Close(reason);
   _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);

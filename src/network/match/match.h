@@ -18,31 +18,35 @@ struct MatchEnd {
   std::string reason;  // for the log
 };
 
-// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left. A server plays
-// it for two guests, who then are on either side.
+// The host's device plays the battle, the guest's shows it and orders for its side. The host is on the left. A server
+// plays it for two guests, who then are on either side.
 class Match final : public Component {
  public:
   enum class Role { Host, Guest, LeftGuest, Server };
   ~Match() override;
 
-  // Makes the battle of this device. Both devices need the same rules, with two persons. What shows the battle is set up
-  // as for any other; local side and commands are the match's to say. Nothing happens in it until both devices stand.
-  // `leftGuests` is for servers only.
-  void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup, std::unique_ptr<Link> leftGuests = nullptr);
+  // Makes the battle of this device. Both devices need the same rules, with two persons. What shows the battle is set
+  // up as for any other; local side and commands are the match's to say. Nothing happens in it until both devices
+  // stand. `leftGuests` is for servers only.
+  void Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup setup,
+             std::unique_ptr<Link> leftGuests = nullptr);
 
   battle::Battle& GetBattle() const { return *_battle; }
   bool HasBegun() const { return _mirror && _mirror->IsGreeted(); }
   const Event<>& Begun() const { return _begun; }
   // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
   const Event<MatchEnd>& Ended() const { return _ended; }
-  // The way between the devices is broken, and the battle stands still while it is looked for: the attempt, from 1; 0 when it goes on.
+  // The way between the devices is broken, and the battle stands still while it is looked for: the attempt, from 1; 0
+  // when it goes on.
   const Event<int>& Searching() const { return _searching; }
   // Of a server: this side's player has gone, the other one is still there.
   const Event<battle::Faction>& GuestLeft() const { return _guestLeft; }
   float SecondsPlayed() const;  // since both devices stand, in real time
   // Something more that the two devices tell each other; both add the same, right after the beginning.
   template <class T, class... Args>
-  T& Add(Args&&... args) { return GameObject().Get<NetworkObject>().Make<T>(std::forward<Args>(args)...); }
+  T& Add(Args&&... args) {
+    return GameObject().Get<NetworkObject>().Make<T>(std::forward<Args>(args)...);
+  }
   void Leave() { End(MatchEnd::Cause::Left, "the player left"); }
 
   void ShowFrame(float deltaTime) override;

@@ -15,7 +15,11 @@ namespace warfleet::network {
 using namespace data::StaticPrefabKeys;
 
 std::string MatchRecord::Encode(battle::Faction receiver) const {
-  return nlohmann::json{{"host", host.Encode()}, {"guest", guest.Encode()}, {"map", map}, {"isOnLeft", receiver == battle::Faction::Blues}}.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+  return nlohmann::json{{"host", host.Encode()},
+                        {"guest", guest.Encode()},
+                        {"map", map},
+                        {"isOnLeft", receiver == battle::Faction::Blues}}
+      .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
 std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
@@ -31,7 +35,8 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   const auto map = json.find("map");
   const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
   const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
-  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8), isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
+  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8),
+                     isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
 // Those of the names that exist.
@@ -71,7 +76,8 @@ bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != Device::applicationVersion) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
   player.playerName = FixedPlayerName(player.playerName);
-  if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty()) player.playerCaptainPrefabName = "CaptainExo000";
+  if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
+    player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || NameOf(bodykit->cruiserType) != player.playerHullPrefabName) player.playerBodykit = -1;
   std::erase_if(player.variants, [](const auto& variant) {

@@ -11,9 +11,9 @@
 namespace warfleet::network {
 
 struct MatchRecord {
-  ConnectionPayload host;   // on the left
-  ConnectionPayload guest;  // on the right
-  int map = 0;              // the arena
+  ConnectionPayload host;                         // on the left
+  ConnectionPayload guest;                        // on the right
+  int map = 0;                                    // the arena
   battle::Faction mine = battle::Faction::Blues;  // the side of whoever holds this record
 
   std::string Encode(battle::Faction receiver) const;
@@ -25,8 +25,8 @@ struct MatchRecord {
   battle::BattleRules Rules() const;
 };
 
-// Makes sound what another device said of its player: names that are too long are cut, unknown captains and paints replaced.
-// False when nobody can play against that: a hull that does not exist, or an older game.
+// Makes sound what another device said of its player: names that are too long are cut, unknown captains and paints
+// replaced. False when nobody can play against that: a hull that does not exist, or an older game.
 bool Accept(ConnectionPayload& player);
 
 }  // namespace warfleet::network

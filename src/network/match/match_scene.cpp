@@ -24,9 +24,9 @@
 #include "engine/preferences.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
+#include "network/match/heckles.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
-#include "network/match/heckles.h"
 #include "network/meeting/matchmaking_screen.h"
 #include "scenes/destruction_scene.h"
 
@@ -41,7 +41,9 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 constexpr float CountsAfterInS = 60;
 constexpr const char* Flight = "Flight";
 
-static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+static std::string CommonText(const std::string& key) {
+  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key);
+}
 
 static const data::Arena& ArenaOf(const MatchRecord& record, const data::ApplicationModel& application) {
   return application.GetDataProvider().GetGameModel().Arenas.at(static_cast<size_t>(record.map) + 1);
@@ -55,7 +57,9 @@ float NewRating(float own, float opponents, bool wasVictory) {
   return own + most * ((wasVictory ? 1 : 0) - expected);
 }
 
-MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) { _right.Reset(difficulty, Faction::Reds); }
+MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) {
+  _right.Reset(difficulty, Faction::Reds);
+}
 
 void MatchScore::AddDeadBuildable(Faction side, TargetType type, int value) {
   _left.AddDeadBuildable(side, type, value);
@@ -99,7 +103,8 @@ static void EndFleet(const Scene& scene, Faction side) {
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   const auto count = [&](const auto& all) {
     for (const auto* buildable : all) {
-      if (!buildable->IsDestroyed()) AddDeadBuildable(cruiser.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
+      if (!buildable->IsDestroyed())
+        AddDeadBuildable(cruiser.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
     }
   };
   count(cruiser.BuildingMonitor().AliveBuildings());
@@ -112,10 +117,12 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
   cruiser.ApplyDestroyed();
   EndShots(scene);
   EndFleet(scene, cruiser.GetFaction());
-  scene.Defer(scene, battle::VictorsFleetStaysForS, [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
+  scene.Defer(scene, battle::VictorsFleetStaysForS,
+              [&scene, victor = battle::Opposite(cruiser.GetFaction())] { EndFleet(scene, victor); });
 }
 
-MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side, const Match& match)
+MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, Faction side,
+                                               const Match& match)
     : _application(application), _record(std::move(record)), _side(side), _match(match) {}
 
 void MatchCompletionHandler::PayArena() {
@@ -132,7 +139,8 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
-    game.SetBattleWinScore(NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
+    game.SetBattleWinScore(
+        NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
     if (Preferences::Current().Int("SETNAME") != 0) TellRating();
   }
   _application.GetDataProvider().SaveGame();
@@ -141,7 +149,8 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
 
 Task<> MatchCompletionHandler::TellRating() {
   try {
-    co_await Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard", _application.GetDataProvider().GetGameModel().BattleWinScore());
+    co_await Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard",
+                                                        _application.GetDataProvider().GetGameModel().BattleWinScore());
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }
@@ -157,8 +166,8 @@ void MatchCompletionHandler::HasStatistics() {
   Settle();
 }
 
-// Prizes are for matches that were played out; a short one, or one that was cut off, gives the entry back. All is paid in one step,
-// and once.
+// Prizes are for matches that were played out; a short one, or one that was cut off, gives the entry back. All is paid
+// in one step, and once.
 void MatchCompletionHandler::Settle() {
   if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
   const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
@@ -171,10 +180,15 @@ void MatchCompletionHandler::Settle() {
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   if (seconds > CountsAfterInS) {
     const scenes::RewardRules rules(game.GameConfigs);
-    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0, isGivenBack = _wasCutOff && _hasPaidArena;
+    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0,
+               isGivenBack = _wasCutOff && _hasPaidArena;
     reward = {*_wasVictory,
-              rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy ? arena.prizecoins : isGivenBack ? arena.costcoins : 0),
-              rules.CalculateCredits(total) + (hasSunkEnemy ? arena.prizecredits : isGivenBack ? arena.costcredits : 0)};
+              rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy  ? arena.prizecoins
+                                                                            : isGivenBack ? arena.costcoins
+                                                                                          : 0),
+              rules.CalculateCredits(total) + (hasSunkEnemy  ? arena.prizecredits
+                                               : isGivenBack ? arena.costcredits
+                                                             : 0)};
   } else if (_hasPaidArena) {
     reward = {*_wasVictory, arena.costcoins, arena.costcredits};
   }
@@ -185,7 +199,9 @@ void MatchCompletionHandler::Settle() {
   _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
 }
 
-void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) { CompleteBattle(wasVictory, retryLevel, 0); }
+void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
+  CompleteBattle(wasVictory, retryLevel, 0);
+}
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
@@ -214,7 +230,8 @@ Task<> PvPBattleSceneGod::Open() {
     failure = std::current_exception();
   }
   if (!failure) co_return;
-  if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance()) screen->ConnectionFailed(failure);
+  if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
+    screen->ConnectionFailed(failure);
 }
 
 // Where two players meet. The name over the enemy's cruiser is his.
@@ -222,8 +239,15 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
   const data::PvPLevel& level = data.GetPvPLevel(static_cast<data::Map>(record.map));
   const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
   const auto captains = data::StaticPrefabKeys::CaptainExos::AllKeys();
-  const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) { return key.PrefabName() == opponent.playerCaptainPrefabName; });
-  return {level.Num, level.MusicKeys, level.SkyMaterialName, captain == captains.end() ? captains.front() : *captain, opponent.playerName, level.Num};
+  const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) {
+    return key.PrefabName() == opponent.playerCaptainPrefabName;
+  });
+  return {level.Num,
+          level.MusicKeys,
+          level.SkyMaterialName,
+          captain == captains.end() ? captains.front() : *captain,
+          opponent.playerName,
+          level.Num};
 }
 
 Task<> PvPBattleSceneGod::SetUp() {
@@ -245,21 +269,30 @@ Task<> PvPBattleSceneGod::SetUp() {
   // Both devices look at their opponents for as long, so that they begin together.
   while (!MatchmakingScreenController::Instance()->HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
   connection.LeaveLobby();
-  battle::BattleSetup setup{.rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
+  battle::BattleSetup setup{
+      .rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
   _view->Prepare(setup, data.GetSettingsManager());
   std::unique_ptr<Link> link = connection.TakeLink();
   if (!link) throw std::runtime_error("The opponent has gone.");
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
   Listen(_match->Searching(), [](int attempt) {
-    ApplicationController::Instance()->Services().reconnects->Publish({attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
+    ApplicationController::Instance()->Services().reconnects->Publish(
+        {attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
   });
   using Role = Match::Role;
-  _match->Begin(std::move(link), connection.IsHost() ? Role::Host : mine == Faction::Blues ? Role::LeftGuest : Role::Guest, setup);
+  _match->Begin(std::move(link),
+                connection.IsHost()      ? Role::Host
+                : mine == Faction::Blues ? Role::LeftGuest
+                                         : Role::Guest,
+                setup);
   _completion = std::make_unique<MatchCompletionHandler>(application, *_record, mine, *_match);
-  _tunnel = &_match->Add<MatchTunnel>(*_match, *_score, MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
-                                                                               [this] { _completion->HasStatistics(); },
-                                                                               [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
-  _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion, GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
+  _tunnel = &_match->Add<MatchTunnel>(
+      *_match, *_score,
+      MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
+                             [this] { _completion->HasStatistics(); },
+                             [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
+  _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion,
+                                    GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
   _heckles->Initialise(data, _view->GetUIManager(), [this](int heckle) { _tunnel->SendHeckle(heckle); });
   battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
   keys.SetEnabled(false);
@@ -284,14 +317,17 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     if (!GetScene().Simulates()) EndShots(GetScene());
     return;
   }
-  const bool isBlamed = end.cause == Cause::OpponentLeft || (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
+  const bool isBlamed = end.cause == Cause::OpponentLeft ||
+                        (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
   const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {
     MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
-    return isOpponentsFault ? screen.OpponentLeft() : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
+    return isOpponentsFault ? screen.OpponentLeft()
+                            : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
   }
   // A guest's own time: nobody counts it for him any more.
-  if (!GetScene().Simulates()) battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
+  if (!GetScene().Simulates())
+    battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
   ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "BattleCutOff"));
   if (isOpponentsFault) {

@@ -1,4 +1,5 @@
-// The battle of two players, on either device: sets it up from what both know, shows it, and settles what its end is worth.
+// The battle of two players, on either device: sets it up from what both know, shows it, and settles what its end is
+// worth.
 #pragma once
 
 #include "battle/scene/destruction_statistics.h"
@@ -38,7 +39,9 @@ class MatchScore final : public battle::IBattleScore {
   MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
   void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
   void AddPlayedTime(battle::TargetType type, float seconds) override;
-  const battle::DestructionStatistics& Of(battle::Faction side) const { return side == battle::Faction::Blues ? _left : _right; }
+  const battle::DestructionStatistics& Of(battle::Faction side) const {
+    return side == battle::Faction::Blues ? _left : _right;
+  }
   // A cruiser without its captain goes down, and all that he had built counts as destroyed.
   void SinkAbandoned(battle::Cruiser& cruiser);
 
@@ -50,7 +53,8 @@ class MatchScore final : public battle::IBattleScore {
 // Writes down what a match has brought this device's player, once, and leads on.
 class MatchCompletionHandler final : public battle::IBattleCompletionHandler, public TaskOwner {
  public:
-  MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side, const Match& match);
+  MatchCompletionHandler(data::ApplicationModel& application, MatchRecord record, battle::Faction side,
+                         const Match& match);
 
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
   void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;

@@ -76,7 +76,9 @@ std::string Reader::Text() {
 
 constexpr float Centimetres = 100;
 
-static int16_t InCentimetres(float metres) { return static_cast<int16_t>(std::lround(Clamp(metres * Centimetres, -32767, 32767))); }
+static int16_t InCentimetres(float metres) {
+  return static_cast<int16_t>(std::lround(Clamp(metres * Centimetres, -32767, 32767)));
+}
 
 void Put(Writer& writer, Vector2 value) {
   writer.Short(InCentimetres(value.x));

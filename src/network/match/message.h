@@ -1,5 +1,5 @@
-// What two devices say to each other, as bytes. The same few operations write and read every value, and reading believes
-// nothing: whatever could not have been written ends the match.
+// What two devices say to each other, as bytes. The same few operations write and read every value, and reading
+// believes nothing: whatever could not have been written ends the match.
 #pragma once
 
 #include <cstdint>
@@ -64,7 +64,9 @@ struct FixedPlayerName : std::string {
 inline void Put(Writer& writer, bool value) { writer.Byte(value); }
 inline void Put(Writer& writer, uint8_t value) { writer.Byte(value); }
 inline void Put(Writer& writer, uint32_t value) { writer.Number(value); }
-inline void Put(Writer& writer, int value) { writer.Number(static_cast<uint32_t>(value) << 1 ^ static_cast<uint32_t>(value >> 31)); }
+inline void Put(Writer& writer, int value) {
+  writer.Number(static_cast<uint32_t>(value) << 1 ^ static_cast<uint32_t>(value >> 31));
+}
 inline void Put(Writer& writer, float value) { writer.Real(value); }
 inline void Put(Writer& writer, const std::string& value) { writer.Text(value); }
 void Put(Writer& writer, Vector2 value);  // to the centimetre: places and speeds

@@ -1,9 +1,9 @@
 #include "network/match/mirror.h"
 
 #include "battle/battle.h"
+#include "battle/buildables/shields.h"
 #include "battle/buildables/units/unit.h"
 #include "battle/buildables/units/unit_factories.h"
-#include "battle/buildables/shields.h"
 #include "battle/combat/projectiles.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
@@ -25,7 +25,9 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
       _welcome(*this, [this](uint32_t print) { Greet(print); }),
       _hello(*this, [this](uint32_t print) { Greet(print); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
-      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab) { CarryOut(kind, target, slot, prefab); }) {
+      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab) {
+        CarryOut(kind, target, slot, prefab);
+      }) {
   ListTemplates();
   for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
   Listen(battle.Factories().PrefabFactory().ObjectMade(), [this](const ObjectMadeEventArgs& made) { OnMade(made); });
@@ -40,7 +42,8 @@ void Mirror::ListTemplates() {
   add(_projectiles);
   add(data::StaticPrefabKeys::Buildings::AllKeys());
   add(data::StaticPrefabKeys::Units::AllKeys());
-  for (const char* other : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"}) _templates.push_back(&Templates::Load(other));
+  for (const char* other : {"Aircraft/SpySatellite", "Aircraft/Vuravediv", "Aircraft/SpyPlane"})
+    _templates.push_back(&Templates::Load(other));
 }
 
 uint32_t Mirror::NumberOf(const SceneObject* prefab) const {
@@ -111,8 +114,10 @@ void Mirror::Join(SceneObject& sceneObject) {
     object.Make<BuildingReplicator>(*building, *this);
     if (auto* const factory = dynamic_cast<IFactory*>(building)) object.Make<FactoryReplicator>(*factory, *this);
   }
-  if (auto* const unit = sceneObject.FindBelow<Unit>(); unit && !sceneObject.Find<Cruiser>()) object.Make<UnitReplicator>(*unit, *this);
-  if (auto* const projectile = sceneObject.FindBelow<ProjectileController>()) object.Make<ProjectileReplicator>(*projectile);
+  if (auto* const unit = sceneObject.FindBelow<Unit>(); unit && !sceneObject.Find<Cruiser>())
+    object.Make<UnitReplicator>(*unit, *this);
+  if (auto* const projectile = sceneObject.FindBelow<ProjectileController>())
+    object.Make<ProjectileReplicator>(*projectile);
   for (Shield* shield : sceneObject.FindAllBelow<Shield>()) object.Make<ShieldReplicator>(*shield);
   if (WeaponsReplicator::IsNeededBy(sceneObject)) object.Make<WeaponsReplicator>();
 }
@@ -143,7 +148,8 @@ void Mirror::Make(uint32_t number) {
 }
 
 void Mirror::SendOrder(const Order& order) {
-  _order(static_cast<uint8_t>(order.kind), order.target ? NumberOf(*order.target) : 0, order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
+  _order(static_cast<uint8_t>(order.kind), order.target ? NumberOf(*order.target) : 0,
+         order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
 }
 
 // An order may come too late: whoever it is about may have gone, and then nothing happens.

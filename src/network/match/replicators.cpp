@@ -24,14 +24,18 @@ static double TimeOf(const NetworkObject& object) { return object.GetScene().Get
 TargetReplicator::TargetReplicator(NetworkObject& object, Target& target)
     : NetworkBehaviour(object),
       _target(target),
-      _health(*this, [this](float health) {
-        CheckLives();
-        _target.ApplyHealth(health);
-      }, target.Health()),
-      _destroyed(*this, [this] {
-        CheckLives();
-        ApplyDestroyed();
-      }),
+      _health(
+          *this,
+          [this](float health) {
+            CheckLives();
+            _target.ApplyHealth(health);
+          },
+          target.Health()),
+      _destroyed(*this,
+                 [this] {
+                   CheckLives();
+                   ApplyDestroyed();
+                 }),
       _hit(*this, [this] {
         CheckLives();
         _target.ApplyHit();
@@ -67,7 +71,8 @@ void TargetReplicator::Sample() {
   const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
   if (_isFull != wasFull) TellHealth();
   constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
-  _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(), TimeOf(Object()));
+  _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(),
+                 TimeOf(Object()));
 }
 
 // Health that the guest goes on with by itself never ends anything, and never heals all.
@@ -76,7 +81,9 @@ void TargetReplicator::Advance(float deltaTime) {
   _health.Advance(deltaTime, 0.001f * most, 0.999f * most);
 }
 
-void ShieldReplicator::CheckLives() const { Object().Get<BuildableReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed); }
+void ShieldReplicator::CheckLives() const {
+  Object().Get<BuildableReplicator>().CheckIsAt(BuildableReplicator::Stage::Completed);
+}
 
 void ShieldReplicator::Sample() {
   if (GetTarget().GameObject().IsActiveInScene()) TargetReplicator::Sample();
@@ -101,22 +108,28 @@ void Take(Reader& reader, Work& work) {
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
     : TargetReplicator(object, buildable),
       _buildable(buildable),
-      _state(*this, [this](BuildableState state) {
-        CheckLives();
-        _buildable.ApplyBuildableState(state);
-      }),
-      _progress(*this, [this](float progress) {
-        CheckLives();
-        _buildable.ApplyProgress(progress);
-      }, 0),
-      _work(*this, [this](const Work& work) {
-        CheckLives();
-        ApplyWork(work);
-      }),
-      _started(*this, [this] {
-        Enter(Stage::Started);
-        ApplyStarted();
-      }),
+      _state(*this,
+             [this](BuildableState state) {
+               CheckLives();
+               _buildable.ApplyBuildableState(state);
+             }),
+      _progress(
+          *this,
+          [this](float progress) {
+            CheckLives();
+            _buildable.ApplyProgress(progress);
+          },
+          0),
+      _work(*this,
+            [this](const Work& work) {
+              CheckLives();
+              ApplyWork(work);
+            }),
+      _started(*this,
+               [this] {
+                 Enter(Stage::Started);
+                 ApplyStarted();
+               }),
       _completed(*this, [this] {
         Enter(Stage::Completed);
         _buildable.ApplyCompleted();
@@ -134,7 +147,8 @@ void BuildableReplicator::CheckIsAt(Stage least) const {
 }
 
 void BuildableReplicator::Enter(Stage stage) {
-  if (static_cast<int>(stage) != static_cast<int>(_stage) + 1) throw Malformed("a step that does not follow the last one");
+  if (static_cast<int>(stage) != static_cast<int>(_stage) + 1)
+    throw Malformed("a step that does not follow the last one");
   _stage = stage;
 }
 
@@ -166,13 +180,15 @@ void BuildableReplicator::Tell(Fact fact) {
 void BuildableReplicator::Sample() {
   TargetReplicator::Sample();
   constexpr float tolerance = 0.01f;
-  if (_buildable.GetBuildableState() == BuildableState::InProgress) _progress.Sample(_buildable.BuildProgress(), tolerance, TimeOf(Object()));
+  if (_buildable.GetBuildableState() == BuildableState::InProgress)
+    _progress.Sample(_buildable.BuildProgress(), tolerance, TimeOf(Object()));
 }
 
 void BuildableReplicator::Advance(float deltaTime) {
   if (_stage == Stage::Idle) return;
   TargetReplicator::Advance(deltaTime);
-  if (_stage == Stage::Started && _buildable.GetBuildableState() == BuildableState::InProgress) _progress.Advance(deltaTime, 0, 1);
+  if (_stage == Stage::Started && _buildable.GetBuildableState() == BuildableState::InProgress)
+    _progress.Advance(deltaTime, 0, 1);
 }
 
 void BuildableReplicator::ApplyStarted() { _buildable.ApplyConstruction(); }
@@ -189,22 +205,25 @@ BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building
     : BuildableReplicator(object, building),
       _building(building),
       _mirror(mirror),
-      _placed(*this, [this](Faction side, uint32_t slot, int variantIndex) {
-        Enter(Stage::Activated);
-        _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
-      }),
+      _placed(*this,
+              [this](Faction side, uint32_t slot, int variantIndex) {
+                Enter(Stage::Activated);
+                _mirror.GetBattle().Of(side).ApplyBuildingPlaced(_building, _mirror.Slot(side, slot), variantIndex);
+              }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
         CheckLives();
         if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(numOfDrones);
       }) {}
 
 void BuildingReplicator::Tell(Fact fact) {
-  if (fact == Fact::Activated) _placed(_building.GetFaction(), Mirror::NumberOf(_building.ParentSlot()), _building.VariantIndex());
+  if (fact == Fact::Activated)
+    _placed(_building.GetFaction(), Mirror::NumberOf(_building.ParentSlot()), _building.VariantIndex());
   BuildableReplicator::Tell(fact);
 }
 
 IDroneConsumer* BuildingReplicator::Repair() const {
-  const bool canBeRepaired = _building.GetBuildableState() == BuildableState::Completed && !_building.IsDestroyed() && _building.ParentCruiser().IsAlive();
+  const bool canBeRepaired = _building.GetBuildableState() == BuildableState::Completed && !_building.IsDestroyed() &&
+                             _building.ParentCruiser().IsAlive();
   return canBeRepaired ? &_building.ParentCruiser().RepairManager().GetDroneConsumer(_building) : nullptr;
 }
 
@@ -229,10 +248,11 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
     : NetworkBehaviour(object),
       _factory(factory),
       _mirror(mirror),
-      _unit(*this, [this](uint32_t unit) {
-        const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
-        if (chosen != _factory.UnitWrapper()) _factory.ApplyChosenUnit(chosen);
-      }),
+      _unit(*this,
+            [this](uint32_t unit) {
+              const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
+              if (chosen != _factory.UnitWrapper()) _factory.ApplyChosenUnit(chosen);
+            }),
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) {
         const NetworkObject* const unit = Object().GetStream().Find(number);
@@ -243,7 +263,8 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       }) {
   if (!IsHost()) return;
   Listen(factory.FactChanged(), [this](const Fact& fact) {
-    if (fact == Fact::UnitUnderConstruction) _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
+    if (fact == Fact::UnitUnderConstruction)
+      _unitUnderConstruction(Mirror::NumberOf(*_factory.UnitUnderConstruction()));
   });
 }
 
@@ -267,24 +288,28 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
       _mirror(mirror),
       _place(*this, unit.GameObject(), unit.GameObject().Get<Rigidbody>(),
              [this](bool isMirrored) { _unit.SetFacingDirection(isMirrored ? Direction::Left : Direction::Right); }),
-      _activated(*this, [this](Faction side, int variantIndex) {
-        EndLife();
-        Enter(Stage::Activated);
-        _unit.EndWreck();
-        Cruiser& cruiser = _mirror.GetBattle().Of(side);
-        _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(), variantIndex});
-      }),
-      _removed(*this, [this] {
-        CheckLives();
-        EndLife();
-        _unit.RemoveFromScene();
-      }),
+      _activated(*this,
+                 [this](Faction side, int variantIndex) {
+                   EndLife();
+                   Enter(Stage::Activated);
+                   _unit.EndWreck();
+                   Cruiser& cruiser = _mirror.GetBattle().Of(side);
+                   _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(),
+                                   variantIndex});
+                 }),
+      _removed(*this,
+               [this] {
+                 CheckLives();
+                 EndLife();
+                 _unit.RemoveFromScene();
+               }),
       _ramming(*this, [this](Faction side) { Aircraft().ApplyRamming(side); }),
       _rammed(*this, [this] { Aircraft(Stage::Idle).ApplyRam(); }),
-      _unfolding(*this, [this] {
-        CheckIsAt(Stage::Started);
-        _unit.ApplyUnfolding();
-      }),
+      _unfolding(*this,
+                 [this] {
+                   CheckIsAt(Stage::Started);
+                   _unit.ApplyUnfolding();
+                 }),
       _topSpeed(*this, [this](float speed) { Aircraft(Stage::Idle).ApplyTopSpeed(speed); }) {
   if (!IsHost()) return;
   Listen(unit.Deactivated(), [this] {
@@ -305,8 +330,10 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
-    case Fact::DroneConsumer:                                      // its builders gather where it stands
-    case Fact::Destroyed: _place.Sample(_unit.Velocity()); break;  // its wreck falls from there, however short its life was
+    case Fact::DroneConsumer:  // its builders gather where it stands
+    case Fact::Destroyed:
+      _place.Sample(_unit.Velocity());
+      break;  // its wreck falls from there, however short its life was
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
     case Fact::Unfolding: _unfolding(); break;
@@ -338,24 +365,28 @@ static uint8_t StepOf(float turn) { return static_cast<uint8_t>(std::lround(Wrap
 WeaponsReplicator::WeaponsReplicator(NetworkObject& object)
     : NetworkBehaviour(object),
       _turned(*this, [this](uint8_t number, uint8_t turn) { _barrels.at(number).turn = turn; }),
-      _laser(*this, [this](uint8_t number, Vector2 end) {
-        Laser& laser = _lasers.at(number);
-        laser.isFiring = true;
-        laser.end = end;
-        if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);  // it may stop at once
-      }),
-      _laserStopped(*this, [this](uint8_t number) {
-        _lasers.at(number).isFiring = false;
-        _lasers.at(number).emitter->StopLaser();
-      }),
+      _laser(*this,
+             [this](uint8_t number, Vector2 end) {
+               Laser& laser = _lasers.at(number);
+               laser.isFiring = true;
+               laser.end = end;
+               if (Object().GameObject().IsActiveInScene()) laser.emitter->ShowLaser(end);  // it may stop at once
+             }),
+      _laserStopped(*this,
+                    [this](uint8_t number) {
+                      _lasers.at(number).isFiring = false;
+                      _lasers.at(number).emitter->StopLaser();
+                    }),
       _lightning(*this, [this](uint8_t number, Vector2 end) { _lightnings.at(number)->ShowBolt(end); }) {
   const SceneObject& root = object.GameObject();
   _spawners = root.FindAllBelow<ProjectileSpawner>();
-  for (BarrelController* barrel : root.FindAllBelow<BarrelController>()) _barrels.push_back({barrel, StepOf(barrel->GameObject().turn)});
+  for (BarrelController* barrel : root.FindAllBelow<BarrelController>())
+    _barrels.push_back({barrel, StepOf(barrel->GameObject().turn)});
   for (LaserEmitter* laser : root.FindAllBelow<LaserEmitter>()) _lasers.push_back({laser});
   _lightnings = root.FindAllBelow<LightningEmitter>();
   if (!IsHost()) return;
-  for (size_t i = 0; i < _lasers.size(); ++i) Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
+  for (size_t i = 0; i < _lasers.size(); ++i)
+    Listen(_lasers[i].emitter->IsLaserFiring().ValueChanged(), [this, i] { SampleLaser(i); });
   for (size_t i = 0; i < _lightnings.size(); ++i) {
     Listen(_lightnings[i]->Struck(), [this, i](const Vector2& end) { _lightning(static_cast<uint8_t>(i), end); });
   }
@@ -402,7 +433,8 @@ void WeaponsReplicator::Advance(float deltaTime) {
   for (const Barrel& barrel : _barrels) {
     SceneObject& object = barrel.controller->GameObject();
     const float rest = std::remainder(barrel.turn / TurnSteps - object.turn, 360.0f);
-    if (std::abs(rest) > 1 / TurnSteps) object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
+    if (std::abs(rest) > 1 / TurnSteps)
+      object.turn = WrapAngle(object.turn + rest * std::min(1.0f, deltaTime / timeToCatchUpInS));
   }
   for (const Laser& laser : _lasers) {
     if (!laser.isFiring) continue;
@@ -415,7 +447,8 @@ void WeaponsReplicator::Laser::Aim() const {
   const BarrelController* const barrel = emitter->GameObject().FindAbove<BarrelController>();
   if (!barrel) return;
   SceneObject& object = barrel->GameObject();
-  const float rest = std::remainder(AngleOf(end - emitter->GameObject().WorldPosition()) - AngleOf(emitter->GameObject().Right()), 360.0f);
+  const float rest = std::remainder(
+      AngleOf(end - emitter->GameObject().WorldPosition()) - AngleOf(emitter->GameObject().Right()), 360.0f);
   object.turn = WrapAngle(object.turn + (object.IsMirrored() ? -rest : rest));
 }
 
@@ -427,7 +460,8 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
     : NetworkBehaviour(object),
       _projectile(projectile),
       _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
-      _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at, Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
+      _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
+                              Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
       _ended(*this, [this](FlightEnd reason) { _projectile.ApplyFlightEnded(reason); }) {
   if (!IsHost()) return;
   Listen(projectile.Launched(), [this] { TellLaunch(); });
@@ -437,7 +471,10 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
 void ProjectileReplicator::TellLaunch() {
   const ProjectileActivationArgs& args = _projectile.Args();
   const uint32_t parent = Mirror::NumberOf(*args.Parent);
-  const uint8_t spawner = args.Spawner ? static_cast<uint8_t>(Object().GetStream().Find(parent)->Get<WeaponsReplicator>().NumberOf(*args.Spawner)) : FromSilo;
+  const uint8_t spawner =
+      args.Spawner
+          ? static_cast<uint8_t>(Object().GetStream().Find(parent)->Get<WeaponsReplicator>().NumberOf(*args.Spawner))
+          : FromSilo;
   _launched(parent, spawner, args.Position, args.InitialVelocityInMPerS);
   _place.Begin(args.InitialVelocityInMPerS);
 }
@@ -477,7 +514,8 @@ CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
       }) {
   if (!IsHost()) return;
   // At once, so that new drones are announced before the bay that they live in, on both devices.
-  Listen(cruiser.DroneManager().DroneNumChanged(), [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
+  Listen(cruiser.DroneManager().DroneNumChanged(),
+         [this](const DroneNumChangedEventArgs& args) { _numOfDrones(args.NewNumOfDrones); });
   Listen(cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Played(), [this] { _dronesHeard(); });
 }
 

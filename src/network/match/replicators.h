@@ -2,8 +2,8 @@
 // guest it drives their `Apply...` operations. Explosions, wrecks, slots, fog and monitors need none: they follow.
 #pragma once
 
-#include "battle/buildables/i_target.h"
 #include "battle/buildables/i_buildable.h"
+#include "battle/buildables/i_target.h"
 #include "network/match/courses.h"
 
 namespace warfleet::battle {

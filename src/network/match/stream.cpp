@@ -7,7 +7,8 @@ namespace warfleet::network {
 
 Member::Member(NetworkBehaviour& owner, From from) : _owner(owner), _from(from) {
   std::vector<Member*>& members = owner._object._members;
-  if (members.size() > std::numeric_limits<uint8_t>::max()) throw std::length_error("an object has too many variables and calls");
+  if (members.size() > std::numeric_limits<uint8_t>::max())
+    throw std::length_error("an object has too many variables and calls");
   _number = static_cast<uint8_t>(members.size());
   members.push_back(this);
 }
@@ -46,7 +47,8 @@ void NetworkObject::WriteWaiting() {
 
 void NetworkObject::Receive(Reader& reader) {
   Member& member = *_members[reader.NumberBelow(_members.size())];
-  if (member._from == (_stream->IsHost() ? Member::From::Host : Member::From::Guest)) throw Malformed("a call that is not the sender's");
+  if (member._from == (_stream->IsHost() ? Member::From::Host : Member::From::Guest))
+    throw Malformed("a call that is not the sender's");
   try {
     member.Receive(reader);
   } catch (const std::exception& exception) {

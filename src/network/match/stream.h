@@ -5,8 +5,8 @@
 #include <functional>
 
 #include "engine/scene.h"
-#include "network/service/link.h"
 #include "network/match/message.h"
+#include "network/service/link.h"
 
 namespace warfleet::network {
 
@@ -69,7 +69,8 @@ class NetVar final : public Member {
 template <Member::From from, class... Args>
 class Call final : public Member {
  public:
-  Call(NetworkBehaviour& owner, std::function<void(const Args&...)> handle) : Member(owner, from), _handle(std::move(handle)) {}
+  Call(NetworkBehaviour& owner, std::function<void(const Args&...)> handle)
+      : Member(owner, from), _handle(std::move(handle)) {}
   void operator()(const Args&... args) {
     Writer writer = BeginCall();
     (Put(writer, args), ...);
@@ -92,8 +93,8 @@ using ServerCall = Call<Member::From::Guest, Args...>;
 class NetworkBehaviour : public Listener {
  public:
   explicit NetworkBehaviour(NetworkObject& object) : _object(object) {}
-  virtual void Sample() {}         // on the host, before each frame is sent: for what changes all the time
-  virtual void Advance(float) {}   // on the guest, once a frame: what goes on by itself
+  virtual void Sample() {}        // on the host, before each frame is sent: for what changes all the time
+  virtual void Advance(float) {}  // on the guest, once a frame: what goes on by itself
 
  protected:
   NetworkObject& Object() const { return _object; }
@@ -156,7 +157,8 @@ class Stream final {
 
   // Sends what has changed since the last time; also an empty frame, which says that this device still runs.
   void Flush();
-  // Applies all frames that have come from the other side, or from this guest; false when there was none. Throws Malformed.
+  // Applies all frames that have come from the other side, or from this guest; false when there was none. Throws
+  // Malformed.
   bool Receive(size_t guest = 0);
   void Advance(float deltaTime);
 

@@ -14,12 +14,16 @@ static const RegisterComponents<ApplicationController> registered;
 static ApplicationController* s_instance = nullptr;
 
 MatchServices::MatchServices(OnlineService& service, UpdateRunner& updateRunner)
-    : service(service), updateRunner(updateRunner), authentication(*warfleet::Services::Current().authentication, serviceErrors),
+    : service(service),
+      updateRunner(updateRunner),
+      authentication(*warfleet::Services::Current().authentication, serviceErrors),
       lobbies(service, updateRunner, localLobby, localUser, lobbyLists, serviceErrors) {}
 
 ApplicationController* ApplicationController::Instance() { return s_instance; }
 
-void ApplicationController::AddFields(Fields& fields) { fields.Add("updateRunner", _updateRunner).Child("UpdateRunner"); }
+void ApplicationController::AddFields(Fields& fields) {
+  fields.Add("updateRunner", _updateRunner).Child("UpdateRunner");
+}
 
 void ApplicationController::OnCreated() {
   _services.emplace(OnlineService::Current(), *_updateRunner);
@@ -27,12 +31,14 @@ void ApplicationController::OnCreated() {
 }
 
 void ApplicationController::OnStart() {
-  _subscriptions.Add(_services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
+  _subscriptions.Add(
+      _services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
   Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
   Scenes::Current().Keep(GameObject());
 }
 
-// Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any more.
+// Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any
+// more.
 void ApplicationController::ShowFrame(float) {
   if (Scenes::Current().IsLoaded("ScreensScene")) EndNetworkedPlay();
 }
@@ -71,8 +77,8 @@ void ApplicationController::DestroyNetworkObject() {
 }
 
 void DestroyNetworkObjects() {
-  for (const char* const name : {"PvPBootManager", "ApplicationController", "ConnectionManager", "PopupPanelManager", "UIMessageManager", "OnlineServicesUIHandler",
-                                 "UpdateRunner"}) {
+  for (const char* const name : {"PvPBootManager", "ApplicationController", "ConnectionManager", "PopupPanelManager",
+                                 "UIMessageManager", "OnlineServicesUIHandler", "UpdateRunner"}) {
     SceneObject* const object = Scenes::Current().FindObject(name);
     if (!object) continue;
     if (INetworkObject* const part = object->Find<INetworkObject>()) {

@@ -4,12 +4,12 @@
 #include <memory>
 #include <optional>
 
-#include "network/service/authentication.h"
 #include "network/meeting/connection_methods.h"
 #include "network/meeting/connection_status.h"
 #include "network/meeting/game_states.h"
 #include "network/meeting/lobby_facade.h"
 #include "network/meeting/update_runner.h"
+#include "network/service/authentication.h"
 
 namespace warfleet::network {
 
@@ -28,11 +28,14 @@ struct MatchServices {
   PersistentGameState gameState;
   ConnectionSetup connection;  // what the network manager starts with
   const Channel<QuitApplicationMessage> quit = std::make_shared<MessageChannel<QuitApplicationMessage>>();
-  const Channel<OnlineServiceErrorMessage> serviceErrors = std::make_shared<MessageChannel<OnlineServiceErrorMessage>>();
+  const Channel<OnlineServiceErrorMessage> serviceErrors =
+      std::make_shared<MessageChannel<OnlineServiceErrorMessage>>();
   const Channel<ConnectStatus> connectStatus = std::make_shared<MessageChannel<ConnectStatus>>();
   const Channel<ReconnectMessage> reconnects = std::make_shared<MessageChannel<ReconnectMessage>>();
-  const Channel<DoorStateChangedEventMessage> doors = std::make_shared<MessageChannel<DoorStateChangedEventMessage>>();  // where there are some
-  const Channel<LobbyListFetchedMessage> lobbyLists = std::make_shared<BufferedMessageChannel<LobbyListFetchedMessage>>();
+  const Channel<DoorStateChangedEventMessage> doors =
+      std::make_shared<MessageChannel<DoorStateChangedEventMessage>>();  // where there are some
+  const Channel<LobbyListFetchedMessage> lobbyLists =
+      std::make_shared<BufferedMessageChannel<LobbyListFetchedMessage>>();
   AuthenticationServiceFacade authentication;
   LobbyServiceFacade lobbies;
 };

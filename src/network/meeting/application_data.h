@@ -1,5 +1,5 @@
-// How a server was started: -ip ADDRESS and -port NUMBER, as players reach it, and -queryPort NUMBER, where an operator's tools may
-// ask after it. All of them stay in the preferences.
+// How a server was started: -ip ADDRESS and -port NUMBER, as players reach it, and -queryPort NUMBER, where an
+// operator's tools may ask after it. All of them stay in the preferences.
 #pragma once
 
 #include <cstdint>

@@ -1,14 +1,16 @@
 #include "network/meeting/callers.h"
 
 #include "engine/enums.h"
-#include "network/meeting/connection_status.h"
 #include "network/match/match_record.h"
+#include "network/meeting/connection_status.h"
 
 namespace warfleet::network {
 
 std::optional<Caller> Callers::Next(Host& host, double now) {
   while (std::unique_ptr<Link> link = host.Accept()) _waiting.push_back({std::move(link), now});
-  std::erase_if(_waiting, [now](const Waiting& caller) { return caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS; });
+  std::erase_if(_waiting, [now](const Waiting& caller) {
+    return caller.link->GetState() != Link::State::Open || now - caller.since > PatienceInS;
+  });
   std::string message;
   for (size_t i = 0; i < _waiting.size(); ++i) {
     if (!_waiting[i].link->Receive(message)) continue;

@@ -26,7 +26,9 @@ int ConnectionManager::LatencyLimit() {
   return operators == 0 ? usual : operators;
 }
 
-void ConnectionManager::AddFields(Fields& fields) { fields.Add("nbReconnectAttempts", nbReconnectAttempts).Within(1, 10); }
+void ConnectionManager::AddFields(Fields& fields) {
+  fields.Add("nbReconnectAttempts", nbReconnectAttempts).Within(1, 10);
+}
 
 void ConnectionManager::OnCreated() {
   s_instance = this;
@@ -47,13 +49,15 @@ static MatchServices& Services() { return ApplicationController::Instance()->Ser
 
 static std::unique_ptr<ConnectionMethodBase> ByLobby(std::string playerName) {
   MatchServices& services = Services();
-  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby, ConnectionManager::LatencyLimit(), services.connection,
+  return std::make_unique<ConnectionMethodLobby>(services.lobbies, *services.localLobby,
+                                                 ConnectionManager::LatencyLimit(), services.connection,
                                                  services.service, services.profileManager, std::move(playerName));
 }
 
 static std::unique_ptr<ConnectionMethodBase> ByAddress(std::string playerName, std::string address, uint16_t port) {
   MatchServices& services = Services();
-  return std::make_unique<ConnectionMethodIP>(std::move(address), port, services.connection, services.service, services.profileManager, std::move(playerName));
+  return std::make_unique<ConnectionMethodIP>(std::move(address), port, services.connection, services.service,
+                                              services.profileManager, std::move(playerName));
 }
 
 void ConnectionManager::StartHostLobby(std::string playerName) {
@@ -72,14 +76,16 @@ void ConnectionManager::StartClientIp(std::string playerName, std::string addres
 void ConnectionManager::StartMatch(std::string playerName) {
   MatchServices& services = Services();
   if (_state == State::Offline) {
-    StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service, services.profileManager, std::move(playerName)));
+    StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service,
+                                                             services.profileManager, std::move(playerName)));
   }
 }
 
 bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
 
 void ConnectionManager::Enter(State state) {
-  if (_state == State::ClientReconnecting && ApplicationController::Instance()) Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
+  if (_state == State::ClientReconnecting && ApplicationController::Instance())
+    Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});
   _state = state;
   _stateChanged.Raise(state);
 }
@@ -119,15 +125,18 @@ Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method
 
 void ConnectionManager::ShowFrame(float) {
   if (_state != State::Hosting || !_host) return;
-  if (!_record && _host->GetState() != Link::State::Open) return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
-  while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime())) Approve(*std::move(caller));
+  if (!_record && _host->GetState() != Link::State::Open)
+    return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
+  while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime()))
+    Approve(*std::move(caller));
 }
 
 void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
   caller.payload.playerNetworkId = 1;
-  _record = MatchRecord{*std::move(host), std::move(caller.payload), data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
+  _record = MatchRecord{*std::move(host), std::move(caller.payload),
+                        data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
   _link = std::move(caller.link);
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
@@ -179,7 +188,8 @@ Task<> ConnectionManager::AskAgain() {
   for (int attempt = 0; attempt < nbReconnectAttempts && isWorthIt; ++attempt) {
     if (attempt > 0) co_await GetScene().RealSeconds(*this, secondsBetweenAttempts);
     if (_state != State::ClientReconnecting) co_return;
-    log::Message(fmt::format("Lost connection to host, trying to reconnect... Reconnecting attempt {}/{}...", attempt + 1, nbReconnectAttempts));
+    log::Message(fmt::format("Lost connection to host, trying to reconnect... Reconnecting attempt {}/{}...",
+                             attempt + 1, nbReconnectAttempts));
     Services().reconnects->Publish({attempt, nbReconnectAttempts});
     failure = nullptr;
     try {
@@ -191,7 +201,8 @@ Task<> ConnectionManager::AskAgain() {
     } catch (const Disconnected& disconnected) {
       failure = std::current_exception();
       const ConnectStatus reason = disconnected.reason.Reason;
-      isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType && reason != HostEndedSession;
+      isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType &&
+                  reason != HostEndedSession;
     } catch (...) {
       failure = std::current_exception();
       isWorthIt = false;

@@ -1,5 +1,5 @@
-// The way of each device into a match: as its host, or as the guest who joins. It ends with a link to the other device and
-// both players' records, or back in the menus.
+// The way of each device into a match: as its host, or as the guest who joins. It ends with a link to the other device
+// and both players' records, or back in the menus.
 #pragma once
 
 #include <memory>
@@ -8,8 +8,8 @@
 #include "engine/event.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
-#include "network/meeting/callers.h"
 #include "network/match/match_record.h"
+#include "network/meeting/callers.h"
 #include "network/meeting/update_runner.h"
 
 namespace warfleet::network {
@@ -34,8 +34,8 @@ class ConnectionManager final : public Component, public INetworkObject {
   void StartClientIp(std::string playerName, std::string address, uint16_t port);
   void StartMatch(std::string playerName);  // at the first server of the operators that has room
 
-  // Of a guest who has lost his host: asks to be let in again, by the way on which he came. A battle does not go on without one of
-  // its players, so hosts let nobody back into one, and nobody asks for it yet.
+  // Of a guest who has lost his host: asks to be let in again, by the way on which he came. A battle does not go on
+  // without one of its players, so hosts let nobody back into one, and nobody asks for it yet.
   void Reconnect();
   int NbReconnectAttempts() const { return nbReconnectAttempts; }
 
@@ -73,7 +73,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   int nbReconnectAttempts = 2;
   State _state = State::Offline;
   std::unique_ptr<ConnectionMethodBase> _method;  // by which this device hosts or came; what it prepares ends with it
-  std::unique_ptr<Host> _host;  // its guests are gone without it
+  std::unique_ptr<Host> _host;                    // its guests are gone without it
   Callers _callers;
   std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in
   std::unique_ptr<Link> _link;

@@ -1,6 +1,7 @@
 #include "network/meeting/connection_methods.h"
 
 #include <fmt/format.h>
+
 #include <nlohmann/json.hpp>
 
 #include "battle/scene/battle_scene_helpers.h"
@@ -10,17 +11,26 @@
 #include "data/model/game_model.h"
 #include "engine/device.h"
 #include "engine/log.h"
-#include "network/service/authentication.h"
 #include "network/meeting/lobby_facade.h"
+#include "network/service/authentication.h"
 
 namespace warfleet::network {
 
 std::string ConnectionPayload::Encode() const {
-  return nlohmann::ordered_json{
-      {"playerId", playerId}, {"playerName", playerName}, {"playerHullPrefabName", playerHullPrefabName},
-      {"playerScore", playerScore}, {"playerNetworkId", playerNetworkId}, {"playerCaptainPrefabName", playerCaptainPrefabName},
-      {"playerGameMap", playerGameMap}, {"playerRating", playerRating}, {"playerBodykit", playerBodykit},
-      {"gameVersion", gameVersion}, {"ticket", ticket}, {"buildings", buildings}, {"units", units}, {"variants", variants}}
+  return nlohmann::ordered_json{{"playerId", playerId},
+                                {"playerName", playerName},
+                                {"playerHullPrefabName", playerHullPrefabName},
+                                {"playerScore", playerScore},
+                                {"playerNetworkId", playerNetworkId},
+                                {"playerCaptainPrefabName", playerCaptainPrefabName},
+                                {"playerGameMap", playerGameMap},
+                                {"playerRating", playerRating},
+                                {"playerBodykit", playerBodykit},
+                                {"gameVersion", gameVersion},
+                                {"ticket", ticket},
+                                {"buildings", buildings},
+                                {"units", units},
+                                {"variants", variants}}
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
 
@@ -92,7 +102,9 @@ std::string ConnectionMethodBase::GetPlayerId() const {
 
 ConnectionMethodIP::ConnectionMethodIP(std::string ip, uint16_t port, ConnectionSetup& setup, OnlineService& service,
                                        ProfileManager& profileManager, std::string playerName)
-    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _ipaddress(std::move(ip)), _port(port) {}
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)),
+      _ipaddress(std::move(ip)),
+      _port(port) {}
 
 Task<> ConnectionMethodIP::SetupClientConnectionAsync() {
   SetConnectionPayload(GetPlayerId(), _playerName);
@@ -100,10 +112,13 @@ Task<> ConnectionMethodIP::SetupClientConnectionAsync() {
   co_return;
 }
 
-ConnectionMethodLobby::ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit,
-                                             ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)
-    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _lobbyServiceFacade(lobbyServiceFacade),
-      _localLobby(localLobby), _latencyLimit(latencyLimit) {}
+ConnectionMethodLobby::ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby,
+                                             int latencyLimit, ConnectionSetup& setup, OnlineService& service,
+                                             ProfileManager& profileManager, std::string playerName)
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)),
+      _lobbyServiceFacade(lobbyServiceFacade),
+      _localLobby(localLobby),
+      _latencyLimit(latencyLimit) {}
 
 // The first two bytes: enough to tell connections apart in a log.
 static std::string Beginning(const std::string& data) {
@@ -113,11 +128,13 @@ static std::string Beginning(const std::string& data) {
 Task<> ConnectionMethodLobby::SetupClientConnectionAsync() {
   log::Message("Setting up Relay client");
   SetConnectionPayload(GetPlayerId(), _playerName);
-  if (!_lobbyServiceFacade.CurrentOnlineLobby()) throw std::runtime_error("Trying to start relay while Lobby isn't set");
+  if (!_lobbyServiceFacade.CurrentOnlineLobby())
+    throw std::runtime_error("Trying to start relay while Lobby isn't set");
   const std::string joinCode = _localLobby.RelayJoinCode();
   log::Message("Setting client relay with join code " + BeginningOf(joinCode));
   const Allocation joined = co_await _service.JoinAllocation(joinCode);
-  log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData), Beginning(joined.HostConnectionData), joined.AllocationId));
+  log::Message(fmt::format("client: {}, host: {}, client: {}", Beginning(joined.ConnectionData),
+                           Beginning(joined.HostConnectionData), joined.AllocationId));
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(joined.AllocationId, joinCode);
   _setup.route = {joined};
 }
@@ -126,8 +143,8 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   log::Message("Setting up Relay host");
   SetConnectionPayload(GetPlayerId(), _playerName);
   const Allocation allocation = co_await _service.CreateAllocation(MaxConnectedPlayers);
-  log::Message(fmt::format("server: connection data: {}, allocation ID:{}, region:{}", Beginning(allocation.ConnectionData), allocation.AllocationId,
-                           allocation.Region));
+  log::Message(fmt::format("server: connection data: {}, allocation ID:{}, region:{}",
+                           Beginning(allocation.ConnectionData), allocation.AllocationId, allocation.Region));
   const std::vector<LatencyResult> latencies = co_await _service.MeasureLatency({allocation.Region});
   const int latency = latencies.front().AverageLatencyMs;
   log::Message("===>host latency ---> " + std::to_string(latency));

@@ -48,8 +48,8 @@ struct ConnectionPayload {
 
 using PersistentPlayer = ConnectionPayload;  // for as long as the match lasts
 
-// Where a match's link leads: through the relay by an allocation, or straight to an address. A host who listens at "0.0.0.0" is
-// found by all devices of his network.
+// Where a match's link leads: through the relay by an allocation, or straight to an address. A host who listens at
+// "0.0.0.0" is found by all devices of his network.
 struct Route {
   std::optional<Allocation> relay;
   std::string address = "127.0.0.1";
@@ -69,7 +69,8 @@ class ConnectionMethodBase : public TaskOwner {
  public:
   static constexpr int MaxConnectedPlayers = 2;
 
-  ConnectionMethodBase(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)
+  ConnectionMethodBase(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
+                       std::string playerName)
       : _setup(setup), _service(service), _profileManager(profileManager), _playerName(std::move(playerName)) {}
 
   // Both fail with the reason.
@@ -88,8 +89,8 @@ class ConnectionMethodBase : public TaskOwner {
 
 class ConnectionMethodIP final : public ConnectionMethodBase {
  public:
-  ConnectionMethodIP(std::string ip, uint16_t port, ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
-                     std::string playerName);
+  ConnectionMethodIP(std::string ip, uint16_t port, ConnectionSetup& setup, OnlineService& service,
+                     ProfileManager& profileManager, std::string playerName);
   Task<> SetupHostConnectionAsync() override { return SetupClientConnectionAsync(); }
   Task<> SetupClientConnectionAsync() override;
 
@@ -101,8 +102,9 @@ class ConnectionMethodIP final : public ConnectionMethodBase {
 // Through the relay: the host publishes its code in the lobby, and refuses to host when it is too far away.
 class ConnectionMethodLobby final : public ConnectionMethodBase {
  public:
-  ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit, ConnectionSetup& setup,
-                        OnlineService& service, ProfileManager& profileManager, std::string playerName);
+  ConnectionMethodLobby(LobbyServiceFacade& lobbyServiceFacade, LocalLobby& localLobby, int latencyLimit,
+                        ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
+                        std::string playerName);
   Task<> SetupHostConnectionAsync() override;
   Task<> SetupClientConnectionAsync() override;
 

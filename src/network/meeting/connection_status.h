@@ -25,7 +25,8 @@ enum class ConnectStatus {
   Timeout,
 };
 inline const char* NamesOf(ConnectStatus) {
-  return "Undefined Success ServerFull LoggedInAgain UserRequestedDisconnect GenericDisconnect Reconnecting IncompatibleBuildType HostEndedSession"
+  return "Undefined Success ServerFull LoggedInAgain UserRequestedDisconnect GenericDisconnect Reconnecting "
+         "IncompatibleBuildType HostEndedSession"
          " StartHostFailed StartClientFailed Timeout";
 }
 using MatchplayConnectStatus = ConnectStatus;  // what a server says is what a player's device says

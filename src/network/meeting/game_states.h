@@ -1,16 +1,22 @@
-// What stays the same between the scenes of a match: in which state the game is, who has won, and how the players' characters
-// are. A match of two cruisers gets by without most of it; it is there for modes that have more to remember.
+// What stays the same between the scenes of a match: in which state the game is, who has won, and how the players'
+// characters are. A match of two cruisers gets by without most of it; it is there for modes that have more to remember.
 #pragma once
 
 #include <map>
 #include <set>
 
-#include "network/meeting/session_players.h"
 #include "network/match/stream.h"
+#include "network/meeting/session_players.h"
 
 namespace warfleet::network {
 
-enum class GameState { MultiplayScreenScene, MatchmakingScreenScene, MatchmakingLoadingScene, MultiplayBattleScene, OnlineArena };
+enum class GameState {
+  MultiplayScreenScene,
+  MatchmakingScreenScene,
+  MatchmakingLoadingScene,
+  MultiplayBattleScene,
+  OnlineArena
+};
 
 // One state is active at a time: the next one that starts takes the place of the last.
 class GameStateBehaviour : public Component {

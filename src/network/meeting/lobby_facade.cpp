@@ -45,7 +45,8 @@ class LobbyServiceFacade::JoinedLobbyContentHeartbeat final : public TaskOwner {
 
   Task<> Push() {
     _isPushing = true;
-    if (_facade._localUser->IsHost()) co_await _facade.UpdateLobbyDataAsync(_facade._localLobby->GetDataForOnlineServices());
+    if (_facade._localUser->IsHost())
+      co_await _facade.UpdateLobbyDataAsync(_facade._localLobby->GetDataForOnlineServices());
     co_await _facade.UpdatePlayerDataAsync(_facade._localUser->GetDataForOnlineServices());
     _isPushing = false;
   }
@@ -57,17 +58,25 @@ class LobbyServiceFacade::JoinedLobbyContentHeartbeat final : public TaskOwner {
   bool _isPushing = false;
 };
 
-LobbyServiceFacade::LobbyServiceFacade(OnlineService& service, UpdateRunner& updateRunner, std::shared_ptr<LocalLobby> localLobby,
-                                       std::shared_ptr<LocalLobbyUser> localUser, std::shared_ptr<IPublisher<LobbyListFetchedMessage>> lobbyListFetched,
+LobbyServiceFacade::LobbyServiceFacade(OnlineService& service, UpdateRunner& updateRunner,
+                                       std::shared_ptr<LocalLobby> localLobby,
+                                       std::shared_ptr<LocalLobbyUser> localUser,
+                                       std::shared_ptr<IPublisher<LobbyListFetchedMessage>> lobbyListFetched,
                                        std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
-    : _service(service), _updateRunner(updateRunner), _localLobby(std::move(localLobby)), _localUser(std::move(localUser)),
-      _lobbyListFetched(std::move(lobbyListFetched)), _errors(std::move(errors)), _heartbeat(std::make_unique<JoinedLobbyContentHeartbeat>(*this)) {}
+    : _service(service),
+      _updateRunner(updateRunner),
+      _localLobby(std::move(localLobby)),
+      _localUser(std::move(localUser)),
+      _lobbyListFetched(std::move(lobbyListFetched)),
+      _errors(std::move(errors)),
+      _heartbeat(std::make_unique<JoinedLobbyContentHeartbeat>(*this)) {}
 
 LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
 
 // Lobbies to come into.
 
-Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData,
+Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers,
+                                                                        bool isPrivate, DataMap hostUserData,
                                                                         DataMap lobbyData) {
   if (!_rateLimitHost.CanCall()) {
     log::Warning("Create Lobby hit the rate limit.");
@@ -92,7 +101,8 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
   Found joined;
   try {
     const DataMap data = _localUser->GetDataForOnlineServices();
-    const Completion<Lobby> answer = lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
+    const Completion<Lobby> answer =
+        lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
     _obtaining = answer;
     joined = co_await answer;
   } catch (const std::exception&) {
@@ -199,7 +209,8 @@ Task<> LobbyServiceFacade::Poll() {
 void LobbyServiceFacade::SendAwayLostGuest() {
   constexpr double patienceInS = 15;
   const LocalLobby::Users& users = _localLobby->LobbyUsers();
-  const auto found = std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
+  const auto found =
+      std::find_if(users.begin(), users.end(), [this](const auto& user) { return user.first != _localUser->ID(); });
   const std::string guest = found == users.end() ? "" : found->first;
   if (std::exchange(_guest, guest) != guest) _guestSince = Now();
   if (!guest.empty() && Now() - _guestSince > patienceInS) RemovePlayerFromLobbyAsync(guest, _localLobby->LobbyID());

@@ -33,13 +33,15 @@ class RateLimitCooldown {
 class LobbyServiceFacade final : public TaskOwner {
  public:
   LobbyServiceFacade(OnlineService& service, UpdateRunner& updateRunner, std::shared_ptr<LocalLobby> localLobby,
-                     std::shared_ptr<LocalLobbyUser> localUser, std::shared_ptr<IPublisher<LobbyListFetchedMessage>> lobbyListFetched,
+                     std::shared_ptr<LocalLobbyUser> localUser,
+                     std::shared_ptr<IPublisher<LobbyListFetchedMessage>> lobbyListFetched,
                      std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors);
   ~LobbyServiceFacade() override;  // leaves the lobby
 
   // No lobby: it failed, which the log tells where the player may want to know.
   using Found = std::optional<Lobby>;
-  Task<Found> TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData, DataMap lobbyData);
+  Task<Found> TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData,
+                                  DataMap lobbyData);
   Task<Found> TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode = {});  // by code when there is one
   Task<Found> TryQuickJoinLobbyAsync(LobbyQuery query);
   Task<Found> ReconnectToLobbyAsync(std::string lobbyId);
@@ -77,7 +79,8 @@ class LobbyServiceFacade final : public TaskOwner {
   const std::shared_ptr<IPublisher<LobbyListFetchedMessage>> _lobbyListFetched;
   const std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> _errors;
   std::unique_ptr<JoinedLobbyContentHeartbeat> _heartbeat;
-  RateLimitCooldown _rateLimitQuery{1}, _rateLimitJoin{3}, _rateLimitQuickJoin{10}, _rateLimitHost{3}, _rateLimitLobbyQuery{30};
+  RateLimitCooldown _rateLimitQuery{1}, _rateLimitJoin{3}, _rateLimitQuickJoin{10}, _rateLimitHost{3},
+      _rateLimitLobbyQuery{30};
   std::optional<Completion<Lobby>> _obtaining;  // the last one
   Found _currentOnlineLobby;
   std::string _guest;  // in the lobby, but not yet in the match

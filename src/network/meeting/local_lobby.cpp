@@ -58,8 +58,8 @@ void LocalLobby::Remove(const LocalLobbyUser& user) {
 }
 
 void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
-  LobbyData data{lobby.Id, lobby.LobbyCode, lobby.ValueOf("RelayJoinCode"), lobby.Name, lobby.IsPrivate, lobby.MaxPlayers,
-                 lobby.ValueOf("Region"), lobby.ValueOf("Latency")};
+  LobbyData data{lobby.Id,        lobby.LobbyCode,  lobby.ValueOf("RelayJoinCode"), lobby.Name,
+                 lobby.IsPrivate, lobby.MaxPlayers, lobby.ValueOf("Region"),        lobby.ValueOf("Latency")};
   Users users;
   for (const LobbyPlayer& player : lobby.Players) {
     const auto known = _lobbyUsers.find(player.Id);
@@ -68,8 +68,8 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
       continue;
     }
     const auto name = player.Data.find("DisplayName");
-    users[player.Id] = std::make_shared<LocalLobbyUser>(
-        UserData{lobby.HostId == player.Id, name == player.Data.end() ? "" : name->second.Value.value_or(""), player.Id});
+    users[player.Id] = std::make_shared<LocalLobbyUser>(UserData{
+        lobby.HostId == player.Id, name == player.Data.end() ? "" : name->second.Value.value_or(""), player.Id});
   }
   CopyDataFrom(std::move(data), users);
 }

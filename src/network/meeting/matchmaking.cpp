@@ -22,7 +22,8 @@ namespace warfleet::network {
 static const RegisterComponents<PvPBootManager> registered;
 
 constexpr int JoinTryLimit = 3;
-constexpr const char* JoinedCode = "JOINCODE";  // of the last lobby that this device was in: nobody meets the same match twice
+constexpr const char* JoinedCode =
+    "JOINCODE";  // of the last lobby that this device was in: nobody meets the same match twice
 
 static MatchServices& Services() { return ApplicationController::Instance()->Services(); }
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
@@ -57,14 +58,16 @@ Task<> PvPBootManager::Start() {
   if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
     const size_t colon = direct->address.rfind(':');
     int port = ConnectionManager::DefaultPort;
-    if (colon != std::string::npos) std::from_chars(&direct->address[colon + 1], direct->address.data() + direct->address.size(), port);
+    if (colon != std::string::npos)
+      std::from_chars(&direct->address[colon + 1], direct->address.data() + direct->address.size(), port);
     if (port < 1 || port > 65535) port = ConnectionManager::DefaultPort;
     const std::string address = direct->address.substr(0, colon);
     ConnectionManager& connection = *ConnectionManager::Instance();
     if (direct->isHost) {
       connection.StartHostIp(name, address.empty() ? "0.0.0.0" : address, static_cast<uint16_t>(port));
     } else {
-      connection.StartClientIp(name, address.empty() ? ConnectionManager::DefaultIP : address, static_cast<uint16_t>(port));
+      connection.StartClientIp(name, address.empty() ? ConnectionManager::DefaultIP : address,
+                               static_cast<uint16_t>(port));
     }
     co_return;
   }
@@ -82,7 +85,9 @@ static std::optional<data::Map> MapNamed(std::string_view name) {
   return EnumNumber(NamesOf(data::Map{}), name, number) ? std::optional(static_cast<data::Map>(number)) : std::nullopt;
 }
 
-data::Map PvPBootManager::WantedMap() const { return static_cast<data::Map>(std::clamp(Data().GetGameModel().GameMap, 0, 8)); }
+data::Map PvPBootManager::WantedMap() const {
+  return static_cast<data::Map>(std::clamp(Data().GetGameModel().GameMap, 0, 8));
+}
 
 // ---------------------------------------------------------------- the search
 
@@ -144,14 +149,17 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
   if (_triedLobbies.contains(lobby.Id)) return false;
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
-  if (!isReady || lobby.HostId == Services().service.PlayerId() || lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " ")) return false;
+  if (!isReady || lobby.HostId == Services().service.PlayerId() ||
+      lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " "))
+    return false;
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   const data::GameModel& game = Data().GetGameModel();
   const size_t arenaNumber = static_cast<size_t>(*map) + 1;
   if (arenaNumber >= game.Arenas.size()) return false;
   const data::Arena& arena = game.Arenas[arenaNumber];
-  const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <= ConnectionManager::LatencyLimit();  // as far as it was measured
+  const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <=
+                      ConnectionManager::LatencyLimit();  // as far as it was measured
   return isNear && game.Coins >= arena.costcoins && game.Credits >= arena.costcredits;
 }
 
@@ -178,7 +186,8 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
   // What is paid and won is that of the arena in which the battle takes place.
   const int wanted = Data().GetGameModel().GameMap;
-  if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or(""))) Data().GetGameModel().GameMap = static_cast<int>(*map);
+  if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or("")))
+    Data().GetGameModel().GameMap = static_cast<int>(*map);
   Data().SaveGame();
   Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
   // Its host may have gone without a word: there are others.
@@ -199,10 +208,13 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
-                          {"Score", {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())), Visibility::Public, DataIndex::N1}}};
+                          {"Score",
+                           {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
+                            Visibility::Public, DataIndex::N1}}};
   const std::string lobbyName = GenerateName();
-  const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
-                                                                                     services.localUser->GetDataForOnlineServices(), lobbyData);
+  const std::optional<Lobby> created =
+      co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
+                                                    services.localUser->GetDataForOnlineServices(), lobbyData);
   if (!created) co_return Outcome::Nobody;  // the next pass tries again
   services.localUser->SetIsHost(true);
   services.lobbies.SetRemoteLobby(*created);
@@ -211,11 +223,13 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   co_return Outcome::Hosting;
 }
 
-// Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now and then,
-// at moments of his own, and comes to the other.
+// Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now
+// and then, at moments of his own, and comes to the other.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record(); };
+  const auto isWaiting = [&connection] {
+    return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record();
+  };
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
@@ -256,7 +270,8 @@ void PvPBootManager::HandleClientLatency() {
 
 std::string PvPBootManager::GenerateName() const {
   Random& random = Random::Shared();
-  return random.Item(firstWords) + " " + random.Item(secondWords) + " " + std::to_string(static_cast<int>(GetScene().GetClock().UnscaledTime()));
+  return random.Item(firstWords) + " " + random.Item(secondWords) + " " +
+         std::to_string(static_cast<int>(GetScene().GetClock().UnscaledTime()));
 }
 
 }  // namespace warfleet::network

@@ -1,4 +1,5 @@
-// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it goes.
+// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it
+// goes.
 #pragma once
 
 #include <set>

@@ -29,7 +29,9 @@ namespace warfleet::network {
 static const RegisterComponents<PlayerCard, MatchmakingScreenController> registered;
 static MatchmakingScreenController* s_instance = nullptr;
 
-static std::string CommonText(const std::string& key) { return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key); }
+static std::string CommonText(const std::string& key) {
+  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key);
+}
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 
 // ---------------------------------------------------------------- a player
@@ -49,7 +51,8 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   rank->DisplayRank(player.playerScore);
   const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
   const bool fits = worn && NameOf(worn->cruiserType) == player.playerHullPrefabName;
-  screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1, side == battle::Faction::Reds);
+  screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1,
+                       side == battle::Faction::Reds);
   cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
   captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
 }
@@ -101,11 +104,14 @@ void MatchmakingScreenController::OnRemoved() {
 
 void MatchmakingScreenController::ShowArena(int map) {
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(static_cast<data::Map>(map)).SkyMaterialName));
-  title->SetText(LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::SCREENS_SCENE).GetString("Arena0" + std::to_string(map + 1) + "Name"));
+  title->SetText(LocTableFactory::Instance()
+                     .LoadTable(LocTableFactory::TableName::SCREENS_SCENE)
+                     .GetString("Arena0" + std::to_string(map + 1) + "Name"));
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
-  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby", "CreatingLobby", "Connecting", "LoadingAssets", "LookingVictim", "NoAnswer"};
+  static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
+                                          "LoadingAssets", "LookingVictim", "NoAnswer"};
   statusText->SetText(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::numeric_limits<int>::max());
 }
@@ -160,7 +166,8 @@ bool MatchmakingScreenController::HasIntroducedOpponent() const {
 
 void MatchmakingScreenController::ShowFrame(float) {
   if (_foundAt < 0) return;
-  loading->SetProgress(static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
+  loading->SetProgress(
+      static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
 }
 
 // ---------------------------------------------------------------- not found
@@ -175,7 +182,8 @@ void MatchmakingScreenController::FightComputer() {
   data::GameModel& game = Data().GetGameModel();
   game.CoinBattle = data::CoinBattleModel{Data().GetSettingsManager().AIDifficulty(), game.PlayerLoadout->Hull};
   Data().SaveGame();
-  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum = Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
+  data::ApplicationModelProvider::ApplicationModel().CoinBattleLevelNum =
+      Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1));
   FailedMatchmaking(GameMode::CoinBattle);
 }
 

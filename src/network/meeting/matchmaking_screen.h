@@ -1,5 +1,5 @@
-// What the player sees from the moment he looks for an opponent until the battle stands: himself, how the search goes, and
-// then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
+// What the player sees from the moment he looks for an opponent until the battle stands: himself, how the search goes,
+// and then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
 #pragma once
 
 #include "core/game_kinds.h"

@@ -32,7 +32,8 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
       continue;
     }
     if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
-    if (clock.UnscaledTime() - lastHeard > Callers::PatienceInS) throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
+    if (clock.UnscaledTime() - lastHeard > Callers::PatienceInS)
+      throw Disconnected({ConnectStatus::Timeout}, "the host does not answer");
     co_await Scenes::Current().NextFrame();
   }
   const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
@@ -49,7 +50,8 @@ void MatchplayNetworkClient::DisconnectClient() {
 
 // ---------------------------------------------------------------- who wants to play what
 
-static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"}, {GameQueue::Competitive, "competetive-queue"}};
+static constexpr std::pair<GameQueue, std::string_view> Queues[] = {{GameQueue::Casual, "casual-queue"},
+                                                                    {GameQueue::Competitive, "competetive-queue"}};
 
 std::string GameInfo::ToSceneName() const { return NameOf(map); }
 
@@ -63,13 +65,15 @@ GameQueue GameInfo::ToGameQueue(std::string_view multiplayQueue) {
   return GameQueue::Casual;
 }
 
-MatchplayUser::MatchplayUser(std::string name, std::string authId) : Data(ConnectionPayload::OfThisDevice(std::move(name))) {
+MatchplayUser::MatchplayUser(std::string name, std::string authId)
+    : Data(ConnectionPayload::OfThisDevice(std::move(name))) {
   Data.playerId = std::move(authId);
   GamePreferences.map = static_cast<data::Map>(std::clamp(Data.playerGameMap, 0, 8));
 }
 
 std::string MatchplayUser::ToText() const {
-  return fmt::format("{} ({}), in {}, {}", Data.playerName, Data.playerId, GamePreferences.ToSceneName(), NameOf(GamePreferences.gameQueue));
+  return fmt::format("{} ({}), in {}, {}", Data.playerName, Data.playerId, GamePreferences.ToSceneName(),
+                     NameOf(GamePreferences.gameQueue));
 }
 
 // ---------------------------------------------------------------- the queue
@@ -97,7 +101,8 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
         _isMatchmaking = false;
         co_return MatchmakingResult{MatchAssignmentError, "No server has a place: " + ticket.Message};
       }
-      for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+      for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;)
+        co_await Scenes::Current().NextFrame();
     }
     result = {TicketCancellationError, "Cancelled Matchmaking"};
   } catch (const std::exception& exception) {
@@ -115,20 +120,24 @@ void MatchplayMatchmaker::CancelMatchmaking() {
 
 Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
   const AuthState state = co_await _authentication.DoAuth();
-  if (state != AuthState::Authenticated) co_return MatchmakingResult{MatchmakerPollingResult::TicketCreationError, "The player is not signed in."};
+  if (state != AuthState::Authenticated)
+    co_return MatchmakingResult{MatchmakerPollingResult::TicketCreationError, "The player is not signed in."};
   log::Message("Beginning Matchmaking with " + user.ToText());
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
   co_return result;
 }
 
-ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName)
-    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)), _manager(*Services::Current().authentication, service) {}
+ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service,
+                                                       ProfileManager& profileManager, std::string playerName)
+    : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)),
+      _manager(*Services::Current().authentication, service) {}
 
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
   MatchplayUser user(_playerName, GetPlayerId());
   const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
-  if (match.result != MatchmakerPollingResult::Success) throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
+  if (match.result != MatchmakerPollingResult::Success)
+    throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
   user.Data.playerId = GetPlayerId();  // known since he has signed in
   user.Data.ticket = match.ticket;
   _setup.connectionData = user.Data.Encode();

@@ -1,12 +1,12 @@
-// A guest's way into a match; and the second way to one: not through another player's device, but to a server of the operators that
-// has room for two. Players wait for it in a queue of the online service.
+// A guest's way into a match; and the second way to one: not through another player's device, but to a server of the
+// operators that has room for two. Players wait for it in a queue of the online service.
 #pragma once
 
 #include "data/content/levels.h"
-#include "network/service/authentication.h"
+#include "network/match/match_record.h"
 #include "network/meeting/connection_methods.h"
 #include "network/meeting/connection_status.h"
-#include "network/match/match_record.h"
+#include "network/service/authentication.h"
 
 namespace warfleet {
 class Link;
@@ -51,7 +51,13 @@ struct MatchplayUser {
   GameInfo GamePreferences;
 };
 
-enum class MatchmakerPollingResult { Success, TicketCreationError, TicketCancellationError, TicketRetrievalError, MatchAssignmentError };
+enum class MatchmakerPollingResult {
+  Success,
+  TicketCreationError,
+  TicketCancellationError,
+  TicketRetrievalError,
+  MatchAssignmentError
+};
 inline const char* NamesOf(MatchmakerPollingResult) {
   return "Success TicketCreationError TicketCancellationError TicketRetrievalError MatchAssignmentError";
 }
@@ -83,7 +89,8 @@ class MatchplayMatchmaker final : public TaskOwner {
 // What a player needs to get to a server: he signs in, waits in the queue, and hears where to go.
 class ClientGameManager final : public TaskOwner {
  public:
-  ClientGameManager(IAuthentication& authentication, OnlineService& service) : _authentication(authentication), _matchmaker(service) {}
+  ClientGameManager(IAuthentication& authentication, OnlineService& service)
+      : _authentication(authentication), _matchmaker(service) {}
   Task<MatchmakingResult> GetMatchAsync(MatchplayUser user);
   void CancelMatchmaking() { _matchmaker.CancelMatchmaking(); }
   bool IsMatchmaking() const { return _matchmaker.IsMatchmaking(); }
@@ -95,7 +102,8 @@ class ClientGameManager final : public TaskOwner {
 
 class ConnectionMethodMatchmaker final : public ConnectionMethodBase {
  public:
-  ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager, std::string playerName);
+  ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
+                             std::string playerName);
   Task<> SetupHostConnectionAsync() override { throw std::logic_error("The server is the host."); }
   Task<> SetupClientConnectionAsync() override;
 

@@ -65,7 +65,8 @@ Task<> MatchplayBackfiller::BackfillLoop() {
       }
       _answered = _questions;
     }
-    for (const double due = clock.UnscaledTime() + ticketCheckInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+    for (const double due = clock.UnscaledTime() + ticketCheckInS; clock.UnscaledTime() < due;)
+      co_await Scenes::Current().NextFrame();
   }
 }
 

@@ -1,4 +1,5 @@
-// A server's place in the queue of the online service: says how many players it still needs, and knows who is on his way to it.
+// A server's place in the queue of the online service: says how many players it still needs, and knows who is on his
+// way to it.
 #pragma once
 
 #include "network/service/online_service.h"
@@ -7,7 +8,8 @@ namespace warfleet::network {
 
 class MatchplayBackfiller final : public TaskOwner {
  public:
-  MatchplayBackfiller(OnlineService& service, FreePlaces place, int maxPlayers) : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
+  MatchplayBackfiller(OnlineService& service, FreePlaces place, int maxPlayers)
+      : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
   void BeginBackfilling();  // for a match that has no players yet
   void StopBackfill();      // it is full

@@ -21,7 +21,8 @@ MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place pla
   _host = HostMatch(service, {std::nullopt, isOnlyHere ? _place.ip : "0.0.0.0", _place.port});
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
   if (_place.key.empty()) return;
-  _backfiller = std::make_unique<MatchplayBackfiller>(service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port}, 2);
+  _backfiller = std::make_unique<MatchplayBackfiller>(
+      service, FreePlaces{.Key = _place.key, .Queue = _place.queue, .Ip = _place.ip, .Port = _place.port}, 2);
   _backfiller->BeginBackfilling();
 }
 
@@ -45,7 +46,8 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
     if (!player) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
     caller.payload.playerId = player->PlayerId;
     caller.payload.playerGameMap = player->Map;
-    // Who comes again has lost his first link. Only the service knows who he is: what he says himself sends nobody away.
+    // Who comes again has lost his first link. Only the service knows who he is: what he says himself sends nobody
+    // away.
     std::erase_if(_guests, [&](const Caller& guest) {
       if (guest.payload.playerId != player->PlayerId) return false;
       guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
@@ -79,13 +81,16 @@ void MatchplayNetworkServer::BeginMatch() {
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
 
-  constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
+  constexpr Difficulty usual =
+      Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
   _scene = &Scenes::Current().Make("Match");
   auto& statistics = _scene->Make<battle::DestructionStatistics>();
   statistics.Reset(usual, Faction::Blues);
   MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // it is kept until the battle has gone
   Match& match = _scene->AddObject("Match").Add<Match>();
-  match.Begin(std::move(right.link), Match::Role::Server, {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left.link));
+  match.Begin(std::move(right.link), Match::Role::Server,
+              {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score},
+              std::move(left.link));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {

@@ -1,12 +1,12 @@
-// A match without a host among its players: a program without a window plays the battle, both players are its guests. Plays one
-// match after the other.
+// A match without a host among its players: a program without a window plays the battle, both players are its guests.
+// Plays one match after the other.
 #pragma once
 
 #include "battle/scene/destruction_statistics.h"
-#include "network/meeting/callers.h"
 #include "network/match/match.h"
 #include "network/match/match_record.h"
 #include "network/match/match_scene.h"
+#include "network/meeting/callers.h"
 #include "network/meeting/matchplay_backfiller.h"
 
 namespace warfleet::network {
@@ -15,9 +15,10 @@ class MatchplayNetworkServer final : public TaskOwner {
  public:
   struct Place {
     std::string queue = "wfqueuname";  // in which players wait
-    std::string ip = "127.0.0.1";  // as players reach it
+    std::string ip = "127.0.0.1";      // as players reach it
     uint16_t port = 7777;
-    std::string key;  // of the operators' servers: players then come from the online service's queue. Without it anybody may
+    std::string
+        key;  // of the operators' servers: players then come from the online service's queue. Without it anybody may
   };
   // Throws when it can't listen.
   MatchplayNetworkServer(OnlineService& service, Place place);
@@ -42,7 +43,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   std::unique_ptr<Host> _host;
   Callers _callers;
   std::vector<Early> _early;
-  std::vector<Caller> _guests;  // who wait for an opponent
+  std::vector<Caller> _guests;                       // who wait for an opponent
   std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
   double _lastSign = 0;
 

@@ -47,7 +47,8 @@ class DisposableGroup {
   std::vector<std::function<void()>> _disposables;
 };
 
-// Delivers at once, to the handlers as they stood before: what subscribes or leaves meanwhile counts from the next message on.
+// Delivers at once, to the handlers as they stood before: what subscribes or leaves meanwhile counts from the next
+// message on.
 template <class T>
 class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
  public:
@@ -58,7 +59,8 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
     for (const auto& [handler, isAdded] : std::exchange(_pendingHandlers, {})) {
       if (isAdded) {
         _messageHandlers.push_back(handler);
-      } else if (const auto found = std::find(_messageHandlers.begin(), _messageHandlers.end(), handler); found != _messageHandlers.end()) {
+      } else if (const auto found = std::find(_messageHandlers.begin(), _messageHandlers.end(), handler);
+                 found != _messageHandlers.end()) {
         _messageHandlers.erase(found);
       }
     }
@@ -96,7 +98,8 @@ class MessageChannel : public std::enable_shared_from_this<MessageChannel<T>> {
 
  private:
   auto Pending(const MessageHandler& handler) {
-    return std::find_if(_pendingHandlers.begin(), _pendingHandlers.end(), [&](const auto& pending) { return pending.first == handler; });
+    return std::find_if(_pendingHandlers.begin(), _pendingHandlers.end(),
+                        [&](const auto& pending) { return pending.first == handler; });
   }
   std::vector<MessageHandler> _messageHandlers;
   std::vector<std::pair<MessageHandler, bool>> _pendingHandlers;  // to be added, or else removed

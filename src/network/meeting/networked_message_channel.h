@@ -2,9 +2,9 @@
 #pragma once
 
 #include "engine/log.h"
+#include "network/match/stream.h"
 #include "network/meeting/connection_status.h"
 #include "network/meeting/message_channels.h"
-#include "network/match/stream.h"
 
 namespace warfleet::network {
 

@@ -11,7 +11,8 @@
 
 namespace warfleet::network {
 
-static const RegisterComponents<PopupPanel, PopupManager, OnlineServicesUIHandler, ConnectionStatusMessageUIManager> registered;
+static const RegisterComponents<PopupPanel, PopupManager, OnlineServicesUIHandler, ConnectionStatusMessageUIManager>
+    registered;
 static PopupManager* s_instance = nullptr;
 
 void PopupPanel::AddFields(Fields& fields) {
@@ -32,7 +33,8 @@ void PopupPanel::OnCreated() {
   });
 }
 
-void PopupPanel::SetupPopupPanel(const std::string& title, const std::string& text, bool closeableByUser, std::function<void()> onClick) {
+void PopupPanel::SetupPopupPanel(const std::string& title, const std::string& text, bool closeableByUser,
+                                 std::function<void()> onClick) {
   titleText->SetText(title);
   mainText->SetText(text);
   confirmButton->GameObject().SetActive(closeableByUser);
@@ -59,7 +61,8 @@ void PopupManager::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
 }
 
-PopupPanel* PopupManager::ShowPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser, std::function<void()> onClick) {
+PopupPanel* PopupManager::ShowPopupPanel(const std::string& titleText, const std::string& mainText,
+                                         bool closeableByUser, std::function<void()> onClick) {
   if (!s_instance) {
     log::Error("No PopupPanel instance found. Cannot display message: " + titleText + ": " + mainText);
     return nullptr;
@@ -72,7 +75,8 @@ PopupPanel* PopupManager::ShowPopupPanel(const std::string& titleText, const std
 // A new one always lies over those that are shown, a little aside.
 PopupPanel& PopupManager::GetNextAvailablePopupPanel() {
   constexpr int offset = 30, mostOffset = 200;
-  const auto last = std::find_if(_popupPanels.rbegin(), _popupPanels.rend(), [](const PopupPanel* panel) { return panel->IsDisplaying(); });
+  const auto last = std::find_if(_popupPanels.rbegin(), _popupPanels.rend(),
+                                 [](const PopupPanel* panel) { return panel->IsDisplaying(); });
   if (last != _popupPanels.rbegin()) return **last.base();
   const float aside = static_cast<float>(offset * static_cast<int>(_popupPanels.size()) % mostOffset);
   SceneObject& object = Templates::Clone(*popupPanel.root, GameObject());
@@ -85,17 +89,21 @@ void OnlineServicesUIHandler::OnStart() {
   ApplicationController* const controller = ApplicationController::Instance();
   if (!controller) return;
   _serviceErrors = controller->Services().serviceErrors;
-  _serviceErrors->Subscribe(Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
+  _serviceErrors->Subscribe(
+      Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
 }
 
 void OnlineServicesUIHandler::OnRemoved() {
-  if (_serviceErrors) _serviceErrors->Unsubscribe(Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
+  if (_serviceErrors)
+    _serviceErrors->Unsubscribe(
+        Handler<const OnlineServiceErrorMessage&>::Of<&OnlineServicesUIHandler::ServiceErrorHandler>(*this));
 }
 
 void OnlineServicesUIHandler::ServiceErrorHandler(const OnlineServiceErrorMessage& error) {
   switch (error.AffectedService) {
     case Service::Authentication:
-      PopupManager::ShowPopupPanel("Authentication Error", error.Message + " \n tip: You can still use the Direct IP connection option.");
+      PopupManager::ShowPopupPanel("Authentication Error",
+                                   error.Message + " \n tip: You can still use the Direct IP connection option.");
       break;
     case Service::Lobby: HandleLobbyError(error); break;
   }
@@ -112,23 +120,35 @@ void OnlineServicesUIHandler::HandleLobbyError(const OnlineServiceErrorMessage& 
   constexpr const char* failed = "Failed to join Lobby";
   switch (reason) {
     case ServiceError::Validation:
-      PopupManager::ShowPopupPanel("Validation Error", "Validation check failed on Lobby. Is the join code correctly formatted?");
+      PopupManager::ShowPopupPanel("Validation Error",
+                                   "Validation check failed on Lobby. Is the join code correctly formatted?");
       break;
     case ServiceError::LobbyNotFound:
-      PopupManager::ShowPopupPanel("Lobby Not Found", "Requested lobby not found. The join code is incorrect or the lobby has ended.");
+      PopupManager::ShowPopupPanel("Lobby Not Found",
+                                   "Requested lobby not found. The join code is incorrect or the lobby has ended.");
       break;
     case ServiceError::Conflict:
       log::Error("Got service error " + error.Message +
-                 " with LobbyConflict. Possible conflict cause: Trying to play with two builds on the same machine. Please change profile in-game or use "
+                 " with LobbyConflict. Possible conflict cause: Trying to play with two builds on the same machine. "
+                 "Please change profile in-game or use "
                  "command line arg '-AuthProfile someName' to set a different auth profile.\n");
       PopupManager::ShowPopupPanel(failed,
-                                   "Failed to join Lobby due to a conflict. If trying to connect two local builds to the same lobby, they need to have "
+                                   "Failed to join Lobby due to a conflict. If trying to connect two local builds to "
+                                   "the same lobby, they need to have "
                                    "different profiles. See logs for more details.");
       break;
-    case ServiceError::LobbyFull: PopupManager::ShowPopupPanel(failed, "Lobby is full and can't accept more players."); break;
-    case ServiceError::NoOpenLobbies: PopupManager::ShowPopupPanel(failed, "No accessible lobbies are currently available for quick-join."); break;
-    case ServiceError::Unauthorized: PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 401 Unauthorized from Lobby Service."); break;
-    case ServiceError::RequestTimedOut: PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 408 Request timed out from Lobby Service."); break;
+    case ServiceError::LobbyFull:
+      PopupManager::ShowPopupPanel(failed, "Lobby is full and can't accept more players.");
+      break;
+    case ServiceError::NoOpenLobbies:
+      PopupManager::ShowPopupPanel(failed, "No accessible lobbies are currently available for quick-join.");
+      break;
+    case ServiceError::Unauthorized:
+      PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 401 Unauthorized from Lobby Service.");
+      break;
+    case ServiceError::RequestTimedOut:
+      PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 408 Request timed out from Lobby Service.");
+      break;
     default: break;
   }
 }
@@ -138,8 +158,10 @@ void ConnectionStatusMessageUIManager::OnStart() {
   ApplicationController* const controller = ApplicationController::Instance();
   if (!controller) return;
   MatchServices& services = controller->Services();
-  _subscriptions.Add(services.connectStatus->Subscribe(Handler<const ConnectStatus&>::Of<&ConnectionStatusMessageUIManager::OnConnectStatus>(*this)));
-  _subscriptions.Add(services.reconnects->Subscribe(Handler<const ReconnectMessage&>::Of<&ConnectionStatusMessageUIManager::OnReconnectMessage>(*this)));
+  _subscriptions.Add(services.connectStatus->Subscribe(
+      Handler<const ConnectStatus&>::Of<&ConnectionStatusMessageUIManager::OnConnectStatus>(*this)));
+  _subscriptions.Add(services.reconnects->Subscribe(
+      Handler<const ReconnectMessage&>::Of<&ConnectionStatusMessageUIManager::OnReconnectMessage>(*this)));
 }
 
 void ConnectionStatusMessageUIManager::DestroyNetworkObject() {
@@ -162,17 +184,22 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
       PopupManager::ShowPopupPanel(failed, "The Host is full and cannot accept any additional connections.");
       return;
     case ConnectStatus::LoggedInAgain:
-      return show(failed, "You have logged in elsewhere using the same account. If you still want to connect, select a different profile by using the "
-                          "'Change Profile' button.");
+      return show(failed,
+                  "You have logged in elsewhere using the same account. If you still want to connect, select a "
+                  "different profile by using the "
+                  "'Change Profile' button.");
     case ConnectStatus::GenericDisconnect: return show(disconnected, "The connection to the host was lost.");
     case ConnectStatus::IncompatibleBuildType:
-      return show(failed, "Server and client builds are not compatible. You cannot connect a release build to a development build or an in-editor session.");
+      return show(failed,
+                  "Server and client builds are not compatible. You cannot connect a release build to a development "
+                  "build or an in-editor session.");
     case ConnectStatus::HostEndedSession: return show(disconnected, "The host has ended the game session.");
     case ConnectStatus::StartHostFailed: return show(failed, "Starting host failed.");
     case ConnectStatus::StartClientFailed: return show(failed, "Starting client failed.");
     case ConnectStatus::Timeout: break;
   }
-  log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.", static_cast<int>(status)));
+  log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
+                           static_cast<int>(status)));
 }
 
 void ConnectionStatusMessageUIManager::OnReconnectMessage(const ReconnectMessage& message) {
@@ -182,7 +209,8 @@ void ConnectionStatusMessageUIManager::OnReconnectMessage(const ReconnectMessage
     return;
   }
   const std::string title = "Connection lost";
-  const std::string text = fmt::format("Attempting to reconnect...\nAttempt {}/{}", message.CurrentAttempt + 1, message.MaxAttempt);
+  const std::string text =
+      fmt::format("Attempting to reconnect...\nAttempt {}/{}", message.CurrentAttempt + 1, message.MaxAttempt);
   if (_currentReconnectPopup) {
     _currentReconnectPopup->SetupPopupPanel(title, text, false);
   } else {

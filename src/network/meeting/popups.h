@@ -15,7 +15,8 @@ namespace warfleet::network {
 // A title and a text. The player closes it, or waits until it goes by itself.
 class PopupPanel final : public Component {
  public:
-  void SetupPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser, std::function<void()> onClick = nullptr);
+  void SetupPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser,
+                       std::function<void()> onClick = nullptr);
   void Hide();
   bool IsDisplaying() const { return _isDisplaying; }
 
@@ -34,8 +35,8 @@ class PopupPanel final : public Component {
 class PopupManager final : public Component, public INetworkObject {
  public:
   // None when nobody can show it, which the log then tells.
-  static PopupPanel* ShowPopupPanel(const std::string& titleText, const std::string& mainText, bool closeableByUser = true,
-                                    std::function<void()> onClick = nullptr);
+  static PopupPanel* ShowPopupPanel(const std::string& titleText, const std::string& mainText,
+                                    bool closeableByUser = true, std::function<void()> onClick = nullptr);
   void DestroyNetworkObject() override { GameObject().Remove(); }
 
   void AddFields(Fields& fields) override;

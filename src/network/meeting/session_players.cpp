@@ -4,13 +4,16 @@
 
 namespace warfleet::network {
 
-// The first three groups of the text are numbers, and stand in the bytes with their lowest one first; the rest stands as it is read.
+// The first three groups of the text are numbers, and stand in the bytes with their lowest one first; the rest stands
+// as it is read.
 static constexpr int ByteOfDigits[] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
 static constexpr size_t Dashes[] = {8, 13, 18, 23};
 
 std::optional<NetworkGuid> ToNetworkGuid(std::string_view id) {
   constexpr size_t length = 36;
-  if (id.size() != length || std::any_of(std::begin(Dashes), std::end(Dashes), [&](size_t at) { return id[at] != '-'; })) return std::nullopt;
+  if (id.size() != length ||
+      std::any_of(std::begin(Dashes), std::end(Dashes), [&](size_t at) { return id[at] != '-'; }))
+    return std::nullopt;
   std::string digits(id);
   std::erase(digits, '-');
   NetworkGuid guid;
@@ -49,7 +52,8 @@ void Take(Reader& reader, NetworkGuid& id) {
 }
 
 const PersistentPlayer* PersistentPlayerRuntimeCollection::TryGetPlayer(uint64_t clientId) const {
-  const auto found = std::find_if(Items().begin(), Items().end(), [&](const PersistentPlayer& player) { return player.playerNetworkId == clientId; });
+  const auto found = std::find_if(Items().begin(), Items().end(),
+                                  [&](const PersistentPlayer& player) { return player.playerNetworkId == clientId; });
   return found == Items().end() ? nullptr : &*found;
 }
 

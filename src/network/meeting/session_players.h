@@ -3,8 +3,8 @@
 
 #include "core/observable.h"
 #include "engine/maths.h"
-#include "network/meeting/connection_methods.h"
 #include "network/match/message.h"
+#include "network/meeting/connection_methods.h"
 
 namespace warfleet::network {
 
@@ -32,7 +32,8 @@ class PersistentPlayerRuntimeCollection final : public RuntimeCollection<Persist
   const PersistentPlayer* TryGetPlayer(uint64_t clientId) const;
 };
 
-// What a host would keep of a player who may come back. Nobody comes back into a match that he has left, so there is none yet.
+// What a host would keep of a player who may come back. Nobody comes back into a match that he has left, so there is
+// none yet.
 struct SessionPlayerData {
   uint64_t ClientID = 0;
   std::string PlayerName;

@@ -8,7 +8,8 @@ namespace warfleet::network {
 static const RegisterComponents<UpdateRunner> registered;
 
 std::vector<UpdateRunner::Subscriber>::iterator UpdateRunner::Find(const Callback& callback) {
-  return std::find_if(_subscribers.begin(), _subscribers.end(), [&](const Subscriber& other) { return other.call == callback; });
+  return std::find_if(_subscribers.begin(), _subscribers.end(),
+                      [&](const Subscriber& other) { return other.call == callback; });
 }
 
 void UpdateRunner::Subscribe(Callback onUpdate, float updatePeriod) {

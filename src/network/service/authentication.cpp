@@ -24,7 +24,9 @@ std::string ClientPrefs::GetGuid() {
 }
 
 std::string ClientPrefs::GetAvailableProfiles() { return Preferences::Current().Text("AvailableProfiles"); }
-void ClientPrefs::SetAvailableProfiles(std::string_view profiles) { Preferences::Current().Set("AvailableProfiles", profiles); }
+void ClientPrefs::SetAvailableProfiles(std::string_view profiles) {
+  Preferences::Current().Set("AvailableProfiles", profiles);
+}
 float ClientPrefs::GetMasterVolume() { return Preferences::Current().Float("MasterVolume", 0.5f); }
 void ClientPrefs::SetMasterVolume(float volume) { Preferences::Current().Set("MasterVolume", volume); }
 float ClientPrefs::GetMusicVolume() { return Preferences::Current().Float("MusicVolume", 0.8f); }
@@ -77,7 +79,8 @@ Subscription AuthenticationServiceFacade::AddActionToSignedInEvent(std::function
 }
 
 void AuthenticationServiceFacade::Publish(const std::exception& failure) {
-  _onlineServiceErrorMessagePublisher->Publish({"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
+  _onlineServiceErrorMessagePublisher->Publish(
+      {"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
 }
 
 // The service said no, rather than nothing.
@@ -147,7 +150,8 @@ Task<> AuthenticationWrapper::SignInAnonymouslyAsync(int maxRetries) {
       ++tries;
       if (IsRefusal(failure)) break;
     }
-    for (const double due = clock.UnscaledTime() + pauseInS; clock.UnscaledTime() < due;) co_await Scenes::Current().NextFrame();
+    for (const double due = clock.UnscaledTime() + pauseInS; clock.UnscaledTime() < due;)
+      co_await Scenes::Current().NextFrame();
   }
   log::Warning("Player was not signed in successfully after " + std::to_string(tries) + " attempts");
   _state = AuthState::Timedout;

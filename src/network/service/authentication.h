@@ -55,7 +55,8 @@ struct LocalProfileTool {
 // Signs the player in, and says on the service-error channel when that fails.
 class AuthenticationServiceFacade : public TaskOwner {
  public:
-  AuthenticationServiceFacade(IAuthentication& authentication, std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
+  AuthenticationServiceFacade(IAuthentication& authentication,
+                              std::shared_ptr<IPublisher<OnlineServiceErrorMessage>> errors)
       : _authentication(authentication), _onlineServiceErrorMessagePublisher(std::move(errors)) {}
 
   Task<bool> EnsurePlayerIsAuthorized();  // false: refused, and published
@@ -92,8 +93,8 @@ struct InternetConnectivity {
 };
 using INetworkState = InternetConnectivity;
 
-// Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and nothing
-// else suffers from.
+// Google's sign-in exists on no device that this game is built for: each request is refused, which the log tells and
+// nothing else suffers from.
 class GoogleAuthentication {
  public:
   void InitializePlayGamesLogin() {}

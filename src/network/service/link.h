@@ -32,8 +32,8 @@ class Link {
   virtual void Close(std::string_view reason) = 0;
 
   virtual State GetState() const = 0;
-  // While an open link looks for the other side again, because the way between them has broken: which attempt that is, from 1.
-  // Nothing arrives meanwhile, and neither side is to blame for it.
+  // While an open link looks for the other side again, because the way between them has broken: which attempt that is,
+  // from 1. Nothing arrives meanwhile, and neither side is to blame for it.
   virtual int Attempt() const { return 0; }
   static constexpr int MostAttempts = 2;
   // Why it is no longer open: what the other side gave, or what went wrong underneath. For logs, not for players.

@@ -43,7 +43,8 @@ class Configuration final : public HeldConfiguration {
     if (values == _values) return;
     _values = std::move(values);
     std::string object = "{";
-    for (const auto& [key, value] : _values) object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
+    for (const auto& [key, value] : _values)
+      object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
     files::WriteWhole(_file, object + "}");
   }
 
@@ -115,8 +116,12 @@ class Authentication final : public IAuthentication, public TaskOwner {
 class Leaderboards final : public ILeaderboards {
  public:
   explicit Leaderboards(OnlineService& service) : _service(service) {}
-  Completion<std::vector<Score>> GetScores(std::string_view leaderboard) override { return _service.GetScores(std::string(leaderboard)); }
-  Completion<> AddScore(std::string_view leaderboard, double value) override { return _service.AddScore(std::string(leaderboard), value); }
+  Completion<std::vector<Score>> GetScores(std::string_view leaderboard) override {
+    return _service.GetScores(std::string(leaderboard));
+  }
+  Completion<> AddScore(std::string_view leaderboard, double value) override {
+    return _service.AddScore(std::string(leaderboard), value);
+  }
 
  private:
   OnlineService& _service;
@@ -141,7 +146,8 @@ OnlineService& OnlineService::Current() {
   return s_current ? *s_current : none;
 }
 
-Online::Online() : Online(std::make_unique<OnlineService>(ServicePlace::FromEnvironment(), ProfileManager::GetProfile())) {}
+Online::Online()
+    : Online(std::make_unique<OnlineService>(ServicePlace::FromEnvironment(), ProfileManager::GetProfile())) {}
 
 Online::Online(std::unique_ptr<OnlineService> service) : _service(std::move(service)) {
   s_current = _service.get();

@@ -7,7 +7,8 @@
 
 namespace warfleet::network {
 
-// Puts them in place of the stand-ins for as long as it lives. What was begun before its end gets two seconds to get through.
+// Puts them in place of the stand-ins for as long as it lives. What was begun before its end gets two seconds to get
+// through.
 class Online {
  public:
   Online();  // the service that the environment names

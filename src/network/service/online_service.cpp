@@ -1,10 +1,10 @@
 #include "network/service/online_service.h"
 
+#include <grpcpp/grpcpp.h>
+
 #include <condition_variable>
 #include <cstdlib>
 #include <mutex>
-
-#include <grpcpp/grpcpp.h>
 
 #include "engine/document.h"
 #include "engine/log.h"
@@ -25,11 +25,15 @@ ServiceError ErrorOf(const grpc::Status& status) {
   using Kind = ServiceError::Kind;
   const int reason = std::atoi(status.error_details().c_str());
   switch (status.error_code()) {
-    case grpc::StatusCode::UNAUTHENTICATED: return {Kind::NotSignedIn, ServiceError::Unauthorized, status.error_message()};
-    case grpc::StatusCode::RESOURCE_EXHAUSTED: return {Kind::TooMany, reason ? reason : ServiceError::RateLimit, status.error_message()};
-    case grpc::StatusCode::DEADLINE_EXCEEDED: return {Kind::TimedOut, ServiceError::RequestTimedOut, "The online service did not answer in time."};
+    case grpc::StatusCode::UNAUTHENTICATED:
+      return {Kind::NotSignedIn, ServiceError::Unauthorized, status.error_message()};
+    case grpc::StatusCode::RESOURCE_EXHAUSTED:
+      return {Kind::TooMany, reason ? reason : ServiceError::RateLimit, status.error_message()};
+    case grpc::StatusCode::DEADLINE_EXCEEDED:
+      return {Kind::TimedOut, ServiceError::RequestTimedOut, "The online service did not answer in time."};
     case grpc::StatusCode::UNAVAILABLE:
-      return {Kind::Unreachable, ServiceError::ServiceFailure, "The online service can't be reached (" + status.error_message() + ")."};
+      return {Kind::Unreachable, ServiceError::ServiceFailure,
+              "The online service can't be reached (" + status.error_message() + ")."};
     case grpc::StatusCode::INTERNAL:
     case grpc::StatusCode::UNKNOWN: return {Kind::Failed, ServiceError::ServiceFailure, status.error_message()};
     default: return {Kind::Refused, reason, status.error_message()};
@@ -50,28 +54,40 @@ void Write(const DataMap& data, google::protobuf::Map<std::string, contract::Lob
 DataMap Read(const google::protobuf::Map<std::string, contract::LobbyValue>& from) {
   DataMap data;
   for (const auto& [key, value] : from) {
-    data[key] = {value.has_value() ? std::optional(value.value()) : std::nullopt, static_cast<Visibility>(value.visibility()),
-                 static_cast<DataIndex>(value.index())};
+    data[key] = {value.has_value() ? std::optional(value.value()) : std::nullopt,
+                 static_cast<Visibility>(value.visibility()), static_cast<DataIndex>(value.index())};
   }
   return data;
 }
 
 Lobby Read(const contract::Lobby& from) {
   Lobby lobby{from.lobby_id(), from.lobby_code(), from.name(), from.max_players(), from.is_private(), from.is_locked(),
-              from.host_id(), from.created(), {}, Read(from.data())};
+              from.host_id(),  from.created(),    {},          Read(from.data())};
   for (const contract::LobbyPlayer& player : from.players()) {
-    lobby.Players.push_back({player.player_id(), Read(player.data()), player.allocation_id(), player.connection_info()});
+    lobby.Players.push_back(
+        {player.player_id(), Read(player.data()), player.allocation_id(), player.connection_info()});
   }
   return lobby;
 }
 
 Allocation Read(const contract::Allocation& from) {
-  return {from.allocation_id(), from.region(), from.address(), from.join_code(), from.key(), from.connection_data(), from.host_connection_data(),
+  return {from.allocation_id(),
+          from.region(),
+          from.address(),
+          from.join_code(),
+          from.key(),
+          from.connection_data(),
+          from.host_connection_data(),
           {from.others().begin(), from.others().end()}};
 }
 
 MatchTicket Read(const contract::Ticket& from) {
-  return {from.ticket_id(), from.map(), static_cast<MatchTicket::Assignment>(from.status()), from.ip(), static_cast<uint16_t>(from.port()), from.message(),
+  return {from.ticket_id(),
+          from.map(),
+          static_cast<MatchTicket::Assignment>(from.status()),
+          from.ip(),
+          static_cast<uint16_t>(from.port()),
+          from.message(),
           from.player_id()};
 }
 
@@ -124,13 +140,17 @@ struct OnlineService::Wires final : TaskOwner {
     for (const std::unique_ptr<OpenCall>& call : calls) call->Abandon();
   }
 
-  // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's record.
+  // `Ask<contract::Lobbies>(&contract::Lobbies::Stub::async::Join, change)`: completes with the answer as the game's
+  // record.
   template <class Service, class Request, class Answer>
-  auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>), Request request) {
-    return AskAt(place.address, method, std::move(request), [](const Answer& answer, const OpenCall&) { return Read(answer); });
+  auto Ask(void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
+           Request request) {
+    return AskAt(place.address, method, std::move(request),
+                 [](const Answer& answer, const OpenCall&) { return Read(answer); });
   }
   template <class Service, class Request, class Answer, class Reader>
-  auto AskAt(const std::string& address, void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
+  auto AskAt(const std::string& address,
+             void (Service::*method)(grpc::ClientContext*, const Request*, Answer*, std::function<void(grpc::Status)>),
              Request request, Reader reader, std::chrono::milliseconds longest = longestCall, bool saysWhoAsks = true) {
     using Result = decltype(reader(std::declval<const Answer&>(), std::declval<const OpenCall&>()));
     struct Asked final : OpenCall {
@@ -152,7 +172,8 @@ struct OnlineService::Wires final : TaskOwner {
     Asked& call = *asked;
     const Completion<Result> done = call.done;
     if (address.empty()) {
-      done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure, "The online services are not connected.")));
+      done.Fail(std::make_exception_ptr(ServiceError(ServiceError::Kind::Unreachable, ServiceError::ServiceFailure,
+                                                     "The online services are not connected.")));
       return done;
     }
     call.request = std::move(request);
@@ -164,7 +185,8 @@ struct OnlineService::Wires final : TaskOwner {
       calls.push_back(std::move(asked));
     }
     auto* const service = StubOf(address, static_cast<Service*>(nullptr));
-    (service->*method)(&call.context, &call.request, &call.answer, [this, &call](const grpc::Status& status) { End(call, status); });
+    (service->*method)(&call.context, &call.request, &call.answer,
+                       [this, &call](const grpc::Status& status) { End(call, status); });
     if (!isDelivering) Deliver();
     return done;
   }
@@ -186,7 +208,8 @@ struct OnlineService::Wires final : TaskOwner {
       {
         const std::lock_guard lock(mutex);
         for (OpenCall* const call : std::exchange(over, {})) {
-          const auto found = std::find_if(calls.begin(), calls.end(), [&](const auto& other) { return other.get() == call; });
+          const auto found =
+              std::find_if(calls.begin(), calls.end(), [&](const auto& other) { return other.get() == call; });
           ended.push_back(std::move(*found));
           calls.erase(found);
         }
@@ -213,17 +236,28 @@ struct OnlineService::Wires final : TaskOwner {
     Stubs& found = stubs[address];
     if (!found.players) {
       const std::shared_ptr<grpc::Channel> channel = OpenChannel(address, place.certificate);
-      found = {contract::Players::NewStub(channel), contract::Boards::NewStub(channel), contract::Lobbies::NewStub(channel),
-               contract::Allocations::NewStub(channel), contract::Matchmaker::NewStub(channel)};
+      found = {contract::Players::NewStub(channel), contract::Boards::NewStub(channel),
+               contract::Lobbies::NewStub(channel), contract::Allocations::NewStub(channel),
+               contract::Matchmaker::NewStub(channel)};
     }
     return found;
   }
-  auto* StubOf(const std::string& address, class contract::Players::Stub::async*) { return StubsOf(address).players->async(); }
-  auto* StubOf(const std::string& address, class contract::Boards::Stub::async*) { return StubsOf(address).boards->async(); }
-  auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) { return StubsOf(address).lobbies->async(); }
-  auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) { return StubsOf(address).allocations->async(); }
+  auto* StubOf(const std::string& address, class contract::Players::Stub::async*) {
+    return StubsOf(address).players->async();
+  }
+  auto* StubOf(const std::string& address, class contract::Boards::Stub::async*) {
+    return StubsOf(address).boards->async();
+  }
+  auto* StubOf(const std::string& address, class contract::Lobbies::Stub::async*) {
+    return StubsOf(address).lobbies->async();
+  }
+  auto* StubOf(const std::string& address, class contract::Allocations::Stub::async*) {
+    return StubsOf(address).allocations->async();
+  }
 
-  auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) { return StubsOf(address).matchmaker->async(); }
+  auto* StubOf(const std::string& address, class contract::Matchmaker::Stub::async*) {
+    return StubsOf(address).matchmaker->async();
+  }
 
   Task<> Reach(std::chrono::milliseconds longest, Completion<bool> done);
   Task<> Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done);
@@ -243,7 +277,8 @@ struct OnlineService::Wires final : TaskOwner {
   std::vector<OpenCall*> over;
 };
 
-OnlineService::OnlineService(ServicePlace place, std::string profile) : _wires(std::make_unique<Wires>(std::move(place), std::move(profile))) {}
+OnlineService::OnlineService(ServicePlace place, std::string profile)
+    : _wires(std::make_unique<Wires>(std::move(place), std::move(profile))) {}
 OnlineService::~OnlineService() = default;
 
 bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
@@ -259,8 +294,9 @@ Completion<bool> OnlineService::IsReachable(int timeoutMs) {
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
   bool isReachable = true;
   try {
-    co_await AskAt(place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(), [](const contract::Nothing&, const OpenCall&) { return NoArgs(); },
-                   longest, false);
+    co_await AskAt(
+        place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(),
+        [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
     if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
@@ -283,10 +319,11 @@ Completion<OnlineService::Player> OnlineService::SignIn() {
     }
     request.set_key(_wires->key.Secret());
   }
-  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request, [this](const contract::Player& player, const OpenCall&) {
-    _wires->playerId = player.player_id();
-    return Player{player.player_id(), player.player_name()};
-  });
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::SignIn, request,
+                       [this](const contract::Player& player, const OpenCall&) {
+                         _wires->playerId = player.player_id();
+                         return Player{player.player_id(), player.player_name()};
+                       });
 }
 
 void OnlineService::SignOut() {
@@ -306,11 +343,12 @@ Completion<> OnlineService::SetPlayerName(std::string name) {
 }
 
 Completion<> OnlineService::DeleteAccount() {
-  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::DeleteAccount, contract::Nothing(), [this](const contract::Nothing&, const OpenCall&) {
-    _wires->key.Delete();
-    SignOut();
-    return NoArgs();
-  });
+  return _wires->AskAt(_wires->place.address, &contract::Players::Stub::async::DeleteAccount, contract::Nothing(),
+                       [this](const contract::Nothing&, const OpenCall&) {
+                         _wires->key.Delete();
+                         SignOut();
+                         return NoArgs();
+                       });
 }
 
 // Boards.
@@ -318,18 +356,21 @@ Completion<> OnlineService::DeleteAccount() {
 Completion<std::map<std::string, std::string>> OnlineService::FetchConfiguration() {
   return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::FetchConfiguration, contract::Nothing(),
                        [](const contract::Configuration& configuration, const OpenCall&) {
-                         return std::map<std::string, std::string>(configuration.values().begin(), configuration.values().end());
+                         return std::map<std::string, std::string>(configuration.values().begin(),
+                                                                   configuration.values().end());
                        });
 }
 
 Completion<std::vector<ILeaderboards::Score>> OnlineService::GetScores(std::string leaderboard) {
   contract::ScoreRequest request;
   request.set_leaderboard(std::move(leaderboard));
-  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::GetScores, request, [](const contract::Scores& scores, const OpenCall&) {
-    std::vector<ILeaderboards::Score> all;
-    for (const contract::Score& score : scores.scores()) all.push_back({score.player_name(), score.value(), score.rank()});
-    return all;
-  });
+  return _wires->AskAt(_wires->place.address, &contract::Boards::Stub::async::GetScores, request,
+                       [](const contract::Scores& scores, const OpenCall&) {
+                         std::vector<ILeaderboards::Score> all;
+                         for (const contract::Score& score : scores.scores())
+                           all.push_back({score.player_name(), score.value(), score.rank()});
+                         return all;
+                       });
 }
 
 Completion<> OnlineService::AddScore(std::string leaderboard, double value) {
@@ -347,7 +388,8 @@ static contract::LobbyChange ChangeOf(std::string lobbyId) {
   return change;
 }
 
-Completion<Lobby> OnlineService::CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData, DataMap lobbyData) {
+Completion<Lobby> OnlineService::CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,
+                                             DataMap lobbyData) {
   contract::LobbyChange change;
   change.set_name(std::move(name));
   change.set_max_players(maxPlayers);
@@ -379,11 +421,12 @@ Completion<std::vector<Lobby>> OnlineService::QueryLobbies(LobbyQuery query) {
     added.set_index(static_cast<contract::Index>(order.Index));
     added.set_ascending(order.IsAscending);
   }
-  return _wires->AskAt(_wires->place.address, &contract::Lobbies::Stub::async::Query, request, [](const contract::LobbyList& list, const OpenCall&) {
-    std::vector<Lobby> lobbies;
-    for (const contract::Lobby& lobby : list.lobbies()) lobbies.push_back(Read(lobby));
-    return lobbies;
-  });
+  return _wires->AskAt(_wires->place.address, &contract::Lobbies::Stub::async::Query, request,
+                       [](const contract::LobbyList& list, const OpenCall&) {
+                         std::vector<Lobby> lobbies;
+                         for (const contract::Lobby& lobby : list.lobbies()) lobbies.push_back(Read(lobby));
+                         return lobbies;
+                       });
 }
 
 Completion<Lobby> OnlineService::GetLobby(std::string lobbyId) {
@@ -494,16 +537,20 @@ Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector
 Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion<std::vector<LatencyResult>> done) {
   std::exception_ptr failure;
   try {
-    const std::vector<contract::Region> regions = co_await AskAt(
-        place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(),
-        [](const contract::Regions& answer, const OpenCall&) { return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end()); });
+    const std::vector<contract::Region> regions =
+        co_await AskAt(place.address, &contract::Allocations::Stub::async::ListRegions, contract::Nothing(),
+                       [](const contract::Regions& answer, const OpenCall&) {
+                         return std::vector<contract::Region>(answer.regions().begin(), answer.regions().end());
+                       });
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
     for (const contract::Region& region : regions) {
-      if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end()) probes.push_back(Probe(region, results));
+      if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end())
+        probes.push_back(Probe(region, results));
     }
     for (Task<>& probe : probes) co_await probe;
-    std::sort(results->begin(), results->end(), [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
+    std::sort(results->begin(), results->end(),
+              [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
     if (results->empty()) throw ServiceError(ServiceError::Kind::Unreachable, 0, "No region of the relay answers.");
     done.Set(*results);
   } catch (...) {
@@ -521,8 +568,11 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
   for (int i = 0; i <= probes; ++i) {
     try {
       const double elapsed = co_await AskAt(
-          region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo, contract::Nothing(),
-          [](const contract::Nothing&, const OpenCall& call) { return std::chrono::duration<double, std::milli>(call.ended - call.begun).count(); },
+          region.address().empty() ? place.address : region.address(), &contract::Allocations::Stub::async::Echo,
+          contract::Nothing(),
+          [](const contract::Nothing&, const OpenCall& call) {
+            return std::chrono::duration<double, std::milli>(call.ended - call.begun).count();
+          },
           i == 0 ? longestOpening : longestProbe, false);
       if (i == 0) continue;
       ++answers;
@@ -531,7 +581,9 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
       if (i == 0) co_return;
     }
   }
-  if (answers > 0) results->push_back({region.name(), static_cast<int>(std::lround(sum / answers)), 1 - static_cast<float>(answers) / probes});
+  if (answers > 0)
+    results->push_back(
+        {region.name(), static_cast<int>(std::lround(sum / answers)), 1 - static_cast<float>(answers) / probes});
 }
 
 }  // namespace warfleet::network

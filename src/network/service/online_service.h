@@ -1,5 +1,5 @@
-// The game's way to its service on the net. Each call completes on the main thread, within ten seconds, with the answer or a
-// ServiceError; nothing waits for it meanwhile.
+// The game's way to its service on the net. Each call completes on the main thread, within ten seconds, with the answer
+// or a ServiceError; nothing waits for it meanwhile.
 #pragma once
 
 #include <map>
@@ -57,7 +57,8 @@ class OnlineService final : public TaskOwner {
   Completion<> AddScore(std::string leaderboard, double value);
 
   // Answers show the lobby as it is afterwards.
-  Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData, DataMap lobbyData);
+  Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,
+                                DataMap lobbyData);
   Completion<Lobby> JoinLobbyById(std::string lobbyId, DataMap playerData);
   Completion<Lobby> JoinLobbyByCode(std::string lobbyCode, DataMap playerData);
   Completion<std::vector<Lobby>> QueryLobbies(LobbyQuery query);
@@ -79,7 +80,8 @@ class OnlineService final : public TaskOwner {
   Completion<Allocation> CreateAllocation(int connections);  // guests besides the host
   Completion<Allocation> JoinAllocation(std::string joinCode);
   Completion<std::vector<LatencyResult>> MeasureLatency(std::vector<std::string> regions = {});
-  std::shared_ptr<grpc::Channel> ChannelTo(const std::string& address);  // of the service; empty: the one that it is reached by
+  std::shared_ptr<grpc::Channel> ChannelTo(
+      const std::string& address);  // of the service; empty: the one that it is reached by
 
  private:
   struct Wires;

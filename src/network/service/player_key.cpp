@@ -46,10 +46,12 @@ void PlayerKey::Load() {
   std::string key = ReadKey(path);
   if (key.empty()) {
     key.resize(length);
-    if (::getrandom(key.data(), length, 0) != static_cast<ssize_t>(length)) throw std::runtime_error("there are no random numbers for a key");
+    if (::getrandom(key.data(), length, 0) != static_cast<ssize_t>(length))
+      throw std::runtime_error("there are no random numbers for a key");
     const std::string beside = path + "." + std::to_string(::getpid());
     const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    const bool isWritten = file >= 0 && ::write(file, key.data(), length) == static_cast<ssize_t>(length) && ::fsync(file) == 0;
+    const bool isWritten =
+        file >= 0 && ::write(file, key.data(), length) == static_cast<ssize_t>(length) && ::fsync(file) == 0;
     const std::string reason = std::strerror(errno);
     if (file >= 0) ::close(file);
     // Another game of the same player may have been quicker: then its key holds. Not every disk knows links.

@@ -14,12 +14,13 @@ namespace warfleet::network {
 class ServiceError : public std::runtime_error {
  public:
   enum class Kind { Refused, NotSignedIn, TooMany, TimedOut, Unreachable, Failed };
-  ServiceError(Kind kind, int reason, const std::string& message) : std::runtime_error(message), kind(kind), Reason(reason) {}
+  ServiceError(Kind kind, int reason, const std::string& message)
+      : std::runtime_error(message), kind(kind), Reason(reason) {}
 
   // The reasons of the lobbies.
-  static constexpr int Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003, LobbyFull = 16004,
-                       NoOpenLobbies = 16006, Unauthorized = 16401, NotPermitted = 16403, RequestTimedOut = 16408,
-                       RateLimit = 16429, ServiceFailure = 16500;
+  static constexpr int Validation = 16000, LobbyNotFound = 16001, PlayerNotFound = 16002, Conflict = 16003,
+                       LobbyFull = 16004, NoOpenLobbies = 16006, Unauthorized = 16401, NotPermitted = 16403,
+                       RequestTimedOut = 16408, RateLimit = 16429, ServiceFailure = 16500;
   const Kind kind;
   const int Reason;  // 0: none that is known
 };
@@ -88,7 +89,7 @@ struct Allocation {
   std::string Region;
   std::string Address;  // of the process that carries it
   std::string JoinCode;
-  std::string Key;  // the right to take part: a secret
+  std::string Key;             // the right to take part: a secret
   std::string ConnectionData;  // a guest has his place again by it: a secret
   std::string HostConnectionData;
   std::vector<std::string> Others;  // processes that can carry it when that one has gone
@@ -112,7 +113,7 @@ struct FreePlaces {
   std::string Ip;
   uint16_t Port = 0;
   int Count = 0;
-  std::optional<int> Map;  // in which somebody waits there already
+  std::optional<int> Map;            // in which somebody waits there already
   std::vector<std::string> Arrived;  // the tickets of whoever has come
 };
 

@@ -21,7 +21,8 @@ using online::Frame;
 class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
  public:
   enum class Side { Host, Guest };
-  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open, bool waitsForHost = false) {
+  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
+                                           bool waitsForHost = false) {
     ForgetDone();
     const std::shared_ptr<RelayStream> stream(new RelayStream);
     stream->_context.set_wait_for_ready(waitsForHost);
@@ -77,7 +78,9 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   // Closing a relay waits for its guests, the game does not.
   template <class T>
   static void CloseLater(std::unique_ptr<T> relay) {
-    s_closing.emplace_back([relay = std::move(relay)] { relay->server->Shutdown(std::chrono::system_clock::now() + std::chrono::seconds(1)); });
+    s_closing.emplace_back([relay = std::move(relay)] {
+      relay->server->Shutdown(std::chrono::system_clock::now() + std::chrono::seconds(1));
+    });
   }
 
   // Whoever still says goodbye has two seconds for it.
@@ -135,7 +138,8 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
     s_ended.notify_all();
   }
 
-  // The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working on.
+  // The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working
+  // on.
   static void ForgetDone() {
     std::vector<std::shared_ptr<RelayStream>> done;
     const std::lock_guard lock(s_mutex);
@@ -153,7 +157,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   grpc::ClientContext _context;
   std::shared_ptr<RelayStream> _self;
   Frame _reading;
-  std::mutex _mutex;  // for what follows
+  std::mutex _mutex;           // for what follows
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
   std::vector<Frame> _arrived;
@@ -169,12 +173,14 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
 
 using Time = std::chrono::steady_clock;
 
-// A device's way to its relay. When the relay has gone, its match is looked for at all processes of the service, until one has it.
+// A device's way to its relay. When the relay has gone, its match is looked for at all processes of the service, until
+// one has it.
 class Way {
  public:
   // Between two devices and nobody else: when it ends, so does the match.
   explicit Way(std::shared_ptr<RelayStream> stream) : _stream(std::move(stream)) {}
-  Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation) : _side(side), _service(&service), _addresses{allocation.Address} {
+  Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation)
+      : _side(side), _service(&service), _addresses{allocation.Address} {
     for (const std::string& other : allocation.Others) _addresses.push_back(other);
     _open.set_allocation_id(allocation.AllocationId);
     _open.set_key(allocation.Key);
@@ -223,7 +229,8 @@ class Way {
     switch (status.error_code()) {
       case grpc::StatusCode::OK:
       case grpc::StatusCode::PERMISSION_DENIED:
-      case grpc::StatusCode::RESOURCE_EXHAUSTED: return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
+      case grpc::StatusCode::RESOURCE_EXHAUSTED:
+        return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
       case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
       default: break;
     }
@@ -246,7 +253,9 @@ class Way {
   static Link::State StateOf(const grpc::Status& status) {
     return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
   }
-  static std::string ReasonOf(const grpc::Status& status) { return status.ok() ? "The relay has closed the match." : status.error_message(); }
+  static std::string ReasonOf(const grpc::Status& status) {
+    return status.ok() ? "The relay has closed the match." : status.error_message();
+  }
 
   News End(Link::State state, std::string reason) {
     _state = state;
@@ -286,8 +295,8 @@ class Way {
   std::vector<std::string> _addresses;
   Frame::Open _open;
   std::shared_ptr<RelayStream> _stream;  // none between two attempts
-  bool _wasIn = false;   // the relay has let this device in
-  bool _hasMet = false;  // the other side knows it
+  bool _wasIn = false;                   // the relay has let this device in
+  bool _hasMet = false;                  // the other side knows it
   size_t _tries = 0;
   std::string _tried;  // whoever answers there has the match
   std::optional<Time::time_point> _brokenSince;
@@ -296,8 +305,8 @@ class Way {
   std::string _reason;
 };
 
-// One end of the way between two devices. The host has one for each guest, all on the same way. What has been said is kept until the
-// other side has heard it, and said again after the way was broken.
+// One end of the way between two devices. The host has one for each guest, all on the same way. What has been said is
+// kept until the other side has heard it, and said again after the way was broken.
 class RelayLink : public Link {
  public:
   explicit RelayLink(std::shared_ptr<Way> way) : _way(std::move(way)) {}
@@ -331,7 +340,8 @@ class RelayLink : public Link {
   const std::string& Reason() const override { return _reason; }
   int Attempt() const override {
     if (!_awaySince || _state != State::Open) return 0;
-    return std::min(MostAttempts, 1 + static_cast<int>(MostAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
+    return std::min(MostAttempts,
+                    1 + static_cast<int>(MostAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
   }
 
   void Take(Frame& frame) {
@@ -374,9 +384,11 @@ class RelayLink : public Link {
   void Tend() {
     constexpr double perSecond = 192 * 1024, atOnce = 256 * 1024;  // less than relays take for a flood
     const Time::time_point now = Time::now();
-    _allowance = std::min(atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
+    _allowance = std::min(
+        atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
     Repeat(_allowance);
-    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch) Leave(State::Lost, "The other device has not come back.");
+    if (_awaySince && Time::now() - *_awaySince > Way::LongestSearch)
+      Leave(State::Lost, "The other device has not come back.");
   }
   const std::shared_ptr<Way> _way;
 
@@ -456,10 +468,12 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no fault of his.
+    // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no
+    // fault of his.
     static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe"};
     const std::string& reason = _way->Reason();
-    const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends), [&reason](const char* end) { return reason.find(end) != std::string::npos; });
+    const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends),
+                                       [&reason](const char* end) { return reason.find(end) != std::string::npos; });
     End(_leadsToHost && hasHungUp ? State::Left : _way->GetState(), reason);
   }
   uint64_t Peer() const override { return 0; }
@@ -484,7 +498,8 @@ struct Table {
     for (Frame& frame : _frames) {
       if (frame.peer() == 0) continue;
       const auto seat = std::find_if(seats.begin(), seats.end(), [&frame](const Seat& other) {
-        return other.peer == frame.peer() || (frame.open().returns() && !other.place.empty() && other.place == frame.open().place());
+        return other.peer == frame.peer() ||
+               (frame.open().returns() && !other.place.empty() && other.place == frame.open().place());
       });
       if (seat == seats.end()) {
         Keep(frame);
@@ -506,7 +521,8 @@ struct Table {
     for (const Seat& seat : seats) seat.link->End(way->GetState(), way->Reason());
   }
   uint64_t PeerOf(const RelayLink& link) const {
-    const auto seat = std::find_if(seats.begin(), seats.end(), [&link](const Seat& other) { return other.link == &link; });
+    const auto seat =
+        std::find_if(seats.begin(), seats.end(), [&link](const Seat& other) { return other.link == &link; });
     return seat == seats.end() ? 0 : seat->peer;
   }
 
@@ -541,7 +557,8 @@ struct Table {
 
 class HostLink final : public RelayLink {
  public:
-  HostLink(std::shared_ptr<Table> table, uint64_t peer, std::string place) : RelayLink(table->way), _table(std::move(table)) {
+  HostLink(std::shared_ptr<Table> table, uint64_t peer, std::string place)
+      : RelayLink(table->way), _table(std::move(table)) {
     _table->known.insert(place);
     _table->seats.push_back({this, peer, std::move(place)});
   }
@@ -592,12 +609,15 @@ struct OwnRelay final : online::IGuestList {
     grpc::ServerBuilder builder;
     builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // another game's port is taken
     constexpr int second = 1000;
-    builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);  // guests ask often while all is still
+    builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS,
+                               second);  // guests ask often while all is still
     builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::LongestMessage));
-    builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(), &port);
+    builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(),
+                             &port);
     builder.RegisterService(&relay);
     server = builder.BuildAndStart();
-    if (!server || port == 0) throw std::runtime_error("cannot listen at " + route.address + ":" + std::to_string(route.port));
+    if (!server || port == 0)
+      throw std::runtime_error("cannot listen at " + route.address + ":" + std::to_string(route.port));
   }
   Entry Find(const Frame::Open& who, const std::string&) override {
     if (who.allocation_id() != match) return {};
@@ -616,7 +636,8 @@ struct OwnRelay final : online::IGuestList {
   }
   static std::string RandomKey() {
     std::string key(16, '\0');
-    if (::getrandom(key.data(), key.size(), 0) != static_cast<ssize_t>(key.size())) throw std::runtime_error("there are no random numbers");
+    if (::getrandom(key.data(), key.size(), 0) != static_cast<ssize_t>(key.size()))
+      throw std::runtime_error("there are no random numbers");
     return key;
   }
 
@@ -627,7 +648,9 @@ struct OwnRelay final : online::IGuestList {
 class DirectHost final : public RelayHost {
  public:
   explicit DirectHost(std::unique_ptr<OwnRelay> relay)
-      : RelayHost(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}), OwnRelay::Hello(relay->hostKey)))), _relay(std::move(relay)) {}
+      : RelayHost(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}),
+                                                          OwnRelay::Hello(relay->hostKey)))),
+        _relay(std::move(relay)) {}
   ~DirectHost() override { RelayStream::CloseLater(std::move(_relay)); }
 
  private:
@@ -642,9 +665,13 @@ std::unique_ptr<Host> HostMatch(OnlineService& service, const Route& route) {
 }
 
 std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
-  if (route.relay) return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Side::Guest, service, *route.relay), false);
+  if (route.relay)
+    return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Side::Guest, service, *route.relay), false);
   const std::string address = route.address + ":" + std::to_string(route.port);
-  return std::make_unique<GuestLink>(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::Hello(""), true)), true);
+  return std::make_unique<GuestLink>(
+      std::make_shared<Way>(
+          RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::Hello(""), true)),
+      true);
 }
 
 void FinishLinks() { RelayStream::FinishAll(); }

@@ -13,7 +13,7 @@ class OnlineService;
 // The host's end of a match: a link for each guest who comes.
 class Host {
  public:
-  virtual ~Host() = default;  // sends all guests away: keep it as long as the match
+  virtual ~Host() = default;                   // sends all guests away: keep it as long as the match
   virtual std::unique_ptr<Link> Accept() = 0;  // the next one who has come, if any; close his link to refuse him
   virtual Link::State GetState() const = 0;
   virtual const std::string& Reason() const = 0;

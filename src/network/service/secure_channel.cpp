@@ -1,8 +1,8 @@
 #include "network/service/secure_channel.h"
 
-#include <tuple>
-
 #include <grpc/support/log.h>
+
+#include <tuple>
 
 namespace warfleet::network {
 
@@ -25,7 +25,8 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 4 * second);
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
-  channel = grpc::CreateCustomChannel(address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
+  channel = grpc::CreateCustomChannel(
+      address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
   return channel;
 }
 

@@ -1,10 +1,11 @@
-// A way to a process of the online service. Only sources that speak the contract include this: gRPC's headers are heavy.
+// A way to a process of the online service. Only sources that speak the contract include this: gRPC's headers are
+// heavy.
 #pragma once
+
+#include <grpcpp/grpcpp.h>
 
 #include <memory>
 #include <string>
-
-#include <grpcpp/grpcpp.h>
 
 namespace warfleet::network {
 

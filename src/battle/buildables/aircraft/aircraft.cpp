@@ -19,7 +19,7 @@ namespace warfleet::battle {
 
 static const RegisterComponents<KamikazeController> registered;
 
-constexpr int InTheAir = 30;         // how far in front it is drawn
+constexpr int InTheAir = 30;  // how far in front it is drawn
 constexpr int BehindTheWaves = 22;
 
 void AircraftController::AddFields(Fields& fields) {
@@ -33,7 +33,8 @@ void AircraftController::AddFields(Fields& fields) {
   fields.Add("spriteRenderer", _spriteRenderer).Child(".");
 }
 
-void AircraftController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void AircraftController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                          const ILocTable& commonStrings) {
   Unit::StaticInitialise(parent, healthBar, commonStrings);
   _sideView = _spriteRenderer->sprite;
   _sprites = pictures::Sheet(_sideView->name + ".sheet");
@@ -42,11 +43,13 @@ void AircraftController::StaticInitialise(SceneObject& parent, HealthBarControll
 }
 
 void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
-  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3, flatness = 0.4f;  // none may vanish behind the upper bar
+  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3,
+                  flatness = 0.4f;  // none may vanish behind the upper bar
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
   Random& random = factoryProvider.Context().random;
-  _fuzziedMaxVelocityInMPerS = MaxVelocityInMPerS() * random.Uniform(1 - maxVelocityFuzzingProportion, 1 + maxVelocityFuzzingProportion);
+  _fuzziedMaxVelocityInMPerS =
+      MaxVelocityInMPerS() * random.Uniform(1 - maxVelocityFuzzingProportion, 1 + maxVelocityFuzzingProportion);
   _placeInFormation = UnitVector(random.Uniform(0, 360)) * random.Uniform(0, formationRadiusInM);
   _placeInFormation.y *= flatness;
 }
@@ -66,7 +69,8 @@ void AircraftController::Activate(const BuildableActivationArgs& args) {
   _boostChanged = boosts.BoostChanged().Subscribe([this] { OnBoostChanged(); });
 }
 
-void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+void AircraftController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global,
+                                                    std::vector<BoostProviders*>& lists) {
   Unit::AddBuildRateBoostProviders(global, lists);
   lists.push_back(&global.UnitBuildRate.AircraftProviders);
 }
@@ -77,21 +81,27 @@ void AircraftController::OnBuildableCompleted() {
     const Scene::MakingIn making = MakingForThisLife();
     IMovementControllerFactory& factory = FactoryProvider().MovementControllerFactory();
     _patrollingMovementController = &factory.CreatePatrollingMovementController(
-        Body(), factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier()), GetPatrolPoints(), PositionEqualityMarginInM());
+        Body(), factory.CreateMultiplyingVelocityProvider(*this, PatrollingVelocityMultiplier()), GetPatrolPoints(),
+        PositionEqualityMarginInM());
   }
   Patrol();
 }
 
-battle::AircraftProvider& AircraftController::AircraftProvider() const { return CruiserSpecificFactories().AircraftProvider(); }
+battle::AircraftProvider& AircraftController::AircraftProvider() const {
+  return CruiserSpecificFactories().AircraftProvider();
+}
 
-std::vector<PatrolPoint> AircraftController::ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached) {
+std::vector<PatrolPoint> AircraftController::ProcessPatrolPoints(std::span<const Vector2> positions,
+                                                                 std::function<void()> onFirstReached) {
   std::vector<PatrolPoint> points;
   for (const Vector2 position : positions) points.push_back({position});
   points.front().ActionOnReached = std::move(onFirstReached);
   return points;
 }
 
-float AircraftController::VelocityInMPerS() const { return _velocityBoostable->BoostMultiplier() * _fuzziedMaxVelocityInMPerS; }
+float AircraftController::VelocityInMPerS() const {
+  return _velocityBoostable->BoostMultiplier() * _fuzziedMaxVelocityInMPerS;
+}
 
 Vector2 AircraftController::Velocity() const {
   return _activeMovementController ? _activeMovementController->Velocity() : Unit::Velocity();
@@ -204,7 +214,8 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   IMovementController* homing;
   {
     const Scene::MakingIn making = MakingForThisLife();
-    ITargetProvider& target = CruiserSpecificFactories().Targets().ProviderFactory().CreateStaticTargetProvider(kamikazeTarget);
+    ITargetProvider& target =
+        CruiserSpecificFactories().Targets().ProviderFactory().CreateStaticTargetProvider(kamikazeTarget);
     homing = &FactoryProvider().MovementControllerFactory().CreateHomingMovementController(Body(), *this, target);
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
   }
@@ -224,11 +235,16 @@ void AircraftController::ApplyRamming(Faction faction) {
 }
 
 void AircraftController::ApplyRam() {
-  FactoryProvider().PoolProviders().ExplosionPoolProvider().GetPool(ExplosionKind::Flak).GetItem(_kamikazeController->GameObject().WorldPosition());
+  FactoryProvider()
+      .PoolProviders()
+      .ExplosionPoolProvider()
+      .GetPool(ExplosionKind::Flak)
+      .GetItem(_kamikazeController->GameObject().WorldPosition());
   RaiseFactChanged(Fact::Rammed);
 }
 
-void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider, ITarget& target) {
+void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider,
+                                    ITarget& target) {
   _parentAircraft = &parentAircraft;
   _targetToDamage = nullptr;
   _remainingPotentialDamage = parentAircraft.MaxHealth();
@@ -261,11 +277,13 @@ void KamikazeController::SimulateStep(float) {
   if (healthBefore > 0) {
     const FactionTargetFilter itsSide(target.GetFaction());
     const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
-    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide, 0, addsUp);
+    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide, 0,
+                            addsUp);
     _parentAircraft->ApplyRam();
   }
   const float dealt = healthBefore - target.Health();
-  if (target.IsDestroyed() || dealt == 0) _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
+  if (target.IsDestroyed() || dealt == 0)
+    _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
   _remainingPotentialDamage -= dealt;
   if (_parentAircraft->IsDestroyed()) return;
   if (_remainingPotentialDamage > 0) {

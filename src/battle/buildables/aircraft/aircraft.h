@@ -38,7 +38,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void Kamikaze(ITarget& kamikazeTarget);
   bool IsInKamikazeMode() const;
 
-  // What is seen of it, whoever decided it: the side that a rammer fights for, each of its hits, and its unfolding parts.
+  // What is seen of it, whoever decided it: the side that a rammer fights for, each of its hits, and its unfolding
+  // parts.
   void ApplyRamming(Faction faction);
   void ApplyRam();
 
@@ -65,7 +66,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void SetActiveMovementController(IMovementController* controller);
   void Patrol() { SetActiveMovementController(_patrollingMovementController); }
   battle::AircraftProvider& AircraftProvider() const;
-  static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions, std::function<void()> onFirstReached = {});
+  static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions,
+                                                      std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
   // Nose first, the right way up. Standing still, it stays as it was.
   virtual void FaceVelocityDirection();

@@ -4,7 +4,8 @@
 
 namespace warfleet::battle {
 
-AircraftProvider::AircraftProvider(Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition, Random& random, bool isTutorial)
+AircraftProvider::AircraftProvider(Vector2 parentCruiserPosition, Vector2 enemyCruiserPosition, Random& random,
+                                   bool isTutorial)
     : _parentX(parentCruiserPosition.x),
       _enemyX(enemyCruiserPosition.x),
       _side(_enemyX > _parentX ? 1.0f : -1.0f),

@@ -20,9 +20,11 @@ void BomberController::AddFields(Fields& fields) {
   fields.Add("bombSpawner", _bombSpawner).Child("Bombs");
 }
 
-void BomberController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void BomberController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                        const ILocTable& commonStrings) {
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
-  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerS(), std::vector{TargetType::Cruiser, TargetType::Buildings});
+  _damageCapability =
+      std::make_unique<DamageCapability>(FindDamagePerS(), std::vector{TargetType::Cruiser, TargetType::Buildings});
   AddDamageStats(*_damageCapability);
 }
 
@@ -36,8 +38,10 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   _haveDroppedBombOnRun = _isAtCruisingHeight = false;
   _target = nullptr;
   const Scene::MakingIn making = MakingForThisLife();
-  _bomberMovementController = &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
-  ITargetFilter& filter = FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
+  _bomberMovementController =
+      &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
+  ITargetFilter& filter =
+      FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
   constexpr int burstSize = 1;
   _bombSpawner->Initialise({*this, *_bombStats, burstSize, FactoryProvider(), EnemyCruiser()}, nullptr, &filter);
 }
@@ -49,7 +53,8 @@ void BomberController::ApplyVariantStats(const StatVariant& variant) {
 }
 
 std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
-  return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y), [this] { OnFirstPatrolPointReached(); });
+  return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM() + PlaceInFormation().y),
+                             [this] { OnFirstPatrolPointReached(); });
 }
 
 void BomberController::OnBuildableCompleted() {
@@ -135,7 +140,8 @@ void FighterController::AddFields(Fields& fields) {
   fields.Add("barrelController", _barrelController).Child("Barrel");
 }
 
-void FighterController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void FighterController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                         const ILocTable& commonStrings) {
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
   _barrelController->StaticInitialise();
   AddDamageStats(_barrelController->GetDamageCapability());
@@ -159,7 +165,8 @@ void FighterController::OnBuildableCompleted() {
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
 
   IExactMatchTargetFilter& chased = filters.CreateMulitpleExactMatchTargetFilter();
-  _following = StartHunt(enemyFollowDetectionRangeInM, filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft}));
+  _following = StartHunt(enemyFollowDetectionRangeInM,
+                         filters.CreateTargetFilter(Opposite(GetFaction()), {TargetType::Aircraft}));
   _following.processor->AddTargetConsumer(*this);
   _following.processor->AddTargetConsumer(chased);
   _shooting = StartHunt(_barrelController->GetTurretStats().RangeInM(), chased);
@@ -170,10 +177,11 @@ FighterController::Hunt FighterController::StartHunt(float rangeInM, ITargetFilt
   ITargetFactoriesProvider& targets = FactoryProvider().Targets();
   ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
   Hunt hunt;
-  hunt.detector = &cruiserTargets.DetectorFactory().CreateEnemyAircraftTargetDetector(GameObject(), rangeInM,
-                                                                                      targets.RangeCalculatorProvider().BasicCalculator());
+  hunt.detector = &cruiserTargets.DetectorFactory().CreateEnemyAircraftTargetDetector(
+      GameObject(), rangeInM, targets.RangeCalculatorProvider().BasicCalculator());
   hunt.finder = &targets.FinderFactory().CreateRangedTargetFinder(hunt.detector->TargetDetector(), filter);
-  hunt.tracker = &cruiserTargets.TrackerFactory().CreateRankedTargetTracker(*hunt.finder, targets.RankerFactory().EqualTargetRanker());
+  hunt.tracker = &cruiserTargets.TrackerFactory().CreateRankedTargetTracker(
+      *hunt.finder, targets.RankerFactory().EqualTargetRanker());
   hunt.processor = &cruiserTargets.ProcessorFactory().CreateTargetProcessor(*hunt.tracker);
   return hunt;
 }
@@ -196,7 +204,8 @@ void FighterController::ShowCompleted() {
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
   _barrelController->Initialise({
       .Updater = factories.UpdaterProvider().BarrelControllerUpdater(),
-      .TargetFilter = factories.Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),
+      .TargetFilter =
+          factories.Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),
       .TargetPositionPredictor = factories.TargetPositionPredictorFactory().CreateLinearPredictor(),
       .AngleCalculator = GetScene().Make<AngleCalculator>(),
       .AttackablePositionFinder = centre,

@@ -22,7 +22,8 @@ void GunshipController::AddFields(Fields& fields) {
   fields.Add("followingTargetProcessorWrapper", _followingTargetProcessorWrapper).Child("Following");
 }
 
-void GunshipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void GunshipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                         const ILocTable& commonStrings) {
   _barrelWrappers = GameObject().FindAllBelow<IBarrelWrapper>();
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
   for (IBarrelWrapper* wrapper : _barrelWrappers) {
@@ -57,8 +58,10 @@ void GunshipController::ApplyVariantStats(const StatVariant& variant) {
 std::vector<PatrolPoint> GunshipController::GetPatrolPoints() {
   const auto onReached = [this] { OnFirstPatrolPointReached(); };
   switch (role) {
-    case GunshipRole::Escort: return ProcessPatrolPoints(AircraftProvider().FindGunshipPatrolPoints(CruisingAltitudeInM()), onReached);
-    case GunshipRole::Ram: return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), onReached);
+    case GunshipRole::Escort:
+      return ProcessPatrolPoints(AircraftProvider().FindGunshipPatrolPoints(CruisingAltitudeInM()), onReached);
+    case GunshipRole::Ram:
+      return ProcessPatrolPoints(AircraftProvider().FindBomberPatrolPoints(CruisingAltitudeInM()), onReached);
     case GunshipRole::Siege: break;
   }
   // Straight up first, once; it has no launcher to clear.
@@ -92,13 +95,15 @@ void GunshipController::SetupTargetDetection() {
   _hoverTargetDetectorProvider = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(
       GameObject(), enemyHoverRangeInM, targets.RangeCalculatorProvider().BasicCalculator());
   _inRangeTargetFinder = &targets.FinderFactory().CreateRangedTargetFinder(
-      _hoverTargetDetectorProvider->TargetDetector(), targets.FilterFactory().CreateTargetFilter(enemy, AttackCapabilities()));
+      _hoverTargetDetectorProvider->TargetDetector(),
+      targets.FilterFactory().CreateTargetFilter(enemy, AttackCapabilities()));
   _inRangeTargetTracker = &cruiserTargets.TrackerFactory().CreateTargetTracker(*_inRangeTargetFinder);
   _inRangeTargetsChanged = _inRangeTargetTracker->TargetsChanged().Subscribe([this] { ChooseMovementController(); });
 
   constexpr float noMinRange = 0;
   _followingTargetProcessorWrapper
-      ->CreateTargetProcessor({CruiserSpecificFactories(), targets, enemy, AttackCapabilities(), enemyFollowRangeInM, noMinRange, *this})
+      ->CreateTargetProcessor(
+          {CruiserSpecificFactories(), targets, enemy, AttackCapabilities(), enemyFollowRangeInM, noMinRange, *this})
       .AddTargetConsumer(*this);
 }
 
@@ -123,7 +128,8 @@ void GunshipController::ChooseMovementController() {
   if (!_isAtCruisingHeight || !_target) {
     Patrol();
   } else {
-    SetActiveMovementController(_inRangeTargetTracker->ContainsTarget(*_target) ? _inRangeMovementController : _outsideRangeMovementController);
+    SetActiveMovementController(_inRangeTargetTracker->ContainsTarget(*_target) ? _inRangeMovementController
+                                                                                : _outsideRangeMovementController);
   }
 }
 

@@ -13,7 +13,8 @@ class KamikazeSignal final : public Building {
     Building::OnBuildableCompleted();
     for (SceneObject* object : GetScene().FindAllWithTag("Aircraft")) {
       AircraftController& aircraft = object->GetBelow<AircraftController>();
-      if (aircraft.GetBuildableState() == BuildableState::Completed && !aircraft.IsDestroyed()) aircraft.Kamikaze(EnemyCruiser());
+      if (aircraft.GetBuildableState() == BuildableState::Completed && !aircraft.IsDestroyed())
+        aircraft.Kamikaze(EnemyCruiser());
     }
   }
 };

@@ -24,7 +24,8 @@ void VuravedivController::AddFields(Fields& fields) {
   fields.Add("rightWing", rightWing).Child("RightWing");
 }
 
-void VuravedivController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void VuravedivController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                           const ILocTable& commonStrings) {
   SatelliteController::StaticInitialise(parent, healthBar, commonStrings);
   _barrelWrapper->StaticInitialise();
   AddDamageStats(_barrelWrapper->DamageCapability());
@@ -37,11 +38,13 @@ void VuravedivController::Initialise(IUIManager& uiManager, IFactoryProvider& fa
   rightWing->Initialise(rotateSpeedInDegreesPerS, rightWingTargetAngle);
 }
 
-std::vector<SpriteRenderer*> VuravedivController::GetInGameRenderers() const { return GameObject().FindAllBelow<SpriteRenderer>(); }
+std::vector<SpriteRenderer*> VuravedivController::GetInGameRenderers() const {
+  return GameObject().FindAllBelow<SpriteRenderer>();
+}
 
 std::vector<PatrolPoint> VuravedivController::GetPatrolPoints() {
-  std::vector<PatrolPoint> points =
-      ProcessPatrolPoints(AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM()), [this] { UnfoldWings(); });
+  std::vector<PatrolPoint> points = ProcessPatrolPoints(
+      AircraftProvider().FindVuravedivPatrolPoints(Position(), CruisingAltitudeInM()), [this] { UnfoldWings(); });
   points[0].RemoveOnceReached = points[1].RemoveOnceReached = true;
   return points;
 }
@@ -73,7 +76,8 @@ void VuravedivController::CleanUp() {
 }
 
 std::vector<PatrolPoint> SpySatelliteController::GetPatrolPoints() {
-  std::vector<PatrolPoint> points = ProcessPatrolPoints(AircraftProvider().FindSpySatellitePatrolPoints(Position(), CruisingAltitudeInM()));
+  std::vector<PatrolPoint> points =
+      ProcessPatrolPoints(AircraftProvider().FindSpySatellitePatrolPoints(Position(), CruisingAltitudeInM()));
   points.front().RemoveOnceReached = true;
   return points;
 }

@@ -1,5 +1,5 @@
-// Aiming: which angle hits, which angles a barrel reaches, how far its shots stray, and which part of a target to aim at.
-// Angles are degrees from 0 to 360 in the barrel's own frame, 0 forward and 90 up, whichever way its carrier faces.
+// Aiming: which angle hits, which angles a barrel reaches, how far its shots stray, and which part of a target to aim
+// at. Angles are degrees from 0 to 360 in the barrel's own frame, 0 forward and 90 up, whichever way its carrier faces.
 #pragma once
 
 #include "battle/buildables/i_target.h"
@@ -25,7 +25,9 @@ class IAngleCalculator {
 
 class AngleCalculator final : public IAngleCalculator {
  public:
-  float FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) override { return FindAngle(source, target, isSourceMirrored); }
+  float FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) override {
+    return FindAngle(source, target, isSourceMirrored);
+  }
 };
 
 class StaticAngleCalculator final : public IAngleCalculator {
@@ -69,7 +71,8 @@ struct AngleLimiter {
 class IAccuracyAdjuster {
  public:
   virtual ~IAccuracyAdjuster() = default;
-  virtual float FindAngleInDegrees(float idealFireAngle, Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored) = 0;
+  virtual float FindAngleInDegrees(float idealFireAngle, Vector2 sourcePosition, Vector2 targetPosition,
+                                   bool isSourceMirrored) = 0;
 };
 
 class DummyAccuracyAdjuster final : public IAccuracyAdjuster {
@@ -82,8 +85,12 @@ class AccuracyAdjuster final : public IAccuracyAdjuster {
   static constexpr float TARGET_X_MARGIN_IN_M = 0.75f;
   static constexpr float TARGET_Y_MARGIN_IN_M = 0.75f;
   // Shells that fall stray along the deck, those that fly level up and down.
-  AccuracyAdjuster(IAngleCalculator& angleCalculator, const ITurretStats& turretStats, Random& random, Vector2 targetMarginInM)
-      : _angleCalculator(angleCalculator), _turretStats(turretStats), _random(random), _targetMarginInM(targetMarginInM) {}
+  AccuracyAdjuster(IAngleCalculator& angleCalculator, const ITurretStats& turretStats, Random& random,
+                   Vector2 targetMarginInM)
+      : _angleCalculator(angleCalculator),
+        _turretStats(turretStats),
+        _random(random),
+        _targetMarginInM(targetMarginInM) {}
   float FindAngleInDegrees(float idealFireAngle, Vector2 source, Vector2 target, bool isSourceMirrored) override;
 
  private:

@@ -9,8 +9,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrapper, CIWSBarrelWrapper, AircraftBarrelWrapper,
-                                VuravedivBarrelWrapper, InvisibleDirectFireBarrelWrapper,
+static const RegisterComponents<DirectFireBarrelWrapper, AntiAirTurretBarrelWrapper, CIWSBarrelWrapper,
+                                AircraftBarrelWrapper, VuravedivBarrelWrapper, InvisibleDirectFireBarrelWrapper,
                                 SamSiteBarrelWrapper, GravityAffectedBarrelWrapper, MortarFireBarrelWrapper,
                                 MissileLauncherBarrelWrapper, RocketLauncherBarrelWrapper, StationaryBarrelWrapper,
                                 ClosestPositionFinderWrapper>
@@ -26,7 +26,8 @@ void BarrelWrapper::StaticInitialise() {
     barrel->StaticInitialise();
     _renderers.insert(_renderers.end(), barrel->Renderers().begin(), barrel->Renderers().end());
   }
-  _damageCapability = std::make_unique<battle::DamageCapability>(0.0f, _barrels.front()->GetDamageCapability().AttackCapabilities());
+  _damageCapability =
+      std::make_unique<battle::DamageCapability>(0.0f, _barrels.front()->GetDamageCapability().AttackCapabilities());
   AddUpBarrels();
 }
 
@@ -42,8 +43,8 @@ void BarrelWrapper::AddUpBarrels() {
 }
 
 void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& factories,
-                               BoostProviders* localBoostProviders,
-                               BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) {
+                               BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
+                               IAnimation* barrelFiringAnimation) {
   const Faction enemyFaction = Opposite(parent.GetFaction());
   ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
   ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets().FilterFactory(), enemyFaction);
@@ -63,7 +64,8 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
         .AngleCalculator = angleCalculator,
         .AttackablePositionFinder = aimsAtNearEnd ? static_cast<const IAttackablePositionFinder&>(nearEnd) : centre,
         .AccuracyAdjuster = CreateAccuracyAdjuster(angleCalculator, *barrel, factoryProvider.Context().random),
-        .RotationMovementController = CreateRotationMovementController(*barrel, factoryProvider.MovementControllerFactory()),
+        .RotationMovementController =
+            CreateRotationMovementController(*barrel, factoryProvider.MovementControllerFactory()),
         .MinRangeInM = MinRangeToValidate(),
         .AngleLimiter = CreateAngleLimiter(),
         .FactoryProvider = factoryProvider,
@@ -77,9 +79,9 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
     });
   }
   _targetProcessorWrapper = &GameObject().GetBelow<TargetProcessorWrapper>();
-  _targetProcessor = &_targetProcessorWrapper->CreateTargetProcessor({factories, factoryProvider.Targets(), enemyFaction,
-                                                                      _damageCapability->AttackCapabilities(), _rangeInM,
-                                                                      _minRangeInM, parent});
+  _targetProcessor = &_targetProcessorWrapper->CreateTargetProcessor(
+      {factories, factoryProvider.Targets(), enemyFaction, _damageCapability->AttackCapabilities(), _rangeInM,
+       _minRangeInM, parent});
   _targetProcessor->AddTargetConsumer(*this);
 }
 
@@ -95,7 +97,8 @@ void BarrelWrapper::SetTarget(ITarget* target) {
 // Whoever hangs where no barrel turns must not keep it from everybody else.
 void BarrelWrapper::SimulateStep(float) {
   constexpr float patienceInS = 0.5f;
-  if (_targetProcessorWrapper && _barrels.front()->TimeAtLimitInS() > patienceInS) _targetProcessorWrapper->PassOverTarget();
+  if (_targetProcessorWrapper && _barrels.front()->TimeAtLimitInS() > patienceInS)
+    _targetProcessorWrapper->PassOverTarget();
 }
 
 void BarrelWrapper::DisposeManagedState() {
@@ -111,20 +114,26 @@ ITargetFilter& BarrelWrapper::CreateTargetFilter(ITargetFilterFactory& factory, 
 ITargetPositionPredictor& BarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
   return factory.CreateDummyPredictor();
 }
-IAngleCalculator& BarrelWrapper::CreateAngleCalculator(const IProjectileStats&) { return GetScene().Make<AngleCalculator>(); }
-IRotationMovementController& BarrelWrapper::CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) {
-  return factory.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(), barrel.GameObject());
+IAngleCalculator& BarrelWrapper::CreateAngleCalculator(const IProjectileStats&) {
+  return GetScene().Make<AngleCalculator>();
+}
+IRotationMovementController& BarrelWrapper::CreateRotationMovementController(BarrelController& barrel,
+                                                                             IMovementControllerFactory& factory) {
+  return factory.CreateRotationMovementController(barrel.GetTurretStats().TurretRotateSpeedInDegrees(),
+                                                  barrel.GameObject());
 }
 IAccuracyAdjuster& BarrelWrapper::CreateAccuracyAdjuster(IAngleCalculator&, BarrelController&, Random&) {
   static DummyAccuracyAdjuster exact;
   return exact;
 }
 
-ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
+ITargetPositionPredictor& LeadingDirectFireBarrelWrapper::CreateTargetPositionPredictor(
+    ITargetPositionPredictorFactory& factory) {
   return factory.CreateLinearPredictor();
 }
 
-IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
+IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMovementController(
+    BarrelController&, IMovementControllerFactory& factory) {
   return factory.CreateDummyRotationMovementController(true);
 }
 
@@ -142,13 +151,16 @@ IAngleCalculator& GravityAffectedBarrelWrapper::CreateAngleCalculator(const IPro
   return GetScene().Make<GravityAffectedAngleCalculator>(projectileStats, useLowerArc ? Arc::Lower : Arc::Upper);
 }
 
-IAccuracyAdjuster& GravityAffectedBarrelWrapper::CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random) {
-  if (barrel.GetTurretStats().Accuracy() >= 1) return BarrelWrapper::CreateAccuracyAdjuster(angleCalculator, barrel, random);
+IAccuracyAdjuster& GravityAffectedBarrelWrapper::CreateAccuracyAdjuster(IAngleCalculator& angleCalculator,
+                                                                        BarrelController& barrel, Random& random) {
+  if (barrel.GetTurretStats().Accuracy() >= 1)
+    return BarrelWrapper::CreateAccuracyAdjuster(angleCalculator, barrel, random);
   return GetScene().Make<AccuracyAdjuster>(angleCalculator, barrel.GetTurretStats(), random,
                                            Vector2{AccuracyAdjuster::TARGET_X_MARGIN_IN_M, 0});
 }
 
-ITargetPositionPredictor& MortarFireBarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
+ITargetPositionPredictor& MortarFireBarrelWrapper::CreateTargetPositionPredictor(
+    ITargetPositionPredictorFactory& factory) {
   return factory.CreateMortarPredictor();
 }
 
@@ -156,7 +168,8 @@ IAngleCalculator& StaticBarrelWrapper::CreateAngleCalculator(const IProjectileSt
   return GetScene().Make<StaticAngleCalculator>(DesiredAngleInDegrees());
 }
 
-IRotationMovementController& StationaryBarrelWrapper::CreateRotationMovementController(BarrelController&, IMovementControllerFactory& factory) {
+IRotationMovementController& StationaryBarrelWrapper::CreateRotationMovementController(
+    BarrelController&, IMovementControllerFactory& factory) {
   return factory.CreateDummyRotationMovementController(true);
 }
 

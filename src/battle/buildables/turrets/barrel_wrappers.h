@@ -12,9 +12,9 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
  public:
   void AddFields(Fields& fields) override;
   void StaticInitialise() override;
-  void Initialise(ITarget& parent, IFactoryProvider& factoryProvider, ICruiserSpecificFactories& cruiserSpecificFactories,
-                  BoostProviders* localBoostProviders, BoostProviders* globalFireRateBoostProviders,
-                  IAnimation* barrelFiringAnimation) override;
+  void Initialise(ITarget& parent, IFactoryProvider& factoryProvider,
+                  ICruiserSpecificFactories& cruiserSpecificFactories, BoostProviders* localBoostProviders,
+                  BoostProviders* globalFireRateBoostProviders, IAnimation* barrelFiringAnimation) override;
   void ApplyVariantStats(const StatVariant& variant) override;
   void SetTarget(ITarget* target) override;
   void SimulateStep(float deltaTime) override;
@@ -29,8 +29,10 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   virtual ITargetFilter& CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction);
   virtual ITargetPositionPredictor& CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory);
   virtual IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats);
-  virtual IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory);
-  virtual IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random);
+  virtual IRotationMovementController& CreateRotationMovementController(BarrelController& barrel,
+                                                                        IMovementControllerFactory& factory);
+  virtual IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel,
+                                                    Random& random);
   virtual std::optional<float> MinRangeToValidate() const { return {}; }
   virtual AngleLimiter CreateAngleLimiter() const { return AngleLimiter::Facing(); }
   const std::vector<BarrelController*>& Barrels() const { return _barrels; }
@@ -78,7 +80,8 @@ class VuravedivBarrelWrapper final : public DirectFireBarrelWrapper {
 class InvisibleDirectFireBarrelWrapper final : public DirectFireBarrelWrapper {
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::Dummy(); }
-  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) override;
+  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel,
+                                                                IMovementControllerFactory& factory) override;
 };
 
 class SamSiteBarrelWrapper final : public DirectFireBarrelWrapper {
@@ -94,7 +97,8 @@ class GravityAffectedBarrelWrapper : public BarrelWrapper {
 
  protected:
   IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats) override;
-  IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel, Random& random) override;
+  IAccuracyAdjuster& CreateAccuracyAdjuster(IAngleCalculator& angleCalculator, BarrelController& barrel,
+                                            Random& random) override;
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::GravityAffected(); }
 
  private:
@@ -124,7 +128,8 @@ class RocketLauncherBarrelWrapper final : public StaticBarrelWrapper {
 class StationaryBarrelWrapper final : public StaticBarrelWrapper {
  protected:
   float DesiredAngleInDegrees() const override { return Barrels().front()->BarrelAngleInDegrees(); }
-  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel, IMovementControllerFactory& factory) override;
+  IRotationMovementController& CreateRotationMovementController(BarrelController& barrel,
+                                                                IMovementControllerFactory& factory) override;
 };
 
 // Beside a wrapper: its barrels aim at the near end of wide targets.

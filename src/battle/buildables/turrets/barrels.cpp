@@ -11,9 +11,10 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<ShellTurretBarrelController, DeferredTurretBarrelController, BroadsidesTurretBarrelController,
-                                MissileBarrelController, RocketBarrelController, SamSiteBarrelController,
-                                SmartMissileBarrelController, LaserBarrelController, LightningBarrelController>
+static const RegisterComponents<ShellTurretBarrelController, DeferredTurretBarrelController,
+                                BroadsidesTurretBarrelController, MissileBarrelController, RocketBarrelController,
+                                SamSiteBarrelController, SmartMissileBarrelController, LaserBarrelController,
+                                LightningBarrelController>
     registered;
 
 void BarrelController::AddFields(Fields& fields) {
@@ -38,7 +39,8 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
   _turretStats->SetTurretStats(args.CruiserSpecificFactories.TurretStatsFactory().CreateBoostedTurretStats(
       *_baseTurretStats, args.LocalBoostProviders, args.GlobalFireRateBoostProviders));
   // A laser's pause follows its own numbers, which no boost shortens.
-  IDurationProvider& pauses = FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
+  IDurationProvider& pauses =
+      FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
   _fireIntervalManager.emplace(pauses, FiringDurationInS());
   OnInitialised(args);
   _tick = args.Updater.Updated().Subscribe([this] { OnTick(); });
@@ -76,7 +78,9 @@ BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   const Vector2 predicted = _args->TargetPositionPredictor.PredictTargetPosition(
       source, aim, *_target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
   const bool isMirrored = IsSourceMirrored();
-  if (_args->MinRangeInM && (Distance(source, predicted) < *_args->MinRangeInM || !IsFacingTarget(predicted, source, isMirrored))) return {};
+  if (_args->MinRangeInM &&
+      (Distance(source, predicted) < *_args->MinRangeInM || !IsFacingTarget(predicted, source, isMirrored)))
+    return {};
   const float desired = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
   const float limited = _args->AngleLimiter.LimitAngle(desired);
   _timeAtLimitInS = std::abs(limited - desired) < 1 ? 0 : _timeAtLimitInS + _args->Updater.DeltaTime();
@@ -91,9 +95,9 @@ bool BarrelController::TryFire(const Adjustment& adjustment) {
   if (!adjustment.isOnTarget && !finishesBurst) return false;
   // The rest of a burst whose target has gone flies where the barrel points.
   const float angle = adjustment.isOnTarget
-                          ? _args->AccuracyAdjuster.FindAngleInDegrees(finishesBurst ? BarrelAngleInDegrees() : adjustment.angleInDegrees,
-                                                                       ProjectileSpawnerPosition(), adjustment.predictedPosition,
-                                                                       IsSourceMirrored())
+                          ? _args->AccuracyAdjuster.FindAngleInDegrees(
+                                finishesBurst ? BarrelAngleInDegrees() : adjustment.angleInDegrees,
+                                ProjectileSpawnerPosition(), adjustment.predictedPosition, IsSourceMirrored())
                           : BarrelAngleInDegrees();
   if (DelayInS() > 0) {
     GetScene().Defer(*this, DelayInS(), [this, angle] { FireNow(angle); });
@@ -114,7 +118,6 @@ void BarrelController::ShowShot() {
   if (_muzzleFlash) _muzzleFlash->Play();
 }
 
-
 template <class T>
 static std::vector<T*> FindSpawners(const SceneObject& object) {
   std::vector<T*> spawners = object.FindAllBelow<T>();
@@ -126,7 +129,9 @@ void ShellTurretBarrelController::StaticInitialise() {
   _shellSpawners = FindSpawners<ShellSpawner>(GameObject());
   BarrelController::StaticInitialise();
 }
-Vector2 ShellTurretBarrelController::ProjectileSpawnerPosition() const { return Middle(_shellSpawners)->GameObject().WorldPosition(); }
+Vector2 ShellTurretBarrelController::ProjectileSpawnerPosition() const {
+  return Middle(_shellSpawners)->GameObject().WorldPosition();
+}
 void ShellTurretBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   for (ShellSpawner* spawner : _shellSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound, &args.TargetFilter);
 }
@@ -143,7 +148,9 @@ void MissileBarrelController::StaticInitialise() {
   _missileSpawners = FindSpawners<MissileSpawner>(GameObject());
   BarrelController::StaticInitialise();
 }
-Vector2 MissileBarrelController::ProjectileSpawnerPosition() const { return Middle(_missileSpawners)->GameObject().WorldPosition(); }
+Vector2 MissileBarrelController::ProjectileSpawnerPosition() const {
+  return Middle(_missileSpawners)->GameObject().WorldPosition();
+}
 void MissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   for (MissileSpawner* spawner : _missileSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
@@ -173,7 +180,8 @@ void SmartMissileBarrelController::StaticInitialise() {
 }
 void SmartMissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   const auto& stats = dynamic_cast<const ISmartProjectileStats&>(GetProjectileStats());
-  _filter = &args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(args.EnemyCruiser.GetFaction(), stats.AttackCapabilities());
+  _filter = &args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(args.EnemyCruiser.GetFaction(),
+                                                                               stats.AttackCapabilities());
   _smartMissileSpawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
 void SmartMissileBarrelController::Fire(float) {
@@ -188,7 +196,8 @@ void LaserBarrelController::StaticInitialise() {
 }
 void LaserBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   _laserEmitter->Initialise(args.TargetFilter, _laserStats->damagePerS, args.Parent);
-  if (LaserCooldownEffect* const effect = GameObject().FindBelow<LaserCooldownEffect>()) effect->Initialise(*_laserEmitter);
+  if (LaserCooldownEffect* const effect = GameObject().FindBelow<LaserCooldownEffect>())
+    effect->Initialise(*_laserEmitter);
 }
 void LaserBarrelController::Fire(float angleInDegrees) { _laserEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
 // The beam's damage, times the share of the cycle in which it burns.
@@ -208,7 +217,9 @@ void LightningBarrelController::AddFields(Fields& fields) {
 void LightningBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   lightningEmitter->Initialise(args.TargetFilter, GetProjectileStats().Damage(), args.Parent);
 }
-void LightningBarrelController::Fire(float angleInDegrees) { lightningEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
+void LightningBarrelController::Fire(float angleInDegrees) {
+  lightningEmitter->FireBeam(angleInDegrees, IsSourceMirrored());
+}
 void LightningBarrelController::CleanUp() {
   BarrelController::CleanUp();
   lightningEmitter->DisposeManagedState();

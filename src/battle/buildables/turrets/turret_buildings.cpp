@@ -16,7 +16,8 @@ void TurretController::AddFields(Fields& fields) {
   fields.Add("isRocketThreat", isRocketThreat);
 }
 
-void TurretController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void TurretController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                        const ILocTable& commonStrings) {
   _barrelWrapper = &GameObject().GetBelow<IBarrelWrapper>();
   _barrelWrapper->StaticInitialise();
   Building::StaticInitialise(parent, healthBar, commonStrings);
@@ -28,7 +29,8 @@ void TurretController::ApplyVariantStats(const StatVariant& variant) {
   _barrelWrapper->ApplyVariantStats(variant);
 }
 
-// Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and heard.
+// Also where nothing is decided: there nobody is found to aim at, but the shots that come from elsewhere are seen and
+// heard.
 void TurretController::ShowCompleted() {
   Building::ShowCompleted();
   _barrelWrapper->Initialise(*this, FactoryProvider(), CruiserSpecificFactories(), &ParentSlot().BoostProviders(),

@@ -119,8 +119,10 @@ class TurretStatsFactory final : public ITurretStatsFactory {
  public:
   TurretStatsFactory(Scene& scene, IBoostFactory& boostFactory, GlobalBoostProviders& global)
       : _scene(scene), _boostFactory(boostFactory), _global(global) {}
-  ITurretStats& CreateBoostedTurretStats(ITurretStats& baseStats, BoostProviders& local, BoostProviders& globalFireRate) override {
-    return _scene.Make<BoostedTurretStats>(baseStats, _boostFactory, local, globalFireRate, _global.TurretAccuracyBoostProviders);
+  ITurretStats& CreateBoostedTurretStats(ITurretStats& baseStats, BoostProviders& local,
+                                         BoostProviders& globalFireRate) override {
+    return _scene.Make<BoostedTurretStats>(baseStats, _boostFactory, local, globalFireRate,
+                                           _global.TurretAccuracyBoostProviders);
   }
 
  private:

@@ -34,7 +34,8 @@ void GreatShip::StaticInitialise(SceneObject& parent, HealthBarController& healt
 }
 
 Vector2 GreatShip::DroneAreaPosition() const {
-  return FacingDirection() == Direction::Right ? Position() + droneAreaPositionAdjustment : Position() - droneAreaPositionAdjustment;
+  return FacingDirection() == Direction::Right ? Position() + droneAreaPositionAdjustment
+                                               : Position() - droneAreaPositionAdjustment;
 }
 
 void GreatShip::ShowConstruction() {

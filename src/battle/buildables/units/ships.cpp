@@ -28,7 +28,8 @@ void ShipController::AddFields(Fields& fields) {
   fields.Add("movementEffect", _movementEffect).Child("Movement").Optional();
 }
 
-void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void ShipController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                      const ILocTable& commonStrings) {
   _turrets = GameObject().FindAllBelow<IBarrelWrapper>();
   for (IBarrelWrapper* turret : _turrets) turret->StaticInitialise();
   Unit::StaticInitialise(parent, healthBar, commonStrings);
@@ -86,7 +87,8 @@ std::vector<SpriteRenderer*> ShipController::GetInGameRenderers() const {
   return GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut);
 }
 
-void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {
+void ShipController::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global,
+                                                std::vector<BoostProviders*>& lists) {
   Unit::AddBuildRateBoostProviders(global, lists);
   lists.push_back(&global.UnitBuildRate.ShipProviders);
 }
@@ -117,18 +119,22 @@ void ShipController::SetupMovement() {
   targetTypes.Remove(TargetType::Aircraft);
   if (KeepDistanceFromEnemyCruiser()) targetTypes.Add(TargetType::Cruiser);
   constexpr float noMinRange = 0;
-  ITargetProcessor& processor = _targetProcessorWrapper->CreateTargetProcessor(
-      {CruiserSpecificFactories(), targets, Opposite(GetFaction()), targetTypes, OptimalArmamentRangeInM(), noMinRange, *this});
+  ITargetProcessor& processor =
+      _targetProcessorWrapper->CreateTargetProcessor({CruiserSpecificFactories(), targets, Opposite(GetFaction()),
+                                                      targetTypes, OptimalArmamentRangeInM(), noMinRange, *this});
 
   const float radius = Size().x / 2;
   IRangeCalculator& range = targets.RangeCalculatorProvider().SizeInclusiveCalculator();
-  _enemyDetector = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
-  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
+  _enemyDetector = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(
+      GameObject(), enemyDetectionRadiusMultiplier * radius, range);
+  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(
+      GameObject(), friendDetectionRadiusMultiplier * radius, range);
   _movementDecider = &GetScene().Make<ShipMovementDecider>(
       *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
       cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
       cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this), FactoryProvider().UpdaterProvider().SlowUpdater());
+      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this),
+      FactoryProvider().UpdaterProvider().SlowUpdater());
   processor.AddTargetConsumer(*_movementDecider);
 }
 

@@ -19,7 +19,8 @@ void TurtleController::AddFields(Fields& fields) {
   fields.Add("animator", _animator).Child(".");
 }
 
-void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {
+void TurtleController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
+                                        const ILocTable& commonStrings) {
   ShipController::StaticInitialise(parent, healthBar, commonStrings);
   _shield->StaticInitialise(commonStrings);
   _animator->SetEnabled(false);
@@ -54,7 +55,8 @@ void TurtleController::OnBuildableCompleted() {
   ShipController::OnBuildableCompleted();
   if (!FactoryProvider().Context().rules.combat.areTurtlesBoosted) return;
   LocalBoosterBoostableGroup().AddBoostable(_shield->Stats());
-  LocalBoosterBoostableGroup().AddBoostProvidersList(CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
+  LocalBoosterBoostableGroup().AddBoostProvidersList(
+      CruiserSpecificFactories().GlobalBoostProviders().ShieldRechargeRateBoostProviders);
 }
 
 void TurtleController::ShowCompleted() {

@@ -17,7 +17,8 @@ static const RegisterComponents<UnitWrapper> registered;
 
 template <>
 void BuildableWrapper<IUnit>::StaticInitialise(const ILocTable& commonStrings) {
-  GameObject().GetBelow<Unit>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(), commonStrings);
+  GameObject().GetBelow<Unit>().StaticInitialise(GameObject(), GameObject().GetBelow<HealthBarController>(),
+                                                 commonStrings);
 }
 
 void Unit::AddFields(Fields& fields) {
@@ -55,7 +56,8 @@ void Unit::Activate(const BuildableActivationArgs& args) {
   rigidBody->gravityScale = 0;
   rigidBody->velocity = {};
   rigidBody->spin = 0;
-  // One that comes back may serve the other side now, and then the badge is not its own. In a match each side has its own units.
+  // One that comes back may serve the other side now, and then the badge is not its own. In a match each side has its
+  // own units.
   if (!FactoryProvider().Context().rules.IsMatch()) HealthBar().ShowVariant(nullptr);
   DecideVariant(args.VariantIndex);
   RaiseFactChanged(Fact::Activated);
@@ -67,17 +69,20 @@ void Unit::SetFacingDirection(Direction direction) {
 }
 
 void Unit::OnDirectionChange() {
-  if (_facingDirection != Direction::Left && _facingDirection != Direction::Right) throw std::invalid_argument("Units face left or right");
+  if (_facingDirection != Direction::Left && _facingDirection != Direction::Right)
+    throw std::invalid_argument("Units face left or right");
   GameObject().mirrored = _facingDirection == Direction::Left;
   RaiseFactChanged(Fact::Place);
 }
 
 Vector2 Unit::Velocity() const { return rigidBody->velocity; }
 
-void Unit::AddBuildRateBoostProviders(BoostProviders& providers) { BuildRateBoostableGroup().AddBoostProvidersList(providers); }
+void Unit::AddBuildRateBoostProviders(BoostProviders& providers) {
+  BuildRateBoostableGroup().AddBoostProvidersList(providers);
+}
 
-// A person's units get the variant that was chosen for them, some of the computer's get any that fits. A unit keeps what it
-// once got, whichever side it serves later.
+// A person's units get the variant that was chosen for them, some of the computer's get any that fits. A unit keeps
+// what it once got, whichever side it serves later.
 void Unit::DecideVariant(int variantIndex) {
   if (isAppliedVariant) return;
   const BattleContext& context = FactoryProvider().Context();
@@ -138,7 +143,8 @@ void Unit::EndWreck() {
 void Unit::Deactivate() {
   EndOfLife();
   Parent().EndLife();
-  GetScene().Defer(GetScene(), 0, [life = std::exchange(_life, nullptr)] {});  // whoever ended it may still be at work in it
+  GetScene().Defer(GetScene(), 0,
+                   [life = std::exchange(_life, nullptr)] {});  // whoever ended it may still be at work in it
   Buildable::Deactivate();
 }
 

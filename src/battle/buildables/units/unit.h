@@ -13,8 +13,8 @@ class Rigidbody;
 
 namespace warfleet::battle {
 
-// One unit has many lives, for either side. What it makes for one of them lies in that life's own memory. It goes when the
-// life has ended and the last shot of it has landed.
+// One unit has many lives, for either side. What it makes for one of them lies in that life's own memory. It goes when
+// the life has ended and the last shot of it has landed.
 class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
@@ -24,7 +24,9 @@ class Unit : public Buildable, public virtual IUnit {
   void SimulateStep(float deltaTime) override;
 
   UnitCategory Category() const override { return category; }
-  void SetDroneConsumerProvider(IDroneConsumerProvider& provider) override { Buildable::SetDroneConsumerProvider(provider); }
+  void SetDroneConsumerProvider(IDroneConsumerProvider& provider) override {
+    Buildable::SetDroneConsumerProvider(provider);
+  }
   Direction FacingDirection() const override { return _facingDirection; }
   void SetFacingDirection(Direction direction);
   float MaxVelocityInMPerS() const override { return maxVelocityInMPerS; }
@@ -58,7 +60,8 @@ class Unit : public Buildable, public virtual IUnit {
   virtual bool ShouldShowDeathEffects() const { return GetBuildableState() == BuildableState::Completed; }
   virtual void ShowDeathEffects() { Deactivate(); }  // ends with its deactivation
 
-  // While the result stands, what is made belongs to the present life. Tell nobody meanwhile who might make things to keep.
+  // While the result stands, what is made belongs to the present life. Tell nobody meanwhile who might make things to
+  // keep.
   [[nodiscard]] Scene::MakingIn MakingForThisLife() { return Scene::MakingIn(GetScene(), *_life); }
   // For units that are never built: the hull that carries one activates it.
   void BeginLife();
@@ -93,7 +96,8 @@ class UnitPoolProvider final {
  private:
   IUIManager& _uiManager;
   IFactoryProvider& _factoryProvider;
-  std::map<std::pair<const IBuildableWrapper<IUnit>*, int>, std::unique_ptr<Pool<Unit, BuildableActivationArgs>>> _pools;
+  std::map<std::pair<const IBuildableWrapper<IUnit>*, int>, std::unique_ptr<Pool<Unit, BuildableActivationArgs>>>
+      _pools;
 };
 
 }  // namespace warfleet::battle

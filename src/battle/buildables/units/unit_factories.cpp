@@ -35,10 +35,15 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   // What a player's variants need holds for the computer's units, too.
   const BattleRules& rules = FactoryProvider().Context().rules;
   const SideSetup& own = rules.Of(GetFaction());
-  const Variant* const variant = ChosenVariant(own.isPerson ? own : rules.Of(Opposite(GetFaction())), unit->Buildable());
-  SetupDroneConsumer(std::max(1, unit->Buildable().NumOfDronesRequired() + (variant && rules.combat.doVariantsChangeFactories ? variant->stats.drone_num : 0)), false);
+  const Variant* const variant =
+      ChosenVariant(own.isPerson ? own : rules.Of(Opposite(GetFaction())), unit->Buildable());
+  SetupDroneConsumer(
+      std::max(1, unit->Buildable().NumOfDronesRequired() +
+                      (variant && rules.combat.doVariantsChangeFactories ? variant->stats.drone_num : 0)),
+      false);
   EnsureHighestPriority();
-  _unitPool = &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
+  _unitPool =
+      &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
   _timeWhenUnitWasChosen = GetScene().GetClock().Time();
   ApplyChosenUnit(unit);
 }
@@ -90,18 +95,20 @@ void Factory::OnUpdate(float deltaTime) {
   if (CanSpawnUnit(_unitWrapper->Buildable())) StartUnit();
 }
 
-// After a unit, a factory takes a short breath, unless another kind has just been chosen. Its place must be free, and the
-// cruiser's population below the limit.
+// After a unit, a factory takes a short breath, unless another kind has just been chosen. Its place must be free, and
+// the cruiser's population below the limit.
 bool Factory::CanSpawnUnit(const IUnit& unit) {
   constexpr double minBuildBreakInS = 0.5;
   const double now = GetScene().GetClock().Time();
-  if (now - _timeWhenUnitWasChosen >= minBuildBreakInS && now - _timeWhenFactoryWasClear <= minBuildBreakInS) return false;
+  if (now - _timeWhenUnitWasChosen >= minBuildBreakInS && now - _timeWhenFactoryWasClear <= minBuildBreakInS)
+    return false;
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
 static bool HasGunsAgainstShips(const ICruiser& cruiser) {
   return std::ranges::any_of(cruiser.BuildingMonitor().AliveBuildings(), [](const IBuilding* building) {
-    return building->GetBuildableState() == BuildableState::Completed && TargetTypes(building->AttackCapabilities()).Has(TargetType::Ships);
+    return building->GetBuildableState() == BuildableState::Completed &&
+           TargetTypes(building->AttackCapabilities()).Has(TargetType::Ships);
   });
 }
 
@@ -109,11 +116,14 @@ static bool HasGunsAgainstShips(const ICruiser& cruiser) {
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
-  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(), inTheWay);
+  GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(),
+                                       inTheWay);
   bool isFree = true;
   for (const Collider* collider : inTheWay) {
     IUnit* const other = dynamic_cast<IUnit*>(TargetOf(*collider));
-    if (!other || other->GetTargetType() != unit.GetTargetType() || other->GetBuildableState() != BuildableState::Completed) continue;
+    if (!other || other->GetTargetType() != unit.GetTargetType() ||
+        other->GetBuildableState() != BuildableState::Completed)
+      continue;
     isFree = false;
     IShip* const ship = dynamic_cast<IShip*>(other);
     if (ship && !HasGunsAgainstShips(EnemyCruiser())) ship->GiveWay();
