@@ -180,8 +180,8 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   const Completion<> destroyed = Next(unit.Destroyed());
   co_await WaitUntilCompleted(unit);
   factory.StopBuildingUnit();
-  Say("Steps/UnitDefence/EnemyUnitComing", {unitName});
-  if (enemy.isHurried) {
+  Say(enemy.isAircraft ? "Steps/UnitDefence/EnemyAircraftComing" : "Steps/UnitDefence/EnemyUnitComing", {unitName});
+  if (enemy.isAircraft) {  // it comes from far away
     constexpr float boost = 8, seconds = 3.2f;
     auto& provider = GetScene().Make<BoostProvider>(boost);
     BoostProviders& aircraft = opponent.CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
@@ -190,7 +190,7 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
     aircraft.Remove(&provider);
   }
   co_await destroyed;
-  co_await Explain("Steps/UnitDefence/SuccessfulDefense");
+  co_await Explain(enemy.isAircraft ? "Steps/UnitDefence/SuccessfulAirDefense" : "Steps/UnitDefence/SuccessfulDefense");
 }
 
 Task<> Tutorial::FocusDrones() {

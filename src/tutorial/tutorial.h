@@ -45,7 +45,7 @@ class Tutorial final : public Component {
     const IPrefabKey& defence;
     battle::SlotSpecification slot;
     Focus focus;
-    bool isHurried;
+    bool isAircraft;
   };
 
   Task<> Play();

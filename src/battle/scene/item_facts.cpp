@@ -112,8 +112,9 @@ void ItemDetails::HideStats() {
 void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& picture, const char* look,
                            const Variant* variant) {
   GameObject().SetActive(true);
-  const std::string kind = variant ? texts::Find("Common/" + variant->nameKey) + " " : "";
-  itemName->SetText(kind + item.Name());
+  itemName->SetText(variant ? texts::Fill(texts::Find("Common/NameOfVariant"),
+                                          {texts::Find("Common/" + variant->nameKey), item.Name()})
+                            : item.Name());
   itemDescription->SetText(item.Description());
   itemImage->shows = &picture;
   itemImage->look = look;
