@@ -1,309 +1,15 @@
 #include "network/service/relay_link.h"
 
-#include <sys/random.h>
-
-#include <condition_variable>
-#include <deque>
-#include <mutex>
-#include <thread>
-
 #include "network/service/online_service.h"
+#include "network/service/own_relay.h"
 #include "network/service/secure_channel.h"
-#include "online/relay.h"
+#include "network/service/way.h"
 
 namespace warfleet::network {
 
 namespace {
 
-using online::Frame;
-
-// This device's one stream to the relay. gRPC's threads only fill and empty its queues.
-class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
- public:
-  enum class Side { Host, Guest };
-  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
-                                           bool waitsForHost = false) {
-    ForgetDone();
-    const std::shared_ptr<RelayStream> stream(new RelayStream);
-    stream->_context.set_wait_for_ready(waitsForHost);
-    stream->_isMet = side == Side::Host;
-    stream->_channel = std::move(channel);
-    stream->_stub = online::Relay::NewStub(stream->_channel);
-    stream->_self = stream;  // until OnDone
-    {
-      const std::lock_guard lock(s_mutex);
-      s_open.push_back(stream.get());
-    }
-    stream->_stub->async()->Carry(&stream->_context, stream.get());
-    stream->AddHold();  // for what this side writes
-    stream->StartRead(&stream->_reading);
-    Frame hello;
-    *hello.mutable_open() = std::move(open);
-    stream->Write(std::move(hello));
-    stream->StartCall();
-    return stream;
-  }
-
-  void Write(Frame frame) {
-    constexpr size_t mostWaiting = 4 * 1024 * 1024;
-    const std::lock_guard lock(_mutex);
-    if (_isOver || _isClosing) return;
-    _bytesWaiting += frame.data().size();
-    _waiting.push_back(std::move(frame));
-    WriteNext();
-    if (_bytesWaiting > mostWaiting) _context.TryCancel();  // nothing gets through any more
-  }
-
-  void Close() {
-    const std::lock_guard lock(_mutex);
-    if (std::exchange(_isClosing, true) || _isOver) return;
-    if (!_isMet) return _context.TryCancel();  // or it would still take a place when the host comes
-    WriteNext();
-  }
-  void Cancel() { _context.TryCancel(); }
-
-  bool IsIn() {
-    const std::lock_guard lock(_mutex);
-    return _isIn;
-  }
-  // What has arrived since the last time. False: nothing will come any more.
-  bool Read(std::vector<Frame>& frames) {
-    const std::lock_guard lock(_mutex);
-    frames.clear();
-    frames.swap(_arrived);
-    return !_isDone;
-  }
-  const grpc::Status& Status() const { return _status; }  // once it is done
-
-  // Closing a relay waits for its guests, the game does not.
-  template <class T>
-  static void CloseLater(std::unique_ptr<T> relay) {
-    s_closing.emplace_back([relay = std::move(relay)] {
-      relay->server->Shutdown(std::chrono::system_clock::now() + std::chrono::seconds(1));
-    });
-  }
-
-  // Whoever still says goodbye has two seconds for it.
-  static void FinishAll() {
-    s_closing.clear();
-    constexpr std::chrono::seconds longestGoodbye{2};
-    std::unique_lock lock(s_mutex);
-    const auto allEnded = [] { return s_open.empty(); };
-    if (!s_ended.wait_for(lock, longestGoodbye, allEnded)) {
-      for (RelayStream* const stream : s_open) stream->_context.TryCancel();
-      s_ended.wait(lock, allEnded);
-    }
-    lock.unlock();
-    ForgetDone();
-  }
-
- private:
-  void OnReadDone(bool isRead) override {
-    const std::lock_guard lock(_mutex);
-    if (isRead) {
-      _isIn = true;
-      if (_reading.has_open() && !std::exchange(_isMet, true)) WriteNext();
-      _arrived.push_back(std::move(_reading));
-      _reading.Clear();
-      StartRead(&_reading);
-    } else if (!std::exchange(_isOver, true)) {
-      RemoveHold();
-    }
-  }
-  void OnWriteDone(bool isWritten) override {
-    const std::lock_guard lock(_mutex);
-    _isWriting = false;
-    _bytesWaiting -= _waiting.front().data().size();
-    _waiting.pop_front();
-    if (isWritten) WriteNext();
-  }
-  void WriteNext() {
-    if (_isWriting || _isOver) return;
-    if (!_waiting.empty() && (_isMet || _waiting.front().has_open())) {
-      _isWriting = true;
-      StartWrite(&_waiting.front());
-    } else if (_waiting.empty() && _isClosing && !std::exchange(_hasSaidAll, true)) {
-      StartWritesDone();
-    }
-  }
-  void OnDone(const grpc::Status& status) override {
-    {
-      const std::lock_guard lock(_mutex);
-      _status = status;
-      _isDone = true;
-    }
-    const std::lock_guard lock(s_mutex);
-    std::erase(s_open, this);
-    s_done.push_back(std::move(_self));
-    s_ended.notify_all();
-  }
-
-  // The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working
-  // on.
-  static void ForgetDone() {
-    std::vector<std::shared_ptr<RelayStream>> done;
-    const std::lock_guard lock(s_mutex);
-    done.swap(s_done);
-  }
-
-  static inline std::mutex s_mutex;
-  static inline std::condition_variable s_ended;
-  static inline std::vector<std::shared_ptr<RelayStream>> s_done;
-  static inline std::vector<RelayStream*> s_open;
-  static inline std::vector<std::jthread> s_closing;  // the main thread's own
-
-  std::shared_ptr<grpc::Channel> _channel;
-  std::unique_ptr<online::Relay::Stub> _stub;
-  grpc::ClientContext _context;
-  std::shared_ptr<RelayStream> _self;
-  Frame _reading;
-  std::mutex _mutex;           // for what follows
-  std::deque<Frame> _waiting;  // the first is being written
-  size_t _bytesWaiting = 0;
-  std::vector<Frame> _arrived;
-  bool _isIn = false;  // the relay has answered
-  bool _isMet;         // the other side is there; until then it is only greeted
-  bool _isWriting = false;
-  bool _isClosing = false;
-  bool _hasSaidAll = false;
-  bool _isOver = false;
-  bool _isDone = false;
-  grpc::Status _status;
-};
-
-using Time = std::chrono::steady_clock;
-
-// A device's way to its relay. When the relay has gone, its match is looked for at all processes of the service, until
-// one has it.
-class Way {
- public:
-  // Between two devices and nobody else: when it ends, so does the match.
-  explicit Way(std::shared_ptr<RelayStream> stream) : _stream(std::move(stream)) {}
-  Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation)
-      : _side(side), _service(&service), _addresses{allocation.Address} {
-    for (const std::string& other : allocation.Others) _addresses.push_back(other);
-    _open.set_allocation_id(allocation.AllocationId);
-    _open.set_key(allocation.Key);
-    if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
-    _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
-  }
-  ~Way() { Close(); }
-  Way(const Way&) = delete;
-  void Close() {
-    if (_stream) _stream->Close();
-    if (_state == Link::State::Open) End(Link::State::Closed, "");
-  }
-
-  enum class News {
-    None,
-    Broken,  // nobody is there until he is introduced again
-    Over,
-  };
-  // What has arrived since the last time, before those news.
-  News Read(std::vector<Frame>& frames) {
-    frames.clear();
-    if (_state != Link::State::Open) return News::Over;
-    const Time::time_point now = Time::now();
-    if (_brokenSince && now - *_brokenSince > LongestSearch) {
-      if (_stream) Leave(now);  // or it would still take the place
-      return End(Link::State::Lost, _reason);
-    }
-    if (!_stream) {
-      if (now >= _nextTry) Try(now);
-      return News::None;
-    }
-    const bool isOpen = _stream->Read(frames), isIn = _stream->IsIn();
-    if (isIn) Arrive();
-    _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
-    if (isOpen) {
-      constexpr std::chrono::seconds longestTry{3};
-      if (isIn) {
-        _brokenSince.reset();
-      } else if (_brokenSince && now - _lastTry > longestTry) {
-        Leave(now);
-      }
-      return News::None;
-    }
-    const grpc::Status status = _stream->Status();
-    if (!_service) return End(StateOf(status), ReasonOf(status));
-    switch (status.error_code()) {
-      case grpc::StatusCode::OK:
-      case grpc::StatusCode::PERMISSION_DENIED:
-      case grpc::StatusCode::RESOURCE_EXHAUSTED:
-        return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
-      case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
-      default: break;
-    }
-    _reason = ReasonOf(status);
-    Leave(now);
-    if (_brokenSince && !isIn) return News::None;
-    _brokenSince = now;
-    return News::Broken;
-  }
-  void Write(Frame frame) {
-    if (_stream) _stream->Write(std::move(frame));
-  }
-  Link::State GetState() const { return _state; }
-  const std::string& Reason() const { return _reason; }
-
-  static constexpr std::chrono::seconds LongestSearch{20};
-
- private:
-  // Why a stream has ended that nobody closed.
-  static Link::State StateOf(const grpc::Status& status) {
-    return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
-  }
-  static std::string ReasonOf(const grpc::Status& status) {
-    return status.ok() ? "The relay has closed the match." : status.error_message();
-  }
-
-  News End(Link::State state, std::string reason) {
-    _state = state;
-    _reason = std::move(reason);
-    return News::Over;
-  }
-  void Leave(Time::time_point now) {
-    constexpr std::chrono::milliseconds pause{250};
-    _stream->Cancel();
-    _stream.reset();
-    _nextTry = now + pause;
-  }
-  void Arrive() {
-    _wasIn = true;
-    _tries = 0;
-    if (!_tried.empty()) Follow(std::exchange(_tried, {}));
-  }
-  // The first address is where the match was last known to be.
-  void Follow(const std::string& address) {
-    if (address == _addresses.front()) return;  // from where its host still has to fetch it
-    std::erase(_addresses, address);
-    _addresses.insert(_addresses.begin(), address);
-    _tries = 0;
-  }
-  void Try(Time::time_point now) {
-    _tried = _addresses[_tries++ % _addresses.size()];
-    const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_tried);
-    grpc::experimental::ChannelResetConnectionBackoff(channel.get());
-    _open.set_returns(_hasMet || _side == RelayStream::Side::Host);
-    _open.set_gone(_addresses.front());
-    _stream = RelayStream::Open(_side, channel, _open);
-    _lastTry = now;
-  }
-
-  const RelayStream::Side _side = RelayStream::Side::Guest;
-  OnlineService* const _service = nullptr;
-  std::vector<std::string> _addresses;
-  Frame::Open _open;
-  std::shared_ptr<RelayStream> _stream;  // none between two attempts
-  bool _wasIn = false;                   // the relay has let this device in
-  bool _hasMet = false;                  // the other side knows it
-  size_t _tries = 0;
-  std::string _tried;  // whoever answers there has the match
-  std::optional<Time::time_point> _brokenSince;
-  Time::time_point _lastTry, _nextTry;
-  Link::State _state = Link::State::Open;
-  std::string _reason;
-};
+using Time = Way::Time;
 
 // One end of the way between two devices. The host has one for each guest, all on the same way. What has been said is
 // kept until the other side has heard it, and said again after the way was broken.
@@ -602,56 +308,13 @@ class RelayHost : public Host {
   const std::shared_ptr<Table> _table = std::make_shared<Table>();
 };
 
-// The relay of a match that needs no service. Everybody who reaches this device may ask to come in.
-struct OwnRelay final : online::IGuestList {
-  explicit OwnRelay(const Route& route) {
-    int port = 0;
-    grpc::ServerBuilder builder;
-    builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // another game's port is taken
-    constexpr int second = 1000;
-    builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS,
-                               second);  // guests ask often while all is still
-    builder.SetMaxReceiveMessageSize(static_cast<int>(2 * Link::LongestMessage));
-    builder.AddListeningPort(route.address + ":" + std::to_string(route.port), grpc::InsecureServerCredentials(),
-                             &port);
-    builder.RegisterService(&relay);
-    server = builder.BuildAndStart();
-    if (!server || port == 0)
-      throw std::runtime_error("cannot listen at " + route.address + ":" + std::to_string(route.port));
-  }
-  Entry Find(const Frame::Open& who, const std::string&) override {
-    if (who.allocation_id() != match) return {};
-    constexpr int mostCallers = 16;  // the host decides who of them may play
-    if (who.key() == hostKey) return {Role::Host, mostCallers, {}};
-    return {who.key().empty() ? Role::Guest : Role::None, mostCallers, {}};
-  }
-  void Remove(const std::string&) override {}
-
-  static constexpr const char* match = "direct";
-  static Frame::Open Hello(const std::string& key) {
-    Frame::Open open;
-    open.set_allocation_id(match);
-    open.set_key(key);
-    return open;
-  }
-  static std::string RandomKey() {
-    std::string key(16, '\0');
-    if (::getrandom(key.data(), key.size(), 0) != static_cast<ssize_t>(key.size()))
-      throw std::runtime_error("there are no random numbers");
-    return key;
-  }
-
-  const std::string hostKey = RandomKey();
-  online::RelayService relay{*this};
-  std::unique_ptr<grpc::Server> server;
-};
 class DirectHost final : public RelayHost {
  public:
   explicit DirectHost(std::unique_ptr<OwnRelay> relay)
-      : RelayHost(std::make_shared<Way>(RelayStream::Open(RelayStream::Side::Host, relay->server->InProcessChannel({}),
-                                                          OwnRelay::Hello(relay->hostKey)))),
+      : RelayHost(std::make_shared<Way>(
+            RelayStream::Open(RelayStream::Side::Host, relay->HostsChannel(), relay->HostsHello()))),
         _relay(std::move(relay)) {}
-  ~DirectHost() override { RelayStream::CloseLater(std::move(_relay)); }
+  ~DirectHost() override { OwnRelay::CloseLater(std::move(_relay)); }
 
  private:
   std::unique_ptr<OwnRelay> _relay;
@@ -670,10 +333,13 @@ std::unique_ptr<Link> JoinMatch(OnlineService& service, const Route& route) {
   const std::string address = route.address + ":" + std::to_string(route.port);
   return std::make_unique<GuestLink>(
       std::make_shared<Way>(
-          RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::Hello(""), true)),
+          RelayStream::Open(RelayStream::Side::Guest, OpenPlainChannel(address), OwnRelay::GuestsHello(), true)),
       true);
 }
 
-void FinishLinks() { RelayStream::FinishAll(); }
+void FinishLinks() {
+  OwnRelay::FinishAll();
+  RelayStream::FinishAll();
+}
 
 }  // namespace warfleet::network

@@ -1,0 +1,127 @@
+#include "network/service/relay_stream.h"
+
+#include <condition_variable>
+
+namespace warfleet::network {
+
+static std::mutex s_mutex;
+static std::condition_variable s_ended;
+static std::vector<std::shared_ptr<RelayStream>> s_done;
+static std::vector<RelayStream*> s_open;
+
+std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
+                                               bool waitsForHost) {
+  ForgetDone();
+  const std::shared_ptr<RelayStream> stream(new RelayStream);
+  stream->_context.set_wait_for_ready(waitsForHost);
+  stream->_isMet = side == Side::Host;
+  stream->_channel = std::move(channel);
+  stream->_stub = online::Relay::NewStub(stream->_channel);
+  stream->_self = stream;  // until OnDone
+  {
+    const std::lock_guard lock(s_mutex);
+    s_open.push_back(stream.get());
+  }
+  stream->_stub->async()->Carry(&stream->_context, stream.get());
+  stream->AddHold();  // for what this side writes
+  stream->StartRead(&stream->_reading);
+  Frame hello;
+  *hello.mutable_open() = std::move(open);
+  stream->Write(std::move(hello));
+  stream->StartCall();
+  return stream;
+}
+
+void RelayStream::Write(Frame frame) {
+  constexpr size_t mostWaiting = 4 * 1024 * 1024;
+  const std::lock_guard lock(_mutex);
+  if (_isOver || _isClosing) return;
+  _bytesWaiting += frame.data().size();
+  _waiting.push_back(std::move(frame));
+  WriteNext();
+  if (_bytesWaiting > mostWaiting) _context.TryCancel();  // nothing gets through any more
+}
+
+void RelayStream::Close() {
+  const std::lock_guard lock(_mutex);
+  if (std::exchange(_isClosing, true) || _isOver) return;
+  if (!_isMet) return _context.TryCancel();  // or it would still take a place when the host comes
+  WriteNext();
+}
+
+bool RelayStream::IsIn() {
+  const std::lock_guard lock(_mutex);
+  return _isIn;
+}
+
+bool RelayStream::Read(std::vector<Frame>& frames) {
+  const std::lock_guard lock(_mutex);
+  frames.clear();
+  frames.swap(_arrived);
+  return !_isDone;
+}
+
+void RelayStream::FinishAll() {
+  constexpr std::chrono::seconds longestGoodbye{2};
+  std::unique_lock lock(s_mutex);
+  const auto allEnded = [] { return s_open.empty(); };
+  if (!s_ended.wait_for(lock, longestGoodbye, allEnded)) {
+    for (RelayStream* const stream : s_open) stream->_context.TryCancel();
+    s_ended.wait(lock, allEnded);
+  }
+  lock.unlock();
+  ForgetDone();
+}
+
+void RelayStream::OnReadDone(bool isRead) {
+  const std::lock_guard lock(_mutex);
+  if (isRead) {
+    _isIn = true;
+    if (_reading.has_open() && !std::exchange(_isMet, true)) WriteNext();
+    _arrived.push_back(std::move(_reading));
+    _reading.Clear();
+    StartRead(&_reading);
+  } else if (!std::exchange(_isOver, true)) {
+    RemoveHold();
+  }
+}
+
+void RelayStream::OnWriteDone(bool isWritten) {
+  const std::lock_guard lock(_mutex);
+  _isWriting = false;
+  _bytesWaiting -= _waiting.front().data().size();
+  _waiting.pop_front();
+  if (isWritten) WriteNext();
+}
+
+void RelayStream::WriteNext() {
+  if (_isWriting || _isOver) return;
+  if (!_waiting.empty() && (_isMet || _waiting.front().has_open())) {
+    _isWriting = true;
+    StartWrite(&_waiting.front());
+  } else if (_waiting.empty() && _isClosing && !std::exchange(_hasSaidAll, true)) {
+    StartWritesDone();
+  }
+}
+
+void RelayStream::OnDone(const grpc::Status& status) {
+  {
+    const std::lock_guard lock(_mutex);
+    _status = status;
+    _isDone = true;
+  }
+  const std::lock_guard lock(s_mutex);
+  std::erase(s_open, this);
+  s_done.push_back(std::move(_self));
+  s_ended.notify_all();
+}
+
+// The last to hold a channel of one's own must not be gRPC's thread: it would take away the queue that it is working
+// on.
+void RelayStream::ForgetDone() {
+  std::vector<std::shared_ptr<RelayStream>> done;
+  const std::lock_guard lock(s_mutex);
+  done.swap(s_done);
+}
+
+}  // namespace warfleet::network

@@ -1,0 +1,61 @@
+// This device's one stream to a relay. gRPC's threads only fill and empty its queues.
+#pragma once
+
+#include <grpcpp/grpcpp.h>
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "online/online.grpc.pb.h"
+
+namespace warfleet::network {
+
+using online::Frame;
+
+class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
+ public:
+  enum class Side { Host, Guest };
+  static std::shared_ptr<RelayStream> Open(Side side, std::shared_ptr<grpc::Channel> channel, Frame::Open open,
+                                           bool waitsForHost = false);
+
+  void Write(Frame frame);
+  void Close();
+  void Cancel() { _context.TryCancel(); }
+
+  bool IsIn();
+  // What has arrived since the last time. False: nothing will come any more.
+  bool Read(std::vector<Frame>& frames);
+  const grpc::Status& Status() const { return _status; }  // once it is done
+
+  // Whoever still says goodbye has two seconds for it.
+  static void FinishAll();
+
+ private:
+  void OnReadDone(bool isRead) override;
+  void OnWriteDone(bool isWritten) override;
+  void OnDone(const grpc::Status& status) override;
+  void WriteNext();
+  static void ForgetDone();
+
+  std::shared_ptr<grpc::Channel> _channel;
+  std::unique_ptr<online::Relay::Stub> _stub;
+  grpc::ClientContext _context;
+  std::shared_ptr<RelayStream> _self;
+  Frame _reading;
+  std::mutex _mutex;           // for what follows
+  std::deque<Frame> _waiting;  // the first is being written
+  size_t _bytesWaiting = 0;
+  std::vector<Frame> _arrived;
+  bool _isIn = false;  // the relay has answered
+  bool _isMet;         // the other side is there; until then it is only greeted
+  bool _isWriting = false;
+  bool _isClosing = false;
+  bool _hasSaidAll = false;
+  bool _isOver = false;
+  bool _isDone = false;
+  grpc::Status _status;
+};
+
+}  // namespace warfleet::network

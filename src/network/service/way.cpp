@@ -1,0 +1,107 @@
+#include "network/service/way.h"
+
+#include "network/service/online_service.h"
+
+namespace warfleet::network {
+
+Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& allocation)
+    : _side(side), _service(&service), _addresses{allocation.Address} {
+  for (const std::string& other : allocation.Others) _addresses.push_back(other);
+  _open.set_allocation_id(allocation.AllocationId);
+  _open.set_key(allocation.Key);
+  if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
+  _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
+}
+
+void Way::Close() {
+  if (_stream) _stream->Close();
+  if (_state == Link::State::Open) End(Link::State::Closed, "");
+}
+
+// Why a stream has ended that nobody closed.
+static Link::State StateOf(const grpc::Status& status) {
+  return status.error_code() == grpc::StatusCode::PERMISSION_DENIED ? Link::State::Left : Link::State::Lost;
+}
+
+static std::string ReasonOf(const grpc::Status& status) {
+  return status.ok() ? "The relay has closed the match." : status.error_message();
+}
+
+Way::News Way::Read(std::vector<Frame>& frames) {
+  frames.clear();
+  if (_state != Link::State::Open) return News::Over;
+  const Time::time_point now = Time::now();
+  if (_brokenSince && now - *_brokenSince > LongestSearch) {
+    if (_stream) Leave(now);  // or it would still take the place
+    return End(Link::State::Lost, _reason);
+  }
+  if (!_stream) {
+    if (now >= _nextTry) Try(now);
+    return News::None;
+  }
+  const bool isOpen = _stream->Read(frames), isIn = _stream->IsIn();
+  if (isIn) Arrive();
+  _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
+  if (isOpen) {
+    constexpr std::chrono::seconds longestTry{3};
+    if (isIn) {
+      _brokenSince.reset();
+    } else if (_brokenSince && now - _lastTry > longestTry) {
+      Leave(now);
+    }
+    return News::None;
+  }
+  const grpc::Status status = _stream->Status();
+  if (!_service) return End(StateOf(status), ReasonOf(status));
+  switch (status.error_code()) {
+    case grpc::StatusCode::OK:
+    case grpc::StatusCode::PERMISSION_DENIED:
+    case grpc::StatusCode::RESOURCE_EXHAUSTED:
+      return End(_wasIn ? Link::State::Lost : StateOf(status), ReasonOf(status));
+    case grpc::StatusCode::FAILED_PRECONDITION: Follow(status.error_details()); break;
+    default: break;
+  }
+  _reason = ReasonOf(status);
+  Leave(now);
+  if (_brokenSince && !isIn) return News::None;
+  _brokenSince = now;
+  return News::Broken;
+}
+
+Way::News Way::End(Link::State state, std::string reason) {
+  _state = state;
+  _reason = std::move(reason);
+  return News::Over;
+}
+
+void Way::Leave(Time::time_point now) {
+  constexpr std::chrono::milliseconds pause{250};
+  _stream->Cancel();
+  _stream.reset();
+  _nextTry = now + pause;
+}
+
+void Way::Arrive() {
+  _wasIn = true;
+  _tries = 0;
+  if (!_tried.empty()) Follow(std::exchange(_tried, {}));
+}
+
+void Way::Follow(const std::string& address) {
+  if (address == _addresses.front()) return;  // from where its host still has to fetch it
+  std::erase(_addresses, address);
+  _addresses.insert(_addresses.begin(), address);
+  _tries = 0;
+}
+
+void Way::Try(Time::time_point now) {
+  _tried = _addresses[_tries++ % _addresses.size()];
+  const std::shared_ptr<grpc::Channel> channel = _service->ChannelTo(_tried);
+  grpc::experimental::ChannelResetConnectionBackoff(channel.get());
+  _open.set_returns(_hasMet || _side == RelayStream::Side::Host);
+  _open.set_gone(_addresses.front());
+  _stream = RelayStream::Open(_side, channel, _open);
+  _lastTry = now;
+}
+
+}  // namespace warfleet::network
