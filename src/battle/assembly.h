@@ -10,11 +10,6 @@ class ITargetIndicator;
 class IUserChosenTargetHelper;
 
 // Combat.
-ITargetFactoriesProvider* MakeTargetFactories(Scene& scene);
-ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider,
-                                                            ICruiserSpecificFactories& factories,
-                                                            ICruiser& parentCruiser, ICruiser& enemyCruiser,
-                                                            IRankedTargetTracker& userChosenTargetTracker);
 ITargetPositionPredictorFactory* MakeTargetPositionPredictorFactory(Scene& scene);
 IMovementControllerFactory* MakeMovementControllerFactory(Scene& scene);
 IFlightPointsProviderFactory* MakeFlightPointsProviderFactory(BattleContext& context);

@@ -25,21 +25,21 @@ class AircraftProvider;
 class Bodykit;
 class DroneController;
 class Cruiser;
+class CruiserTargetFactoriesProvider;
 class ExplosionPoolProvider;
-class ICruiserTargetFactoriesProvider;
 class IDroneFeedbackFactory;
 class IDroneMonitor;
 class IExplosion;
 class IFlightPointsProviderFactory;
 class IMovementControllerFactory;
 class IShipDeath;
-class ITargetFactoriesProvider;
 class ITargetPositionPredictorFactory;
 class ITurretStatsFactory;
 class IUIManager;
 class IUpdaterProvider;
 class ProjectilePoolProvider;
 class ShipDeathPoolProvider;
+class TargetFactoriesProvider;
 class UnitPoolProvider;
 class VariantPrefab;
 struct DroneActivationArgs;
@@ -123,7 +123,7 @@ class IFactoryProvider final {
   IPrefabFactory& PrefabFactory() const { return _prefabFactory; }
   ISoundFactoryProvider& Sound() const { return _sound; }
   ITargetPositionPredictorFactory& TargetPositionPredictorFactory() const { return *_targetPositionPredictorFactory; }
-  ITargetFactoriesProvider& Targets() const { return *_targets; }
+  TargetFactoriesProvider& Targets() const { return *_targets; }
   IUpdaterProvider& UpdaterProvider() const { return *_updaterProvider; }
   ISettingsManager& SettingsManager() const { return *_settingsManager; }
 
@@ -131,7 +131,7 @@ class IFactoryProvider final {
   BattleContext& _context;
   IPrefabFactory& _prefabFactory;
   ISettingsManager* _settingsManager;
-  ITargetFactoriesProvider* _targets;
+  TargetFactoriesProvider* _targets;
   ITargetPositionPredictorFactory* _targetPositionPredictorFactory;
   IMovementControllerFactory* _movementControllerFactory;
   IFlightPointsProviderFactory* _flightPointsProviderFactory;
@@ -153,7 +153,7 @@ class ICruiserSpecificFactories {
   virtual IDroneFeedbackFactory& DroneFeedbackFactory() const = 0;
   virtual battle::GlobalBoostProviders& GlobalBoostProviders() const = 0;
   virtual ITurretStatsFactory& TurretStatsFactory() const = 0;
-  virtual ICruiserTargetFactoriesProvider& Targets() const = 0;
+  virtual CruiserTargetFactoriesProvider& Targets() const = 0;
 };
 
 }  // namespace warfleet::battle

@@ -3,6 +3,7 @@
 #include "battle/assembly.h"
 #include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/boosts.h"
+#include "battle/combat/target_chain.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/updaters.h"
@@ -18,7 +19,7 @@ IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefa
     : _context(context), _prefabFactory(prefabFactory), _settingsManager(settingsManager) {
   Scene& scene = context.scene;
   SceneObject& services = scene.AddObject("BattleServices");
-  _targets = MakeTargetFactories(scene);
+  _targets = &scene.Make<TargetFactoriesProvider>(scene);
   _targetPositionPredictorFactory = MakeTargetPositionPredictorFactory(scene);
   _movementControllerFactory = MakeMovementControllerFactory(scene);
   _flightPointsProviderFactory = MakeFlightPointsProviderFactory(context);
@@ -71,8 +72,8 @@ CruiserSpecificFactories::CruiserSpecificFactories(IFactoryProvider& factoryProv
       _buildableEffectsSoundPlayer(factoryProvider.Context().localSide.IsMine(faction)
                                        ? factoryProvider.Sound().PrioritisedSoundPlayer()
                                        : factoryProvider.Sound().DummySoundPlayer()),
-      _targets(
-          MakeCruiserTargetFactories(factoryProvider, *this, parentCruiser, enemyCruiser, userChosenTargetTracker)),
+      _targets(&factoryProvider.Context().scene.Make<CruiserTargetFactoriesProvider>(
+          factoryProvider, parentCruiser, enemyCruiser, userChosenTargetTracker)),
       _droneFeedbackFactory(&factoryProvider.Context().scene.Make<battle::DroneFeedbackFactory>(
           factoryProvider.PoolProviders().DronePool(), faction, factoryProvider.Context().scene)) {}
 

@@ -16,14 +16,14 @@ class CruiserSpecificFactories final : public ICruiserSpecificFactories {
   IDroneFeedbackFactory& DroneFeedbackFactory() const override { return *_droneFeedbackFactory; }
   battle::GlobalBoostProviders& GlobalBoostProviders() const override { return _globalBoostProviders; }
   ITurretStatsFactory& TurretStatsFactory() const override { return *_turretStatsFactory; }
-  ICruiserTargetFactoriesProvider& Targets() const override { return *_targets; }
+  CruiserTargetFactoriesProvider& Targets() const override { return *_targets; }
 
  private:
   battle::AircraftProvider* _aircraftProvider;
   mutable battle::GlobalBoostProviders _globalBoostProviders;
   ITurretStatsFactory* _turretStatsFactory;
   IPrioritisedSoundPlayer& _buildableEffectsSoundPlayer;
-  ICruiserTargetFactoriesProvider* _targets;
+  CruiserTargetFactoriesProvider* _targets;
   IDroneFeedbackFactory* _droneFeedbackFactory;
 };
 

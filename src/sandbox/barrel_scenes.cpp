@@ -67,7 +67,7 @@ class BroadsidesBarrelTestGod final : public TestGodBase {
     SetUp(helper, doubleBarrel, target,
           &GetScene().Make<GravityAffectedAngleCalculator>(doubleBarrel.GetProjectileStats(),
                                                            GravityAffectedAngleCalculator::Arc::Lower),
-          &helper.FactoryProvider().Targets().FilterFactory().CreateExactMatchTargetFilter(&target));
+          &helper.FactoryProvider().Targets().CreateExactMatchTargetFilter(&target));
   }
 };
 

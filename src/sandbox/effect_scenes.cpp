@@ -104,7 +104,7 @@ class SeaSplashTestGod final : public TestGodBase {
           .Position = projectile->GameObject().WorldPosition(),
           .InitialVelocityInMPerS = {},
           .ProjectileStats = &stats,
-          .TargetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(false),
+          .TargetFilter = &helper.FactoryProvider().Targets().CreateDummyTargetFilter(false),
           .Parent = &GetScene().Make<NonMonoBehaviourTarget>(),
           .ImpactSound = nullptr,
       });

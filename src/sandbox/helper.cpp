@@ -225,8 +225,8 @@ void Helper::InitialiseBarrel(BarrelController& barrel, const BarrelParts& parts
   BoostProviders& noBoosts = args.CruiserSpecificFactories.GlobalBoostProviders().DummyBoostProviders;
   barrel.Initialise({
       .Updater = _factoryProvider->UpdaterProvider().PerFrameUpdater(),
-      .TargetFilter = parts.targetFilter ? *parts.targetFilter
-                                         : _factoryProvider->Targets().FilterFactory().CreateDummyTargetFilter(false),
+      .TargetFilter =
+          parts.targetFilter ? *parts.targetFilter : _factoryProvider->Targets().CreateDummyTargetFilter(false),
       .TargetPositionPredictor = _factoryProvider->TargetPositionPredictorFactory().CreateDummyPredictor(),
       .AngleCalculator = parts.angleCalculator ? *parts.angleCalculator : _scene.Make<AngleCalculator>(),
       .AttackablePositionFinder = middle,

@@ -36,7 +36,7 @@ class SmartMissileSpawnerTestGod final : public SmartMissileTestGod {
     ITarget& parent = GetScene().Make<NonMonoBehaviourTarget>(Faction::Blues);
     spawner.Initialise({parent, stats, 1, args.FactoryProvider, args.EnemyCruiser}, clips::Find("Firing/SAMFiring"));
     ITargetFilter& filter =
-        args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
+        args.FactoryProvider.Targets().CreateTargetFilter(Faction::Reds, stats.AttackCapabilities());
     Repeat(2, [&spawner, &filter] {
       constexpr float upwards = 90;
       spawner.SpawnMissile(upwards, false, filter);
@@ -57,7 +57,7 @@ class BarrelVsBuildingTestGod final : public TestGodBase {
         barrel,
         {
             .faction = Faction::Reds,
-            .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateDummyTargetFilter(true),
+            .targetFilter = &helper.FactoryProvider().Targets().CreateDummyTargetFilter(true),
             .rotationMovementController =
                 &helper.FactoryProvider().MovementControllerFactory().CreateDummyRotationMovementController(true),
         });
@@ -75,12 +75,11 @@ class MissileBarrelTestGod final : public TestGodBase {
     auto& barrel = First<MissileBarrelController>();
     helper.Start(factory, Faction::Reds);
     barrel.StaticInitialise();
-    helper.InitialiseBarrel(barrel,
-                            {
-                                .targetFilter = &helper.FactoryProvider().Targets().FilterFactory().CreateTargetFilter(
-                                    Faction::Reds, {TargetType::Buildings}),
-                                .angleCalculator = &GetScene().Make<StaticAngleCalculator>(upwards),
-                            });
+    helper.InitialiseBarrel(barrel, {
+                                        .targetFilter = &helper.FactoryProvider().Targets().CreateTargetFilter(
+                                            Faction::Reds, {TargetType::Buildings}),
+                                        .angleCalculator = &GetScene().Make<StaticAngleCalculator>(upwards),
+                                    });
     barrel.SetTarget(&factory);
   }
 };

@@ -153,8 +153,8 @@ TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
             .GetItem({
                 .Position = aircraft.Position() - Vector2{12, 0},
                 .ProjectileStats = &launcher.GameObject().GetBelow<ISmartProjectileStats>(),
-                .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(
-                    Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
+                .TargetFilter =
+                    &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
                 .Parent = sky.battle.player,
                 .Target = sky.battle.opponent,
                 .EnemyCruiser = sky.battle.opponent,

@@ -114,8 +114,7 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
             .Position = battle.opponent->Position() + Vector2{-distance, 3},
             .InitialVelocityInMPerS = {2.5f, 4.3f},
             .ProjectileStats = &launcher.GameObject().GetBelow<IProjectileStats>(),
-            .TargetFilter =
-                &factories.Targets().FilterFactory().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+            .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
             .Parent = battle.player,
             .Target = battle.opponent,
             .EnemyCruiser = battle.opponent,
@@ -146,17 +145,17 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   TestBattle battle;
   IFactoryProvider& factories = battle.battle->Factories();
   const auto& mortar = battle.Prefab(Buildings::Mortar);
-  ProjectileController& shell = *factories.PoolProviders()
-                                     .ProjectilePoolProvider()
-                                     .GetPool(ProjectileKind::ShellSmall)
-                                     .GetItem({
-                                         .Position = {0, 5},
-                                         .InitialVelocityInMPerS = {3, 4},
-                                         .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
-                                         .TargetFilter = &factories.Targets().FilterFactory().CreateTargetFilter(
-                                             Faction::Reds, {TargetType::Cruiser}),
-                                         .Parent = battle.player,
-                                     });
+  ProjectileController& shell =
+      *factories.PoolProviders()
+           .ProjectilePoolProvider()
+           .GetPool(ProjectileKind::ShellSmall)
+           .GetItem({
+               .Position = {0, 5},
+               .InitialVelocityInMPerS = {3, 4},
+               .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
+               .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+               .Parent = battle.player,
+           });
   std::optional<FlightEnd> end;
   const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) { end = reason; });
   for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);

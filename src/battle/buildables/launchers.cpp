@@ -86,8 +86,8 @@ ProjectileActivationArgs NukeLauncherController::NukeArgs() {
       .Position = Position() + NUKE_SPAWN_POSITION_ADJUSTMENT,
       .InitialVelocityInMPerS = _nukeStats->InitialVelocity(),
       .ProjectileStats = _nukeStats,
-      .TargetFilter = &FactoryProvider().Targets().FilterFactory().CreateTargetFilter(EnemyCruiser().GetFaction(),
-                                                                                      {TargetType::Cruiser}),
+      .TargetFilter =
+          &FactoryProvider().Targets().CreateTargetFilter(EnemyCruiser().GetFaction(), {TargetType::Cruiser}),
       .Parent = this,
       .ImpactSound = nukeImpactSound,
       .Target = &EnemyCruiser(),

@@ -12,8 +12,8 @@ class ICruiser;
 class ICruiserSpecificFactories;
 class IFactoryProvider;
 class IUnit;
-class ITargetFactoriesProvider;
-class ICruiserTargetFactoriesProvider;
+class TargetFactoriesProvider;
+class CruiserTargetFactoriesProvider;
 
 struct TargetEventArgs {
   ITarget& Target;
@@ -132,7 +132,7 @@ class TargetTypes {
 // What one shooter's chain is made from.
 struct TargetProcessorArgs {
   ICruiserSpecificFactories& CruiserSpecificFactories;
-  ITargetFactoriesProvider& TargetFactories;
+  TargetFactoriesProvider& TargetFactories;
   Faction EnemyFaction;
   TargetTypes AttackCapabilities;
   float MaxRangeInM;

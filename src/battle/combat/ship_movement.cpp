@@ -13,14 +13,14 @@ void BroadcastingTargetProvider::Change(ITarget* target) {
   _targetChanged.Raise();
 }
 
-ShipBlockingEnemyProvider::ShipBlockingEnemyProvider(ICruiserTargetFactoriesProvider& cruiserTargets,
-                                                     ITargetFactoriesProvider& targets, ITargetDetector& enemyDetector,
+ShipBlockingEnemyProvider::ShipBlockingEnemyProvider(CruiserTargetFactoriesProvider& cruiserTargets,
+                                                     TargetFactoriesProvider& targets, ITargetDetector& enemyDetector,
                                                      IUnit& parentUnit) {
-  ITargetFilter& filter = targets.FilterFactory().CreateTargetFilter(
-      Opposite(parentUnit.GetFaction()), {TargetType::Ships, TargetType::Cruiser, TargetType::Buildings});
-  _finder = &targets.FinderFactory().CreateRangedTargetFinder(enemyDetector, filter);
-  _targetProcessor = &cruiserTargets.ProcessorFactory().CreateTargetProcessor(
-      cruiserTargets.TrackerFactory().CreateRankedTargetTracker(*_finder, targets.RankerFactory().EqualTargetRanker()));
+  ITargetFilter& filter = targets.CreateTargetFilter(Opposite(parentUnit.GetFaction()),
+                                                     {TargetType::Ships, TargetType::Cruiser, TargetType::Buildings});
+  _finder = &targets.CreateRangedTargetFinder(enemyDetector, filter);
+  _targetProcessor = &cruiserTargets.CreateTargetProcessor(
+      cruiserTargets.CreateRankedTargetTracker(*_finder, targets.EqualTargetRanker()));
   _targetProcessor->AddTargetConsumer(*this);
 }
 
@@ -29,11 +29,11 @@ void ShipBlockingEnemyProvider::DisposeManagedState() {
   _finder->DisposeManagedState();
 }
 
-ShipBlockingFriendlyProvider::ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets,
+ShipBlockingFriendlyProvider::ShipBlockingFriendlyProvider(TargetFactoriesProvider& targets,
                                                            ITargetDetector& friendDetector, IUnit& parentUnit) {
-  ITargetFilter& isInFront = targets.FilterFactory().CreateTargetInFrontFilter(parentUnit);
-  _friendFinder = &targets.FinderFactory().CreateRangedTargetFinder(
-      friendDetector, targets.FilterFactory().CreateTargetFilter(parentUnit.GetFaction(), {TargetType::Ships}));
+  ITargetFilter& isInFront = targets.CreateTargetInFrontFilter(parentUnit);
+  _friendFinder = &targets.CreateRangedTargetFinder(
+      friendDetector, targets.CreateTargetFilter(parentUnit.GetFaction(), {TargetType::Ships}));
   Listen(_friendFinder->TargetFound(), [this, &isInFront](const TargetEventArgs& args) {
     if (!args.Target.IsDestroyed() && isInFront.IsMatch(args.Target)) Change(&args.Target);
   });

@@ -32,7 +32,7 @@ class BroadcastingTargetProvider : public IBroadcastingTargetProvider {
 
 class ShipBlockingEnemyProvider final : public BroadcastingTargetProvider, public ITargetConsumer {
  public:
-  ShipBlockingEnemyProvider(ICruiserTargetFactoriesProvider& cruiserTargets, ITargetFactoriesProvider& targets,
+  ShipBlockingEnemyProvider(CruiserTargetFactoriesProvider& cruiserTargets, TargetFactoriesProvider& targets,
                             ITargetDetector& enemyDetector, IUnit& parentUnit);
   void SetTarget(ITarget* target) override { Change(target); }
   void DisposeManagedState() override;
@@ -44,7 +44,7 @@ class ShipBlockingEnemyProvider final : public BroadcastingTargetProvider, publi
 
 class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, public Listener {
  public:
-  ShipBlockingFriendlyProvider(ITargetFactoriesProvider& targets, ITargetDetector& friendDetector, IUnit& parentUnit);
+  ShipBlockingFriendlyProvider(TargetFactoriesProvider& targets, ITargetDetector& friendDetector, IUnit& parentUnit);
   void DisposeManagedState() override;
 
  private:

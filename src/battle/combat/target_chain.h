@@ -1,81 +1,51 @@
-// The factories of the targeting chain: see i_targeting.h.
+// Makes the pieces of the targeting chain: see i_targeting.h. All of them belong to the battle's scene.
 #pragma once
 
 #include "battle/combat/i_targeting.h"
 
+namespace warfleet {
+class Scene;
+}
+
 namespace warfleet::battle {
 
-class ITargetFinderFactory {
- public:
-  virtual ~ITargetFinderFactory() = default;
-  virtual ITargetFinder& CreateRangedTargetFinder(ITargetDetector& targetDetector, ITargetFilter& targetFilter) = 0;
-  virtual ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& maxRangeTargetDetector,
-                                                    ITargetDetector& minRangeTargetDetector,
-                                                    ITargetFilter& targetFilter) = 0;
-  virtual ITargetFinder& CreateAttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter) = 0;
-};
+class IShip;
+class IUpdater;
+class IUpdaterProvider;
 
-class ITargetFilterFactory {
+// One for the whole battle: finders, filters, rankers and ways to measure a range.
+class TargetFactoriesProvider {
  public:
-  virtual ~ITargetFilterFactory() = default;
-  virtual ITargetFilter& CreateTargetFilter(Faction faction) = 0;
-  virtual ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes targetTypes) = 0;
-  virtual ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) = 0;
-  virtual ITargetFilter& CreateTargetInFrontFilter(IUnit& source) = 0;
-  virtual IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* targetToMatch = nullptr) = 0;
-  virtual IExactMatchTargetFilter& CreateMulitpleExactMatchTargetFilter() = 0;
-};
+  explicit TargetFactoriesProvider(Scene& scene);
 
-class ITargetRankerFactory {
- public:
-  virtual ~ITargetRankerFactory() = default;
-  virtual ITargetRanker& EqualTargetRanker() = 0;
-  virtual ITargetRanker& ShipTargetRanker() = 0;
-  virtual ITargetRanker& OffensiveBuildableTargetRanker() = 0;
-  virtual ITargetRanker& CreateBoostedRanker(ITargetRanker& baseRanker, int rankBoost) = 0;
-};
+  ITargetFinder& CreateRangedTargetFinder(ITargetDetector& targetDetector, ITargetFilter& targetFilter);
+  ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& maxRangeTargetDetector,
+                                            ITargetDetector& minRangeTargetDetector, ITargetFilter& targetFilter);
+  ITargetFinder& CreateAttackingTargetFinder(IDamagable& parentDamagable, ITargetFilter& targetFilter);
 
-class ITargetHelperFactory {
- public:
-  virtual ~ITargetHelperFactory() = default;
-  virtual ITargetRangeHelper& CreateShipRangeHelper(class IShip& ship) = 0;
-};
+  ITargetFilter& CreateTargetFilter(Faction faction);
+  ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes targetTypes);
+  ITargetFilter& CreateDummyTargetFilter(bool isMatchResult);
+  ITargetFilter& CreateTargetInFrontFilter(IUnit& source);
+  IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* targetToMatch = nullptr);
+  IExactMatchTargetFilter& CreateMulitpleExactMatchTargetFilter();
 
-class IRangeCalculatorProvider {
- public:
-  virtual ~IRangeCalculatorProvider() = default;
-  virtual IRangeCalculator& BasicCalculator() = 0;
-  virtual IRangeCalculator& SizeInclusiveCalculator() = 0;
-};
+  ITargetRanker& EqualTargetRanker() { return _equalTargetRanker; }
+  ITargetRanker& ShipTargetRanker() { return _shipTargetRanker; }
+  ITargetRanker& OffensiveBuildableTargetRanker() { return _offensiveBuildableTargetRanker; }
+  ITargetRanker& CreateBoostedRanker(ITargetRanker& baseRanker, int rankBoost);
 
-// One for the whole battle.
-class ITargetFactoriesProvider {
- public:
-  virtual ~ITargetFactoriesProvider() = default;
-  virtual ITargetFinderFactory& FinderFactory() const = 0;
-  virtual ITargetFilterFactory& FilterFactory() const = 0;
-  virtual ITargetRankerFactory& RankerFactory() const = 0;
-  virtual ITargetHelperFactory& HelperFactory() const = 0;
-  virtual IRangeCalculatorProvider& RangeCalculatorProvider() const = 0;
-};
+  IRangeCalculator& BasicCalculator() { return _basicCalculator; }
+  IRangeCalculator& SizeInclusiveCalculator() { return _sizeInclusiveCalculator; }
+  ITargetRangeHelper& CreateShipRangeHelper(IShip& ship);
 
-class ITargetProcessorFactory {
- public:
-  virtual ~ITargetProcessorFactory() = default;
-  virtual ITargetProcessor& BomberTargetProcessor() = 0;
-  virtual ITargetProcessor& OffensiveBuildableTargetProcessor() = 0;
-  virtual ITargetProcessor& StaticTargetProcessor() = 0;
-  virtual ITargetProcessor& CreateTargetProcessor(IRankedTargetTracker& rankedTargetTracker) = 0;
-};
-
-class ITargetTrackerFactory {
- public:
-  virtual ~ITargetTrackerFactory() = default;
-  virtual IRankedTargetTracker& UserChosenTargetTracker() = 0;
-  virtual IRankedTargetTracker& CreateUserChosenInRangeTargetTracker(ITargetTracker& inRangeTargetTracker) = 0;
-  virtual IRankedTargetTracker& CreateRankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker) = 0;
-  virtual IRankedTargetTracker& CreateCompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers) = 0;
-  virtual ITargetTracker& CreateTargetTracker(ITargetFinder& targetFinder) = 0;
+ private:
+  Scene& _scene;
+  ITargetRanker& _equalTargetRanker;
+  ITargetRanker& _shipTargetRanker;
+  ITargetRanker& _offensiveBuildableTargetRanker;
+  IRangeCalculator& _basicCalculator;
+  IRangeCalculator& _sizeInclusiveCalculator;
 };
 
 // A polled detector and whatever polls it; disposing it ends the polling.
@@ -86,37 +56,63 @@ class IManualDetectorProvider {
   virtual void DisposeManagedState() = 0;
 };
 
-class ITargetDetectorFactory {
+// One for each cruiser: what needs to know who the enemy is, and whom the player has chosen.
+class CruiserTargetFactoriesProvider {
  public:
-  virtual ~ITargetDetectorFactory() = default;
-  virtual IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float detectionRange,
-                                                                 IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float detectionRange,
-                                                                    IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float detectionRange,
-                                                                     IRangeCalculator& rangeCalculator) = 0;
-  virtual IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float detectionRange,
-                                                                            IRangeCalculator& rangeCalculator) = 0;
+  CruiserTargetFactoriesProvider(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
+                                 IRankedTargetTracker& userChosenTargetTracker);
+
+  // Shared by all shooters: they see the enemy cruiser and its buildings, wherever they are.
+  ITargetProcessor& BomberTargetProcessor() { return *_bomberTargetProcessor; }
+  ITargetProcessor& OffensiveBuildableTargetProcessor() { return *_offensiveBuildableTargetProcessor; }
+  ITargetProcessor& StaticTargetProcessor() { return _staticTargetProcessor; }
+  ITargetProcessor& CreateTargetProcessor(IRankedTargetTracker& rankedTargetTracker);
+
+  IRankedTargetTracker& UserChosenTargetTracker() { return _userChosenTargetTracker; }
+  IRankedTargetTracker& CreateUserChosenInRangeTargetTracker(ITargetTracker& inRangeTargetTracker);
+  IRankedTargetTracker& CreateRankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker);
+  IRankedTargetTracker& CreateCompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers);
+  ITargetTracker& CreateTargetTracker(ITargetFinder& targetFinder);
+
+  IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float detectionRange,
+                                                         IRangeCalculator& rangeCalculator);
+  IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float detectionRange,
+                                                            IRangeCalculator& rangeCalculator);
+  IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float detectionRange,
+                                                             IRangeCalculator& rangeCalculator);
+  IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float detectionRange,
+                                                                    IRangeCalculator& rangeCalculator);
+
+  ITargetProvider& CreateStaticTargetProvider(ITarget& target);
+  IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& enemyDetector, IUnit& parentUnit);
+  IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& friendlyDetector, IUnit& parentUnit);
+
+ private:
+  IManualDetectorProvider& CreateDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,
+                                          float range, IRangeCalculator& calculator, IUpdater& updater);
+
+  Scene& _scene;
+  TargetFactoriesProvider& _targets;
+  IUpdaterProvider& _updaters;
+  ICruiser& _parentCruiser;
+  ICruiser& _enemyCruiser;
+  IRankedTargetTracker& _userChosenTargetTracker;
+  ITargetProcessor& _staticTargetProcessor;
+  ITargetProcessor* _bomberTargetProcessor;
+  ITargetProcessor* _offensiveBuildableTargetProcessor;
 };
 
-class ITargetProviderFactory {
- public:
-  virtual ~ITargetProviderFactory() = default;
-  virtual ITargetProvider& CreateStaticTargetProvider(ITarget& target) = 0;
-  virtual IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& enemyDetector,
-                                                                       IUnit& parentUnit) = 0;
-  virtual IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& friendlyDetector,
-                                                                          IUnit& parentUnit) = 0;
-};
-
-// One for each cruiser.
-class ICruiserTargetFactoriesProvider {
- public:
-  virtual ~ICruiserTargetFactoriesProvider() = default;
-  virtual ITargetProcessorFactory& ProcessorFactory() const = 0;
-  virtual ITargetTrackerFactory& TrackerFactory() const = 0;
-  virtual ITargetDetectorFactory& DetectorFactory() const = 0;
-  virtual ITargetProviderFactory& ProviderFactory() const = 0;
-};
+// The families' own names, for whoever needs one of them only.
+using ITargetFactoriesProvider = TargetFactoriesProvider;
+using ITargetFinderFactory = TargetFactoriesProvider;
+using ITargetFilterFactory = TargetFactoriesProvider;
+using ITargetRankerFactory = TargetFactoriesProvider;
+using ITargetHelperFactory = TargetFactoriesProvider;
+using IRangeCalculatorProvider = TargetFactoriesProvider;
+using ICruiserTargetFactoriesProvider = CruiserTargetFactoriesProvider;
+using ITargetProcessorFactory = CruiserTargetFactoriesProvider;
+using ITargetTrackerFactory = CruiserTargetFactoriesProvider;
+using ITargetDetectorFactory = CruiserTargetFactoriesProvider;
+using ITargetProviderFactory = CruiserTargetFactoriesProvider;
 
 }  // namespace warfleet::battle

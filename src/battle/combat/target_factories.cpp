@@ -1,4 +1,3 @@
-// The factories of target_chain.h. Stateless pieces are shared by the whole battle, the others made for each shooter.
 #include "battle/assembly.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/finders.h"
@@ -10,184 +9,125 @@
 
 namespace warfleet::battle {
 
-namespace {
+TargetFactoriesProvider::TargetFactoriesProvider(Scene& scene)
+    : _scene(scene),
+      _equalTargetRanker(scene.Make<battle::EqualTargetRanker>()),
+      _shipTargetRanker(scene.Make<battle::ShipTargetRanker>()),
+      _offensiveBuildableTargetRanker(scene.Make<battle::OffensiveBuildableTargetRanker>()),
+      _basicCalculator(scene.Make<battle::BasicCalculator>()),
+      _sizeInclusiveCalculator(scene.Make<battle::SizeInclusiveCalculator>()) {}
 
-class TargetFactoriesProvider final : public ITargetFactoriesProvider,
-                                      public ITargetFinderFactory,
-                                      public ITargetFilterFactory,
-                                      public ITargetRankerFactory,
-                                      public ITargetHelperFactory,
-                                      public IRangeCalculatorProvider {
- public:
-  explicit TargetFactoriesProvider(Scene& scene) : _scene(scene) {}
-  ITargetFinderFactory& FinderFactory() const override { return Self(); }
-  ITargetFilterFactory& FilterFactory() const override { return Self(); }
-  ITargetRankerFactory& RankerFactory() const override { return Self(); }
-  ITargetHelperFactory& HelperFactory() const override { return Self(); }
-  IRangeCalculatorProvider& RangeCalculatorProvider() const override { return Self(); }
+ITargetFinder& TargetFactoriesProvider::CreateRangedTargetFinder(ITargetDetector& detector, ITargetFilter& filter) {
+  return _scene.Make<RangedTargetFinder>(detector, filter);
+}
+ITargetFinder& TargetFactoriesProvider::CreateMinRangeTargetFinder(ITargetDetector& max, ITargetDetector& min,
+                                                                   ITargetFilter& filter) {
+  return _scene.Make<MinRangeTargetFinder>(max, min, filter);
+}
+ITargetFinder& TargetFactoriesProvider::CreateAttackingTargetFinder(IDamagable& parent, ITargetFilter& filter) {
+  return _scene.Make<AttackingTargetFinder>(parent, filter);
+}
 
-  ITargetFinder& CreateRangedTargetFinder(ITargetDetector& detector, ITargetFilter& filter) override {
-    return _scene.Make<RangedTargetFinder>(detector, filter);
-  }
-  ITargetFinder& CreateMinRangeTargetFinder(ITargetDetector& max, ITargetDetector& min,
-                                            ITargetFilter& filter) override {
-    return _scene.Make<MinRangeTargetFinder>(max, min, filter);
-  }
-  ITargetFinder& CreateAttackingTargetFinder(IDamagable& parent, ITargetFilter& filter) override {
-    return _scene.Make<AttackingTargetFinder>(parent, filter);
-  }
+ITargetFilter& TargetFactoriesProvider::CreateTargetFilter(Faction faction) {
+  return _scene.Make<FactionTargetFilter>(faction);
+}
+ITargetFilter& TargetFactoriesProvider::CreateTargetFilter(Faction faction, TargetTypes types) {
+  return _scene.Make<FactionAndTargetTypeFilter>(faction, types);
+}
+ITargetFilter& TargetFactoriesProvider::CreateDummyTargetFilter(bool isMatchResult) {
+  return _scene.Make<DummyTargetFilter>(isMatchResult);
+}
+ITargetFilter& TargetFactoriesProvider::CreateTargetInFrontFilter(IUnit& source) {
+  return _scene.Make<TargetInFrontFilter>(source);
+}
+IExactMatchTargetFilter& TargetFactoriesProvider::CreateExactMatchTargetFilter(ITarget* target) {
+  return _scene.Make<ExactMatchTargetFilter>(target);
+}
+IExactMatchTargetFilter& TargetFactoriesProvider::CreateMulitpleExactMatchTargetFilter() {
+  return _scene.Make<MultipleExactMatchesTargetFilter>();
+}
 
-  ITargetFilter& CreateTargetFilter(Faction faction) override { return _scene.Make<FactionTargetFilter>(faction); }
-  ITargetFilter& CreateTargetFilter(Faction faction, TargetTypes types) override {
-    return _scene.Make<FactionAndTargetTypeFilter>(faction, types);
-  }
-  ITargetFilter& CreateDummyTargetFilter(bool isMatchResult) override {
-    return _scene.Make<DummyTargetFilter>(isMatchResult);
-  }
-  ITargetFilter& CreateTargetInFrontFilter(IUnit& source) override { return _scene.Make<TargetInFrontFilter>(source); }
-  IExactMatchTargetFilter& CreateExactMatchTargetFilter(ITarget* target) override {
-    return _scene.Make<ExactMatchTargetFilter>(target);
-  }
-  IExactMatchTargetFilter& CreateMulitpleExactMatchTargetFilter() override {
-    return _scene.Make<MultipleExactMatchesTargetFilter>();
-  }
+ITargetRanker& TargetFactoriesProvider::CreateBoostedRanker(ITargetRanker& base, int rankBoost) {
+  return _scene.Make<BoostedRanker>(base, rankBoost);
+}
+ITargetRangeHelper& TargetFactoriesProvider::CreateShipRangeHelper(IShip& ship) {
+  return _scene.Make<ShipRangeHelper>(ship);
+}
 
-  ITargetRanker& EqualTargetRanker() override { return _equalTargetRanker; }
-  ITargetRanker& ShipTargetRanker() override { return _shipTargetRanker; }
-  ITargetRanker& OffensiveBuildableTargetRanker() override { return _offensiveBuildableTargetRanker; }
-  ITargetRanker& CreateBoostedRanker(ITargetRanker& base, int rankBoost) override {
-    return _scene.Make<BoostedRanker>(base, rankBoost);
-  }
+CruiserTargetFactoriesProvider::CruiserTargetFactoriesProvider(IFactoryProvider& factoryProvider,
+                                                               ICruiser& parentCruiser, ICruiser& enemyCruiser,
+                                                               IRankedTargetTracker& userChosenTargetTracker)
+    : _scene(factoryProvider.Context().scene),
+      _targets(factoryProvider.Targets()),
+      _updaters(factoryProvider.UpdaterProvider()),
+      _parentCruiser(parentCruiser),
+      _enemyCruiser(enemyCruiser),
+      _userChosenTargetTracker(userChosenTargetTracker),
+      _staticTargetProcessor(_scene.Make<battle::StaticTargetProcessor>(enemyCruiser)) {
+  auto& everywhere = _scene.Make<GlobalTargetFinder>(enemyCruiser);
+  const auto process = [&](ITargetRanker& ranker) {
+    return &CreateTargetProcessor(
+        CreateCompositeTracker({&userChosenTargetTracker, &CreateRankedTargetTracker(everywhere, ranker)}));
+  };
+  _bomberTargetProcessor = process(_scene.Make<BomberTargetRanker>());
+  _offensiveBuildableTargetProcessor = process(_targets.OffensiveBuildableTargetRanker());
+  everywhere.EmitCruiserAsGlobalTarget();
+}
 
-  ITargetRangeHelper& CreateShipRangeHelper(IShip& ship) override { return _scene.Make<ShipRangeHelper>(ship); }
-  IRangeCalculator& BasicCalculator() override { return _basicCalculator; }
-  IRangeCalculator& SizeInclusiveCalculator() override { return _sizeInclusiveCalculator; }
+ITargetProcessor& CruiserTargetFactoriesProvider::CreateTargetProcessor(IRankedTargetTracker& tracker) {
+  return _scene.Make<TargetProcessor>(tracker);
+}
 
- private:
-  TargetFactoriesProvider& Self() const { return const_cast<TargetFactoriesProvider&>(*this); }
-  Scene& _scene;
-  battle::EqualTargetRanker _equalTargetRanker;
-  battle::ShipTargetRanker _shipTargetRanker;
-  battle::OffensiveBuildableTargetRanker _offensiveBuildableTargetRanker;
-  battle::BasicCalculator _basicCalculator;
-  battle::SizeInclusiveCalculator _sizeInclusiveCalculator;
-};
+IRankedTargetTracker& CruiserTargetFactoriesProvider::CreateUserChosenInRangeTargetTracker(ITargetTracker& inRange) {
+  return _scene.Make<UserChosenInRangeTargetTracker>(inRange, _userChosenTargetTracker);
+}
+IRankedTargetTracker& CruiserTargetFactoriesProvider::CreateRankedTargetTracker(ITargetFinder& finder,
+                                                                                ITargetRanker& ranker) {
+  return _scene.Make<RankedTargetTracker>(finder, ranker);
+}
+IRankedTargetTracker& CruiserTargetFactoriesProvider::CreateCompositeTracker(
+    std::initializer_list<IRankedTargetTracker*> trackers) {
+  return _scene.Make<CompositeTracker>(trackers);
+}
+ITargetTracker& CruiserTargetFactoriesProvider::CreateTargetTracker(ITargetFinder& finder) {
+  return _scene.Make<TargetTracker>(finder);
+}
 
-class CruiserTargetFactoriesProvider final : public ICruiserTargetFactoriesProvider,
-                                             public ITargetProcessorFactory,
-                                             public ITargetTrackerFactory,
-                                             public ITargetDetectorFactory,
-                                             public ITargetProviderFactory {
- public:
-  CruiserTargetFactoriesProvider(IFactoryProvider& factoryProvider, ICruiser& parentCruiser, ICruiser& enemyCruiser,
-                                 IRankedTargetTracker& userChosenTargetTracker)
-      : _scene(factoryProvider.Context().scene),
-        _targets(factoryProvider.Targets()),
-        _updaters(factoryProvider.UpdaterProvider()),
-        _parentCruiser(parentCruiser),
-        _enemyCruiser(enemyCruiser),
-        _userChosenTargetTracker(userChosenTargetTracker),
-        _globalTargetFinder(enemyCruiser),
-        _bomberTracker(_globalTargetFinder, _bomberTargetRanker),
-        _bomberComposite({&userChosenTargetTracker, &_bomberTracker}),
-        _bomberProcessor(_bomberComposite),
-        _offensiveTracker(_globalTargetFinder, _offensiveTargetRanker),
-        _offensiveComposite({&userChosenTargetTracker, &_offensiveTracker}),
-        _offensiveProcessor(_offensiveComposite),
-        _staticProcessor(enemyCruiser) {
-    _globalTargetFinder.EmitCruiserAsGlobalTarget();
-  }
-  ITargetProcessorFactory& ProcessorFactory() const override { return Self(); }
-  ITargetTrackerFactory& TrackerFactory() const override { return Self(); }
-  ITargetDetectorFactory& DetectorFactory() const override { return Self(); }
-  ITargetProviderFactory& ProviderFactory() const override { return Self(); }
+IManualDetectorProvider& CruiserTargetFactoriesProvider::CreateDetector(SceneObject& parent,
+                                                                        const std::vector<ITarget*>& potentialTargets,
+                                                                        float range, IRangeCalculator& calculator,
+                                                                        IUpdater& updater) {
+  auto& detector = _scene.Make<ManualProximityTargetDetector>(parent, potentialTargets, range, calculator);
+  return _scene.Make<ManualDetectorProvider>(detector, updater);
+}
+IManualDetectorProvider& CruiserTargetFactoriesProvider::CreateEnemyShipTargetDetector(SceneObject& parent, float range,
+                                                                                       IRangeCalculator& calculator) {
+  return CreateDetector(parent, _enemyCruiser.UnitTargets().Ships(), range, calculator, _updaters.SlowUpdater());
+}
+IManualDetectorProvider& CruiserTargetFactoriesProvider::CreateFriendlyShipTargetDetector(
+    SceneObject& parent, float range, IRangeCalculator& calculator) {
+  return CreateDetector(parent, _parentCruiser.UnitTargets().Ships(), range, calculator, _updaters.PhysicsUpdater());
+}
+IManualDetectorProvider& CruiserTargetFactoriesProvider::CreateEnemyAircraftTargetDetector(
+    SceneObject& parent, float range, IRangeCalculator& calculator) {
+  return CreateDetector(parent, _enemyCruiser.UnitTargets().Aircraft(), range, calculator, _updaters.VerySlowUpdater());
+}
+IManualDetectorProvider& CruiserTargetFactoriesProvider::CreateEnemyShipAndAircraftTargetDetector(
+    SceneObject& parent, float range, IRangeCalculator& calculator) {
+  return CreateDetector(parent, _enemyCruiser.UnitTargets().ShipsAndAircraft(), range, calculator,
+                        _updaters.VerySlowUpdater());
+}
 
-  ITargetProcessor& BomberTargetProcessor() override { return _bomberProcessor; }
-  ITargetProcessor& OffensiveBuildableTargetProcessor() override { return _offensiveProcessor; }
-  ITargetProcessor& StaticTargetProcessor() override { return _staticProcessor; }
-  ITargetProcessor& CreateTargetProcessor(IRankedTargetTracker& tracker) override {
-    return _scene.Make<TargetProcessor>(tracker);
-  }
-
-  IRankedTargetTracker& UserChosenTargetTracker() override { return _userChosenTargetTracker; }
-  IRankedTargetTracker& CreateUserChosenInRangeTargetTracker(ITargetTracker& inRange) override {
-    return _scene.Make<UserChosenInRangeTargetTracker>(inRange, _userChosenTargetTracker);
-  }
-  IRankedTargetTracker& CreateRankedTargetTracker(ITargetFinder& finder, ITargetRanker& ranker) override {
-    return _scene.Make<RankedTargetTracker>(finder, ranker);
-  }
-  IRankedTargetTracker& CreateCompositeTracker(std::initializer_list<IRankedTargetTracker*> trackers) override {
-    return _scene.Make<CompositeTracker>(trackers);
-  }
-  ITargetTracker& CreateTargetTracker(ITargetFinder& finder) override { return _scene.Make<TargetTracker>(finder); }
-
-  IManualDetectorProvider& CreateEnemyShipTargetDetector(SceneObject& parent, float range,
-                                                         IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _enemyCruiser.UnitTargets().Ships(), range, calculator, _updaters.SlowUpdater());
-  }
-  IManualDetectorProvider& CreateFriendlyShipTargetDetector(SceneObject& parent, float range,
-                                                            IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _parentCruiser.UnitTargets().Ships(), range, calculator, _updaters.PhysicsUpdater());
-  }
-  IManualDetectorProvider& CreateEnemyAircraftTargetDetector(SceneObject& parent, float range,
-                                                             IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _enemyCruiser.UnitTargets().Aircraft(), range, calculator,
-                          _updaters.VerySlowUpdater());
-  }
-  IManualDetectorProvider& CreateEnemyShipAndAircraftTargetDetector(SceneObject& parent, float range,
-                                                                    IRangeCalculator& calculator) override {
-    return CreateDetector(parent, _enemyCruiser.UnitTargets().ShipsAndAircraft(), range, calculator,
-                          _updaters.VerySlowUpdater());
-  }
-
-  ITargetProvider& CreateStaticTargetProvider(ITarget& target) override {
-    return _scene.Make<StaticTargetProvider>(target);
-  }
-  IBroadcastingTargetProvider& CreateShipBlockingEnemyProvider(ITargetDetector& detector, IUnit& parentUnit) override {
-    return _scene.Make<ShipBlockingEnemyProvider>(*this, _targets, detector, parentUnit);
-  }
-  IBroadcastingTargetProvider& CreateShipBlockingFriendlyProvider(ITargetDetector& detector,
-                                                                  IUnit& parentUnit) override {
-    return _scene.Make<ShipBlockingFriendlyProvider>(_targets, detector, parentUnit);
-  }
-
- private:
-  CruiserTargetFactoriesProvider& Self() const { return const_cast<CruiserTargetFactoriesProvider&>(*this); }
-  IManualDetectorProvider& CreateDetector(SceneObject& parent, const std::vector<ITarget*>& potentialTargets,
-                                          float range, IRangeCalculator& calculator, IUpdater& updater) {
-    auto& detector = _scene.Make<ManualProximityTargetDetector>(parent, potentialTargets, range, calculator);
-    return _scene.Make<ManualDetectorProvider>(detector, updater);
-  }
-
-  Scene& _scene;
-  ITargetFactoriesProvider& _targets;
-  IUpdaterProvider& _updaters;
-  ICruiser& _parentCruiser;
-  ICruiser& _enemyCruiser;
-  IRankedTargetTracker& _userChosenTargetTracker;
-
-  GlobalTargetFinder _globalTargetFinder;
-  BomberTargetRanker _bomberTargetRanker;
-  RankedTargetTracker _bomberTracker;
-  CompositeTracker _bomberComposite;
-  TargetProcessor _bomberProcessor;
-  battle::OffensiveBuildableTargetRanker _offensiveTargetRanker;
-  RankedTargetTracker _offensiveTracker;
-  CompositeTracker _offensiveComposite;
-  TargetProcessor _offensiveProcessor;
-  battle::StaticTargetProcessor _staticProcessor;
-};
-
-}  // namespace
-
-ITargetFactoriesProvider* MakeTargetFactories(Scene& scene) { return &scene.Make<TargetFactoriesProvider>(scene); }
-
-ICruiserTargetFactoriesProvider* MakeCruiserTargetFactories(IFactoryProvider& factoryProvider,
-                                                            ICruiserSpecificFactories&, ICruiser& parentCruiser,
-                                                            ICruiser& enemyCruiser,
-                                                            IRankedTargetTracker& userChosenTargetTracker) {
-  return &factoryProvider.Context().scene.Make<CruiserTargetFactoriesProvider>(factoryProvider, parentCruiser,
-                                                                               enemyCruiser, userChosenTargetTracker);
+ITargetProvider& CruiserTargetFactoriesProvider::CreateStaticTargetProvider(ITarget& target) {
+  return _scene.Make<StaticTargetProvider>(target);
+}
+IBroadcastingTargetProvider& CruiserTargetFactoriesProvider::CreateShipBlockingEnemyProvider(ITargetDetector& detector,
+                                                                                             IUnit& parentUnit) {
+  return _scene.Make<ShipBlockingEnemyProvider>(*this, _targets, detector, parentUnit);
+}
+IBroadcastingTargetProvider& CruiserTargetFactoriesProvider::CreateShipBlockingFriendlyProvider(
+    ITargetDetector& detector, IUnit& parentUnit) {
+  return _scene.Make<ShipBlockingFriendlyProvider>(_targets, detector, parentUnit);
 }
 
 UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& soundPlayer,

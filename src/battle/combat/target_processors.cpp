@@ -27,32 +27,31 @@ void ProximityTargetProcessorWrapper::AddFields(Fields& fields) {
   fields.Add("considerUserChosenTarget", considerUserChosenTarget);
 }
 
-ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(ITargetRankerFactory& rankerFactory) {
+ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(TargetFactoriesProvider& rankerFactory) {
   return GameObject().Get<ITargetRankerWrapper>().CreateTargetRanker(rankerFactory);
 }
 
 ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
+  CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
   _targetFinder = &CreateTargetFinder(args);
-  _inRangeTracker =
-      &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories.RankerFactory()));
+  _inRangeTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
   _targetTracker = _inRangeTracker;
   if (considerUserChosenTarget) {
     IRankedTargetTracker& chosen =
         trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));
     _targetTracker = &trackers.CreateCompositeTracker({_targetTracker, &chosen});
   }
-  return args.CruiserSpecificFactories.Targets().ProcessorFactory().CreateTargetProcessor(*_targetTracker);
+  return args.CruiserSpecificFactories.Targets().CreateTargetProcessor(*_targetTracker);
 }
 
 static ITargetFilter& CreateFilter(const TargetProcessorArgs& args) {
-  return args.TargetFactories.FilterFactory().CreateTargetFilter(args.EnemyFaction, args.AttackCapabilities);
+  return args.TargetFactories.CreateTargetFilter(args.EnemyFaction, args.AttackCapabilities);
 }
 
 ITargetFinder& ProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
   auto& detector = GameObject().GetBelow<CircleTargetDetectorController>();
   detector.Initialise(args.MaxRangeInM);
-  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(detector, CreateFilter(args));
+  return args.TargetFactories.CreateRangedTargetFinder(detector, CreateFilter(args));
 }
 
 void ProximityTargetProcessorWrapper::DisposeManagedState() {
@@ -62,16 +61,14 @@ void ProximityTargetProcessorWrapper::DisposeManagedState() {
 }
 
 ITargetFinder& CircleProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
-  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(
-      GameObject().GetBelow<TargetDetectorController>(), CreateFilter(args));
+  return args.TargetFactories.CreateRangedTargetFinder(GameObject().GetBelow<TargetDetectorController>(),
+                                                       CreateFilter(args));
 }
 
 ITargetFinder& ManualProximityTargetProcessorWrapper::CreateTargetFinder(const TargetProcessorArgs& args) {
-  _manualDetectorProvider = &args.CruiserSpecificFactories.Targets().DetectorFactory().CreateEnemyShipTargetDetector(
-      args.ParentTarget.GameObject(), args.MaxRangeInM,
-      args.TargetFactories.RangeCalculatorProvider().BasicCalculator());
-  return args.TargetFactories.FinderFactory().CreateRangedTargetFinder(_manualDetectorProvider->TargetDetector(),
-                                                                       CreateFilter(args));
+  _manualDetectorProvider = &args.CruiserSpecificFactories.Targets().CreateEnemyShipTargetDetector(
+      args.ParentTarget.GameObject(), args.MaxRangeInM, args.TargetFactories.BasicCalculator());
+  return args.TargetFactories.CreateRangedTargetFinder(_manualDetectorProvider->TargetDetector(), CreateFilter(args));
 }
 
 void ManualProximityTargetProcessorWrapper::DisposeManagedState() {
@@ -84,23 +81,21 @@ ITargetFinder& MinRangeProximityTargetProcessorWrapper::CreateTargetFinder(const
   auto& minRangeDetector = GameObject().Child("MinRangeDetector").Get<CircleTargetDetectorController>();
   maxRangeDetector.Initialise(args.MaxRangeInM);
   minRangeDetector.Initialise(args.MinRangeInM);
-  return args.TargetFactories.FinderFactory().CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector,
-                                                                         CreateFilter(args));
+  return args.TargetFactories.CreateMinRangeTargetFinder(maxRangeDetector, minRangeDetector, CreateFilter(args));
 }
 
 ITargetProcessor& ShipTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   constexpr int attackerRankBoost = 200;
-  ITargetTrackerFactory& trackers = args.CruiserSpecificFactories.Targets().TrackerFactory();
-  ITargetRankerFactory& rankers = args.TargetFactories.RankerFactory();
+  CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
+  TargetFactoriesProvider& rankers = args.TargetFactories;
   _inRangeTargetFinder = &CreateTargetFinder(args);
-  _attackingTargetFinder =
-      &args.TargetFactories.FinderFactory().CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
+  _attackingTargetFinder = &args.TargetFactories.CreateAttackingTargetFinder(args.ParentTarget, CreateFilter(args));
   IRankedTargetTracker& inRange =
       trackers.CreateRankedTargetTracker(*_inRangeTargetFinder, CreateTargetRanker(rankers));
   IRankedTargetTracker& attackers = trackers.CreateRankedTargetTracker(
       *_attackingTargetFinder, rankers.CreateBoostedRanker(rankers.ShipTargetRanker(), attackerRankBoost));
   _trackers = {&inRange, &attackers};
-  return args.CruiserSpecificFactories.Targets().ProcessorFactory().CreateTargetProcessor(
+  return args.CruiserSpecificFactories.Targets().CreateTargetProcessor(
       trackers.CreateCompositeTracker({&inRange, &attackers, &trackers.UserChosenTargetTracker()}));
 }
 
@@ -113,11 +108,11 @@ void ShipTargetProcessorWrapper::DisposeManagedState() {
 }
 
 ITargetProcessor& GlobalTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  return args.CruiserSpecificFactories.Targets().ProcessorFactory().OffensiveBuildableTargetProcessor();
+  return args.CruiserSpecificFactories.Targets().OffensiveBuildableTargetProcessor();
 }
 
 ITargetProcessor& StaticTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
-  return args.CruiserSpecificFactories.Targets().ProcessorFactory().StaticTargetProcessor();
+  return args.CruiserSpecificFactories.Targets().StaticTargetProcessor();
 }
 
 }  // namespace warfleet::battle

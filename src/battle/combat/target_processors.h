@@ -24,19 +24,19 @@ class TargetProcessorWrapper : public Component {
 class ITargetRankerWrapper {
  public:
   virtual ~ITargetRankerWrapper() = default;
-  virtual ITargetRanker& CreateTargetRanker(ITargetRankerFactory& rankerFactory) = 0;
+  virtual ITargetRanker& CreateTargetRanker(TargetFactoriesProvider& rankerFactory) = 0;
 };
 class EqualTargetRankerWrapper final : public Component, public ITargetRankerWrapper {
  public:
-  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& factory) override { return factory.EqualTargetRanker(); }
+  ITargetRanker& CreateTargetRanker(TargetFactoriesProvider& factory) override { return factory.EqualTargetRanker(); }
 };
 class ShipTargetRankerWrapper final : public Component, public ITargetRankerWrapper {
  public:
-  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& factory) override { return factory.ShipTargetRanker(); }
+  ITargetRanker& CreateTargetRanker(TargetFactoriesProvider& factory) override { return factory.ShipTargetRanker(); }
 };
 class OffensiveBuildableTargetRankerWrapper final : public Component, public ITargetRankerWrapper {
  public:
-  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& factory) override {
+  ITargetRanker& CreateTargetRanker(TargetFactoriesProvider& factory) override {
     return factory.OffensiveBuildableTargetRanker();
   }
 };
@@ -51,7 +51,7 @@ class ProximityTargetProcessorWrapper : public TargetProcessorWrapper {
  protected:
   ITargetProcessor& CreateTargetProcessorInternal(const TargetProcessorArgs& args) override;
   virtual ITargetFinder& CreateTargetFinder(const TargetProcessorArgs& args);
-  ITargetRanker& CreateTargetRanker(ITargetRankerFactory& rankerFactory);
+  ITargetRanker& CreateTargetRanker(TargetFactoriesProvider& rankerFactory);
 
  private:
   bool considerUserChosenTarget = false;

@@ -224,10 +224,10 @@ SceneObject& Cruiser::Fog() const { return _fog->GameObject(); }
 
 ITargetTracker& EnemyShipBlockerInitialiser::Initialise(IFactoryProvider& factoryProvider,
                                                         ICruiserSpecificFactories& factories, Faction enemyFaction) {
-  ITargetFactoriesProvider& targets = factoryProvider.Targets();
-  ITargetFilter& filter = targets.FilterFactory().CreateTargetFilter(enemyFaction, {TargetType::Ships});
-  ITargetFinder& finder = targets.FinderFactory().CreateRangedTargetFinder(GameObject().Get<ITargetDetector>(), filter);
-  return factories.Targets().TrackerFactory().CreateTargetTracker(finder);
+  TargetFactoriesProvider& targets = factoryProvider.Targets();
+  ITargetFilter& filter = targets.CreateTargetFilter(enemyFaction, {TargetType::Ships});
+  ITargetFinder& finder = targets.CreateRangedTargetFinder(GameObject().Get<ITargetDetector>(), filter);
+  return factories.Targets().CreateTargetTracker(finder);
 }
 
 }  // namespace warfleet::battle

@@ -214,8 +214,7 @@ void AircraftController::Kamikaze(ITarget& kamikazeTarget) {
   IMovementController* homing;
   {
     const Scene::MakingIn making = MakingForThisLife();
-    ITargetProvider& target =
-        CruiserSpecificFactories().Targets().ProviderFactory().CreateStaticTargetProvider(kamikazeTarget);
+    ITargetProvider& target = CruiserSpecificFactories().Targets().CreateStaticTargetProvider(kamikazeTarget);
     homing = &FactoryProvider().MovementControllerFactory().CreateHomingMovementController(Body(), *this, target);
     _kamikazeController->Initialise(*this, FactoryProvider(), kamikazeTarget);
   }
@@ -248,7 +247,7 @@ void KamikazeController::Initialise(AircraftController& parentAircraft, IFactory
   _parentAircraft = &parentAircraft;
   _targetToDamage = nullptr;
   _remainingPotentialDamage = parentAircraft.MaxHealth();
-  _targetFilter = &factoryProvider.Targets().FilterFactory().CreateTargetFilter(
+  _targetFilter = &factoryProvider.Targets().CreateTargetFilter(
       target.GetFaction(), {TargetType::Buildings, TargetType::Cruiser, TargetType::Ships});
   _initialTargetDestroyed = target.Destroyed().Subscribe([this] {
     if (_parentAircraft->IsDestroyed()) return;

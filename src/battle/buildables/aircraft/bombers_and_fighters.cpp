@@ -40,8 +40,7 @@ void BomberController::Activate(const BuildableActivationArgs& args) {
   const Scene::MakingIn making = MakingForThisLife();
   _bomberMovementController =
       &FactoryProvider().MovementControllerFactory().CreateBomberMovementController(Body(), *this);
-  ITargetFilter& filter =
-      FactoryProvider().Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
+  ITargetFilter& filter = FactoryProvider().Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities());
   constexpr int burstSize = 1;
   _bombSpawner->Initialise({*this, *_bombStats, burstSize, FactoryProvider(), EnemyCruiser()}, nullptr, &filter);
 }
@@ -59,7 +58,7 @@ std::vector<PatrolPoint> BomberController::GetPatrolPoints() {
 
 void BomberController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
-  _targetProcessor = &CruiserSpecificFactories().Targets().ProcessorFactory().BomberTargetProcessor();
+  _targetProcessor = &CruiserSpecificFactories().Targets().BomberTargetProcessor();
   _targetProcessor->AddTargetConsumer(*this);
 }
 
@@ -159,7 +158,7 @@ std::vector<PatrolPoint> FighterController::GetPatrolPoints() {
 void FighterController::OnBuildableCompleted() {
   AircraftController::OnBuildableCompleted();
   _prey.target = nullptr;
-  ITargetFilterFactory& filters = FactoryProvider().Targets().FilterFactory();
+  TargetFactoriesProvider& filters = FactoryProvider().Targets();
   const Scene::MakingIn making = MakingForThisLife();
   _fighterMovementController = &FactoryProvider().MovementControllerFactory().CreateFighterMovementController(
       Body(), *this, _prey, AircraftProvider().FighterSafeZone(), PlaceInFormation());
@@ -174,15 +173,13 @@ void FighterController::OnBuildableCompleted() {
 }
 
 FighterController::Hunt FighterController::StartHunt(float rangeInM, ITargetFilter& filter) {
-  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
-  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  TargetFactoriesProvider& targets = FactoryProvider().Targets();
+  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
   Hunt hunt;
-  hunt.detector = &cruiserTargets.DetectorFactory().CreateEnemyAircraftTargetDetector(
-      GameObject(), rangeInM, targets.RangeCalculatorProvider().BasicCalculator());
-  hunt.finder = &targets.FinderFactory().CreateRangedTargetFinder(hunt.detector->TargetDetector(), filter);
-  hunt.tracker = &cruiserTargets.TrackerFactory().CreateRankedTargetTracker(
-      *hunt.finder, targets.RankerFactory().EqualTargetRanker());
-  hunt.processor = &cruiserTargets.ProcessorFactory().CreateTargetProcessor(*hunt.tracker);
+  hunt.detector = &cruiserTargets.CreateEnemyAircraftTargetDetector(GameObject(), rangeInM, targets.BasicCalculator());
+  hunt.finder = &targets.CreateRangedTargetFinder(hunt.detector->TargetDetector(), filter);
+  hunt.tracker = &cruiserTargets.CreateRankedTargetTracker(*hunt.finder, targets.EqualTargetRanker());
+  hunt.processor = &cruiserTargets.CreateTargetProcessor(*hunt.tracker);
   return hunt;
 }
 
@@ -204,8 +201,7 @@ void FighterController::ShowCompleted() {
   BoostProviders& noBoosts = CruiserSpecificFactories().GlobalBoostProviders().DummyBoostProviders;
   _barrelController->Initialise({
       .Updater = factories.UpdaterProvider().BarrelControllerUpdater(),
-      .TargetFilter =
-          factories.Targets().FilterFactory().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),
+      .TargetFilter = factories.Targets().CreateTargetFilter(Opposite(GetFaction()), AttackCapabilities()),
       .TargetPositionPredictor = factories.TargetPositionPredictorFactory().CreateLinearPredictor(),
       .AngleCalculator = GetScene().Make<AngleCalculator>(),
       .AttackablePositionFinder = centre,

@@ -89,15 +89,14 @@ void GunshipController::ShowCompleted() {
 }
 
 void GunshipController::SetupTargetDetection() {
-  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
-  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  TargetFactoriesProvider& targets = FactoryProvider().Targets();
+  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
   const Faction enemy = Opposite(GetFaction());
-  _hoverTargetDetectorProvider = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(
-      GameObject(), enemyHoverRangeInM, targets.RangeCalculatorProvider().BasicCalculator());
-  _inRangeTargetFinder = &targets.FinderFactory().CreateRangedTargetFinder(
-      _hoverTargetDetectorProvider->TargetDetector(),
-      targets.FilterFactory().CreateTargetFilter(enemy, AttackCapabilities()));
-  _inRangeTargetTracker = &cruiserTargets.TrackerFactory().CreateTargetTracker(*_inRangeTargetFinder);
+  _hoverTargetDetectorProvider =
+      &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyHoverRangeInM, targets.BasicCalculator());
+  _inRangeTargetFinder = &targets.CreateRangedTargetFinder(_hoverTargetDetectorProvider->TargetDetector(),
+                                                           targets.CreateTargetFilter(enemy, AttackCapabilities()));
+  _inRangeTargetTracker = &cruiserTargets.CreateTargetTracker(*_inRangeTargetFinder);
   _inRangeTargetsChanged = _inRangeTargetTracker->TargetsChanged().Subscribe([this] { ChooseMovementController(); });
 
   constexpr float noMinRange = 0;

@@ -47,7 +47,7 @@ void BarrelWrapper::Initialise(ITarget& parent, IFactoryProvider& factoryProvide
                                IAnimation* barrelFiringAnimation) {
   const Faction enemyFaction = Opposite(parent.GetFaction());
   ICruiser& enemyCruiser = dynamic_cast<IBuildable&>(parent).EnemyCruiser();
-  ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets().FilterFactory(), enemyFaction);
+  ITargetFilter& filter = CreateTargetFilter(factoryProvider.Targets(), enemyFaction);
   IAngleCalculator& angleCalculator = CreateAngleCalculator(_barrels.front()->GetProjectileStats());
   static const DummyPositionFinder centre;
   static const ClosestPositionFinder nearEnd;
@@ -108,7 +108,7 @@ void BarrelWrapper::DisposeManagedState() {
   for (BarrelController* barrel : _barrels) barrel->CleanUp();
 }
 
-ITargetFilter& BarrelWrapper::CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction) {
+ITargetFilter& BarrelWrapper::CreateTargetFilter(TargetFactoriesProvider& factory, Faction enemyFaction) {
   return factory.CreateTargetFilter(enemyFaction, _damageCapability->AttackCapabilities());
 }
 ITargetPositionPredictor& BarrelWrapper::CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory) {
@@ -137,7 +137,7 @@ IRotationMovementController& InvisibleDirectFireBarrelWrapper::CreateRotationMov
   return factory.CreateDummyRotationMovementController(true);
 }
 
-ITargetFilter& SamSiteBarrelWrapper::CreateTargetFilter(ITargetFilterFactory& factory, Faction) {
+ITargetFilter& SamSiteBarrelWrapper::CreateTargetFilter(TargetFactoriesProvider& factory, Faction) {
   return factory.CreateExactMatchTargetFilter();
 }
 

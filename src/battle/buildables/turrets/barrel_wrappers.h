@@ -5,7 +5,7 @@
 
 namespace warfleet::battle {
 
-class ITargetFilterFactory;
+class TargetFactoriesProvider;
 class TargetProcessorWrapper;
 
 class BarrelWrapper : public Component, public virtual IBarrelWrapper {
@@ -26,7 +26,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   const std::vector<SpriteRenderer*>& Renderers() const override { return _renderers; }
 
  protected:
-  virtual ITargetFilter& CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction);
+  virtual ITargetFilter& CreateTargetFilter(TargetFactoriesProvider& factory, Faction enemyFaction);
   virtual ITargetPositionPredictor& CreateTargetPositionPredictor(ITargetPositionPredictorFactory& factory);
   virtual IAngleCalculator& CreateAngleCalculator(const IProjectileStats& projectileStats);
   virtual IRotationMovementController& CreateRotationMovementController(BarrelController& barrel,
@@ -87,7 +87,7 @@ class InvisibleDirectFireBarrelWrapper final : public DirectFireBarrelWrapper {
 class SamSiteBarrelWrapper final : public DirectFireBarrelWrapper {
  protected:
   AngleLimiter CreateAngleLimiter() const override { return AngleLimiter::AntiAir(); }
-  ITargetFilter& CreateTargetFilter(ITargetFilterFactory& factory, Faction enemyFaction) override;
+  ITargetFilter& CreateTargetFilter(TargetFactoriesProvider& factory, Faction enemyFaction) override;
 };
 
 // Throws its shells: artillery flat, a mortar steep.

@@ -180,8 +180,8 @@ void SmartMissileBarrelController::StaticInitialise() {
 }
 void SmartMissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   const auto& stats = dynamic_cast<const ISmartProjectileStats&>(GetProjectileStats());
-  _filter = &args.FactoryProvider.Targets().FilterFactory().CreateTargetFilter(args.EnemyCruiser.GetFaction(),
-                                                                               stats.AttackCapabilities());
+  _filter =
+      &args.FactoryProvider.Targets().CreateTargetFilter(args.EnemyCruiser.GetFaction(), stats.AttackCapabilities());
   _smartMissileSpawner->Initialise(SpawnerArgs(), args.FiringSound);
 }
 void SmartMissileBarrelController::Fire(float) {

@@ -112,8 +112,8 @@ void ShipController::InitialiseTurrets() {
 void ShipController::SetupMovement() {
   constexpr float enemyDetectionRadiusMultiplier = 2;
   const Scene::MakingIn making = MakingForThisLife();
-  ITargetFactoriesProvider& targets = FactoryProvider().Targets();
-  ICruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
+  TargetFactoriesProvider& targets = FactoryProvider().Targets();
+  CruiserTargetFactoriesProvider& cruiserTargets = CruiserSpecificFactories().Targets();
 
   TargetTypes targetTypes = AttackCapabilities();
   targetTypes.Remove(TargetType::Aircraft);
@@ -124,16 +124,16 @@ void ShipController::SetupMovement() {
                                                       targetTypes, OptimalArmamentRangeInM(), noMinRange, *this});
 
   const float radius = Size().x / 2;
-  IRangeCalculator& range = targets.RangeCalculatorProvider().SizeInclusiveCalculator();
-  _enemyDetector = &cruiserTargets.DetectorFactory().CreateEnemyShipTargetDetector(
-      GameObject(), enemyDetectionRadiusMultiplier * radius, range);
-  _friendDetector = &cruiserTargets.DetectorFactory().CreateFriendlyShipTargetDetector(
-      GameObject(), friendDetectionRadiusMultiplier * radius, range);
+  IRangeCalculator& range = targets.SizeInclusiveCalculator();
+  _enemyDetector =
+      &cruiserTargets.CreateEnemyShipTargetDetector(GameObject(), enemyDetectionRadiusMultiplier * radius, range);
+  _friendDetector =
+      &cruiserTargets.CreateFriendlyShipTargetDetector(GameObject(), friendDetectionRadiusMultiplier * radius, range);
   _movementDecider = &GetScene().Make<ShipMovementDecider>(
-      *this, cruiserTargets.ProviderFactory().CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
-      cruiserTargets.ProviderFactory().CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
-      cruiserTargets.TrackerFactory().CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
-      EnemyCruiser().BlockedShipsTracker(), targets.HelperFactory().CreateShipRangeHelper(*this),
+      *this, cruiserTargets.CreateShipBlockingEnemyProvider(_enemyDetector->TargetDetector(), *this),
+      cruiserTargets.CreateShipBlockingFriendlyProvider(_friendDetector->TargetDetector(), *this),
+      cruiserTargets.CreateTargetTracker(_targetProcessorWrapper->InRangeTargetFinder()),
+      EnemyCruiser().BlockedShipsTracker(), targets.CreateShipRangeHelper(*this),
       FactoryProvider().UpdaterProvider().SlowUpdater());
   processor.AddTargetConsumer(*_movementDecider);
 }
