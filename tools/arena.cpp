@@ -24,6 +24,7 @@
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "many_battles.h"
+#include "person.h"
 #include "uses.h"
 
 using namespace warfleet;
@@ -61,7 +62,8 @@ struct Match {
   bool isEven = true;  // else the left one repairs its hull, as the player does and the opponent does not
   int level = 1, quest = -1;
   Difficulty difficulty = Difficulty::Normal;
-  int group = 0;  // for whoever counts
+  int group = 0;                        // for whoever counts
+  const PersonsPlan* person = nullptr;  // who plays the left side, if not the computer
 };
 
 struct Result {
@@ -69,7 +71,9 @@ struct Result {
   float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
   float lead = 0;                  // of the left one at half time, in shares of cruiser health
   float health[2] = {};
-  uint64_t raised = 0;  // which knobs were turned up
+  float suffered = 0;      // by the left cruiser, repaired or not, in shares of its health
+  float longestPause = 0;  // in which a person ordered nothing
+  uint64_t raised = 0;     // which knobs were turned up
   bool Won(bool left) const { return winner == (left ? Left : Right); }
 };
 
@@ -248,6 +252,10 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull),
                              .buildSpeedMultiplier = match.right.buildSpeed,
                              .tempo = match.right.tempo};
+  if (match.person) {
+    rules.Of(Faction::Blues).buildings = Buildings::AllKeys();
+    rules.Of(Faction::Blues).units = data::StaticPrefabKeys::Units::AllKeys();
+  }
   Scene scene("Arena");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = seed});
   if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(match.difficulty);
@@ -260,9 +268,17 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     result.dullest = std::max(result.dullest, now - lastEvent);
     lastEvent = now;
   };
+  std::optional<Person> follower;
+  if (match.person) follower.emplace(battle, *match.person, *unlocks[0]);
+  float healthBefore = battle.Mine().Health();
+  listening.push_back(battle.Mine().Damaged().Subscribe([&](const DamagedEventArgs&) {
+    result.suffered += std::max(0.0f, healthBefore - battle.Mine().Health()) / battle.Mine().MaxHealth();
+    healthBefore = battle.Mine().Health();
+  }));
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     const Side& side = faction == Faction::Blues ? match.left : match.right;
     Cruiser& cruiser = battle.Of(faction);
+    if (follower && faction == Faction::Blues) continue;
     const auto& info = scene.Make<LevelInfo>(cruiser, battle.Of(Opposite(faction)), *unlocks[faction == Faction::Reds],
                                              battle.Factories().PrefabFactory());
     const FixedPlan plan(side.plan);
@@ -294,8 +310,8 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   }
 
   std::optional<PersonsEye> person;
-  if (!match.isEven && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
-  constexpr float moment = 2;
+  if (!match.isEven && !follower && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
+  const float moment = follower ? Person::SecondsBetweenOrders : 2;
   std::vector<float> leads;
   while (scene.GetClock().Time() < longest && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
     result.health[0] = battle.Mine().Health() / battle.Mine().MaxHealth();
@@ -307,8 +323,11 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
       Show(battle.Theirs());
     }
     if (person) person->Look();
+    if (follower) follower->Look();
+    healthBefore = battle.Mine().Health();  // after repairs
     scene.Run(moment, 0.1);
   }
+  if (follower) result.longestPause = follower->LongestPause();
   happens();
   result.seconds = static_cast<float>(scene.GetClock().Time());
   result.lead = leads[leads.size() / 2];
@@ -757,6 +776,66 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   return results;
 }
 
+// Somebody who has found one way to win and keeps to it: no plan should do for the whole campaign, and a victory should
+// have cost something.
+static std::vector<Result> Persons(int rounds) {
+  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Harder};
+  constexpr int firstLevel = 10;  // from here on the player has what his plan asks for
+  const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
+  const auto isCounted = [](int level) {
+    return level >= firstLevel && level != 15 && level != s_levels;
+  };  // no bosses
+  std::vector<Match> matches;
+  for (int round = 0; round < rounds; ++round) {
+    for (size_t plan = 0; plan < plans.size(); ++plan) {
+      for (const Difficulty difficulty : difficulties) {
+        for (int level = 1; level <= s_levels; ++level) {
+          Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {plans[plan].name}, round % 3));
+          match.person = &plans[plan];
+          match.group = static_cast<int>(plan);
+        }
+      }
+    }
+  }
+  const std::vector<Result> results = PlayAll(matches);
+  std::printf("\n5. One plan for all levels: ordinary levels from %d on that it wins, of 20, on Normal and Harder;\n",
+              firstLevel);
+  std::printf(
+      "   victories in which a tenth of the health was lost, in %%; longest pause without an order, in s; minutes\n");
+  const auto show = [&](const char* name, const auto& isMeant) {
+    double won[2] = {}, played[2] = {}, fights = 0, pause = 0, seconds = 0;
+    for (size_t i = 0; i < matches.size(); ++i) {
+      if (!isMeant(matches[i]) || !isCounted(matches[i].level)) continue;
+      const int harder = matches[i].difficulty == Difficulty::Harder;
+      ++played[harder];
+      if (!results[i].Won(true)) continue;
+      ++won[harder];
+      fights += results[i].suffered >= 0.1f;
+      pause += results[i].longestPause;
+      seconds += results[i].seconds;
+    }
+    const double all = std::max(1.0, won[0] + won[1]);
+    std::printf("%-10s %5.1f %5.1f %6.0f %6.0f %6.1f\n", name, 20 * won[0] / played[0], 20 * won[1] / played[1],
+                100 * fights / all, pause / all, seconds / all / 60);
+  };
+  for (size_t plan = 0; plan < plans.size(); ++plan)
+    show(plans[plan].name.c_str(), [&](const Match& match) { return match.group == static_cast<int>(plan); });
+  show("all", [](const Match&) { return true; });
+  for (const Difficulty difficulty : difficulties) {
+    std::printf("%s, who wins level", std::string(NameOf(difficulty)).c_str());
+    for (int level = 1; level <= s_levels; ++level) {
+      std::string winners;
+      for (size_t i = 0; i < matches.size(); ++i) {
+        if (matches[i].level == level && matches[i].difficulty == difficulty && results[i].Won(true))
+          winners += matches[i].person->name[0];
+      }
+      std::printf(" %d:%s", level, winners.empty() ? "-" : winners.c_str());
+    }
+    std::printf("\n");
+  }
+  return results;
+}
+
 // How many of a hundred battles the player should win: fewer with each level, and fewer on harder difficulties.
 static double WantedShare(int reached, Difficulty difficulty) {
   const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 50}
@@ -985,6 +1064,7 @@ int main(int count, char** arguments) {
                                            SensiblePlans())});
   if (what == "normal")
     played.push_back({"Campaign on Normal", Campaign(12 * rounds, {Difficulty::Normal}, SensiblePlans())});
+  if (all || what == "person") played.push_back({"One plan for all levels", Persons(rounds)});
   if (all || what == "bombers")
     played.push_back(
         {"Bombers and nothing else", Campaign(3 * rounds, {Difficulty::Normal, Difficulty::Hard}, {OnlyBombers()})});

@@ -1,0 +1,166 @@
+#include "person.h"
+
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/user_target.h"
+#include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
+#include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
+
+namespace warfleet {
+
+using namespace battle;
+
+static std::vector<std::string> Split(const std::string& text, char by) {
+  std::vector<std::string> parts;
+  std::istringstream in(text);
+  for (std::string part; std::getline(in, part, by);) parts.push_back(part);
+  return parts;
+}
+
+template <class TKey>
+static const TKey* Find(const std::vector<TKey>& keys, const std::string& name) {
+  const auto found = std::ranges::find(keys, name, &TKey::PrefabName);
+  return found == keys.end() ? nullptr : &*found;
+}
+
+// "EngineeringBay*2 NukeLauncher/Artillery AirFactory=StratBomber/Bomber"
+static std::vector<Wish> ReadWishes(const std::string& text) {
+  static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
+  std::vector<Wish> wishes;
+  std::istringstream in(text);
+  for (std::string word; in >> word;) {
+    const size_t times = word.find('*'), makes = word.find('=');
+    const Wish wish{Split(word.substr(0, std::min(times, makes)), '/'),
+                    makes == word.npos ? std::vector<std::string>() : Split(word.substr(makes + 1), '/')};
+    for (const std::string& building : wish.buildings) {
+      if (!Find(keys, building)) throw std::runtime_error("There is no building " + building);
+    }
+    wishes.insert(wishes.end(), times == word.npos ? 1 : std::stoi(word.substr(times + 1)), wish);
+  }
+  return wishes;
+}
+
+std::vector<PersonsPlan> ReadPersonsPlans(const std::string& file) {
+  std::ifstream in(file);
+  if (!in) throw std::runtime_error("There is no " + file);
+  std::vector<PersonsPlan> plans;
+  for (std::string line; std::getline(in, line);) {
+    if (line.empty() || line[0] == '#') continue;
+    const std::vector<std::string> parts = Split(line, '|');
+    plans.push_back({Split(parts.at(0), ' ').at(0), ReadWishes(parts.at(1)), ReadWishes(parts.at(2)),
+                     ReadWishes(parts.at(3)), ReadWishes(parts.at(4))});
+  }
+  return plans;
+}
+
+Person::Person(Battle& battle, const PersonsPlan& plan, const data::GameModel& unlocks)
+    : _battle(battle), _plan(plan), _unlocks(unlocks) {}
+
+float Person::LongestPause() const {
+  return static_cast<float>(std::max(_longestPause, _looks - _lastOrder)) * SecondsBetweenOrders;
+}
+
+void Person::Look() {
+  ++_looks;
+  if (!Order()) return;
+  _longestPause = std::max(_longestPause, _looks - _lastOrder);
+  _lastOrder = _looks;
+  ++_numOfOrders;
+}
+
+bool Person::IsUnlocked(const std::string& building) const {
+  static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
+  return _unlocks.IsBuildingUnlocked(*Find(keys, building));
+}
+
+bool Person::Order() {
+  if (!Own().IsAlive() || !_battle.Theirs().IsAlive()) return false;
+  if (SetFactoriesToWork() || CallBuilders()) return true;
+  const auto& buildings = Own().BuildingMonitor().AliveBuildings();
+  const auto numUnderWay = std::ranges::count_if(
+      buildings, [](const IBuilding* building) { return building->GetBuildableState() != BuildableState::Completed; });
+  if (numUnderWay < 2 && (Answer("AirFactory", _plan.againstAircraft) || Answer("NavalFactory", _plan.againstShips)))
+    return true;
+  if (numUnderWay > 0) return false;
+  std::vector<std::string> standing;
+  for (const IBuilding* building : buildings) standing.push_back(building->PrefabName());
+  for (const Wish& wish : _plan.first) {  // what was lost is built again
+    const auto stands = std::ranges::find_if(standing, [&](const std::string& name) {
+      return std::ranges::find(wish.buildings, name) != wish.buildings.end();
+    });
+    if (stands != standing.end()) {
+      standing.erase(stands);
+    } else if (Place(wish)) {
+      return true;
+    }
+  }
+  if (std::ranges::any_of(_plan.later, [this](const Wish& wish) { return Place(wish); })) return true;
+  return !_battle.UserChosenTargetHelper().UserChosenTarget() && Own().Commands().ToggleChosenTarget(_battle.Theirs());
+}
+
+bool Person::SetFactoriesToWork() {
+  static const std::vector<data::UnitKey> keys = data::StaticPrefabKeys::Units::AllKeys();
+  for (IBuilding* building : Own().BuildingMonitor().AliveBuildings()) {
+    IFactory* const factory = dynamic_cast<IFactory*>(building);
+    if (!factory || factory->GetBuildableState() != BuildableState::Completed || factory->UnitWrapper()) continue;
+    for (const std::string& unit : _makes[building]) {
+      const data::UnitKey* const key = Find(keys, unit);
+      if (!key) throw std::runtime_error("There is no unit " + unit);
+      if (_unlocks.IsUnitUnlocked(*key) &&
+          Own().Commands().StartUnit(*factory, _battle.Factories().PrefabFactory().GetUnitWrapperPrefab(*key)))
+        return true;
+    }
+  }
+  return false;
+}
+
+// To what waits while nobody builds, or while they build something that takes much longer.
+bool Person::CallBuilders() {
+  IBuilding* waiting = nullptr;
+  float leastAtWork = std::numeric_limits<float>::infinity();
+  for (IBuilding* building : Own().BuildingMonitor().AliveBuildings()) {
+    if (building->GetBuildableState() == BuildableState::Completed || !building->DroneConsumer()) continue;
+    if (building->DroneConsumer()->State() != DroneConsumerState::Idle) {
+      leastAtWork = std::min(leastAtWork, building->CostInDroneS());
+    } else if (!waiting || building->CostInDroneS() < waiting->CostInDroneS()) {
+      waiting = building;
+    }
+  }
+  return waiting && waiting->CostInDroneS() < 0.6f * leastAtWork && Own().Commands().ToggleDroneFocus(*waiting);
+}
+
+// One more than the enemy has factories, but no more than three.
+bool Person::Answer(const std::string& danger, const std::vector<Wish>& answers) {
+  const auto numOfDangers =
+      std::ranges::count(_battle.Theirs().BuildingMonitor().AliveBuildings(), danger, &IBuilding::PrefabName);
+  const auto numOfAnswers =
+      std::ranges::count_if(Own().BuildingMonitor().AliveBuildings(), [&](const IBuilding* building) {
+        return std::ranges::any_of(answers, [&](const Wish& wish) {
+          return std::ranges::find(wish.buildings, building->PrefabName()) != wish.buildings.end();
+        });
+      });
+  return numOfDangers > 0 && numOfAnswers <= std::min<long>(numOfDangers, 2) &&
+         std::ranges::any_of(answers, [this](const Wish& wish) { return Place(wish); });
+}
+
+bool Person::Place(const Wish& wish) {
+  static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
+  for (const std::string& name : wish.buildings) {
+    if (!IsUnlocked(name)) continue;
+    const auto& wrapper = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(*Find(keys, name));
+    const SlotSpecification& place = wrapper.Buildable().GetSlotSpecification();
+    if (!Own().SlotAccessor().IsSlotAvailable(place)) continue;
+    if (!Own().Commands().Construct(*Own().SlotAccessor().GetFreeSlot(place), wrapper)) continue;
+    _makes[Own().BuildingMonitor().AliveBuildings().back()] = wish.units;
+    return true;
+  }
+  return false;
+}
+
+}  // namespace warfleet
