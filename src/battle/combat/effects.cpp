@@ -6,6 +6,8 @@
 #include "engine/animation.h"
 #include "engine/camera.h"
 #include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 
@@ -218,14 +220,51 @@ void BroadcastingAnimationController::Play() {
 void MovementEffect::AddFields(Fields& fields) {
   fields.Add("animator", _animator).Child(".").Optional();
   fields.Add("particleSystem", _particleSystem).Child("Wake").Optional();
+  fields.Add("bow", _bow).Optional();
+  fields.Add("stern", _stern).Optional();
+  fields.Add("size", _size).Within(0.1, 5);
+  fields.Add("sternX", _sternX);
+}
+
+void MovementEffect::OnLoaded() {
+  constexpr float usualLength = 8, freeEdge = 0.2f;
+  const SceneObject* const ship = GameObject().Parent();
+  const SpriteRenderer* const drawing = ship ? ship->Find<SpriteRenderer>() : nullptr;
+  if (!drawing || !drawing->sprite) return;
+  const Bounds& box = drawing->sprite->box;
+  _size = std::sqrt(box.Size().x / usualLength);
+  _sternX = box.min.x + freeEdge;
+}
+
+void MovementEffect::ShowFrame(float deltaTime) {
+  constexpr float secondsToFullWay = 1.2f;
+  _way = Clamp(_way + (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay, 0, 1);
+}
+
+void MovementEffect::Draw(Painter& painter) const {
+  if (_way == 0) return;
+  const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
+  const auto draw = [&](const Picture* foam, Vector2 at, float height) {
+    if (!foam) return;
+    const Vector2 scale{_size * (0.4f + 0.6f * _way), _size * _way * height};
+    const Bounds& box = foam->box;
+    painter.Picture(*foam,
+                    {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
+                     {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}},
+                    {.light = Light::Sky});
+  };
+  draw(_stern, {_sternX, 0}, 1 - ripple);
+  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, 1 + ripple);
 }
 
 void MovementEffect::StartEffects() {
+  _isMoving = true;
   if (_animator) _animator->SetSpeed(1);
   if (_particleSystem) _particleSystem->Play();
 }
 
 void MovementEffect::StopEffects() {
+  _isMoving = false;
   if (_animator) _animator->SetSpeed(0);
   if (_particleSystem) _particleSystem->Stop();
 }

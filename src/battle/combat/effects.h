@@ -8,6 +8,7 @@
 
 namespace warfleet {
 class Animator;
+class Picture;
 class TrailRenderer;
 }  // namespace warfleet
 
@@ -143,16 +144,25 @@ class BroadcastingAnimationController final : public Component, public virtual I
   Event<> _started, _done;
 };
 
-// Wheels, pistons and the wake of a moving ship.
+// Wheels, pistons and the wake of a moving ship. Foam at bow and stern rises as it gets under way, and settles.
 class MovementEffect final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;  // a long ship has a longer wake, which begins at its stern
   void StartEffects();
   void StopEffects();
+  void ShowFrame(float deltaTime) override;
+  void Draw(Painter& painter) const override;
 
  private:
   Animator* _animator = nullptr;
-  ParticleSystem* _particleSystem = nullptr;
+  ParticleSystem* _particleSystem = nullptr;  // stands at the bow
+  const Picture* _bow = nullptr;
+  const Picture* _stern = nullptr;
+  float _size = 1;
+  float _sternX = -7;
+  bool _isMoving = false;
+  float _way = 0;  // 0 to 1
 };
 
 }  // namespace warfleet::battle

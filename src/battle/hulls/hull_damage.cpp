@@ -6,6 +6,7 @@
 #include "engine/painter.h"
 #include "engine/particles.h"
 #include "engine/picture.h"
+#include "engine/scene.h"
 
 namespace warfleet::battle {
 
@@ -31,15 +32,29 @@ void HullWound::Show(int strength) {
   play(*_fire, strength > 1);
 }
 
+// Slow and never quite regular; ships that lie side by side do not nod together.
+static float SwayAt(double time, float x) {
+  const float phase = static_cast<float>(std::fmod(1.05 * time, 200 * Pi)) + 0.2f * x;
+  return 0.75f * std::sin(phase) + 0.25f * std::sin(1.7f * phase);
+}
+
+void Leaning::AddFields(Fields& fields) { fields.Add("sway", sway).Within(0, 10); }
+
 void Leaning::BeforeDraw(Painter& painter) const {
-  if (_degrees == 0) return;
-  const float cosine = std::cos(ToRadians(_degrees)), sine = std::sin(ToRadians(_degrees));
+  Vector2 about = _about;
+  float degrees = _degrees;
+  if (sway > 0 && !painter.state.isPicture) {
+    about = GameObject().WorldPosition();
+    degrees = sway * SwayAt(GetScene().GetClock().Time(), about.x);
+  }
+  if (degrees == 0) return;
+  const float cosine = std::cos(ToRadians(degrees)), sine = std::sin(ToRadians(degrees));
   const Affine turned{cosine,
                       sine,
                       -sine,
                       cosine,
-                      _about.x - cosine * _about.x + sine * _about.y,
-                      _about.y - sine * _about.x - cosine * _about.y};
+                      about.x - cosine * about.x + sine * about.y,
+                      about.y - sine * about.x - cosine * about.y};
   Painter::State& state = painter.state;
   state.frame = state.world * turned * state.world.Inverse() * state.frame;
 }
@@ -70,17 +85,16 @@ int HullDamage::FindStage(float proportion) {
 }
 
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float listsInDegrees[] = {0, 0.6f, 1.4f, 2.6f}, degreesPerS = 0.4f;
+  constexpr float listsInDegrees[] = {0, 0.6f, 1.4f, 2.6f}, degreesPerS = 0.4f, swayInDegrees = 0.3f;
   const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
   if (stage != _stage) {
     _stage = stage;
     for (int i = 0; i < static_cast<int>(_wounds.size()); ++i) _wounds[i]->Show(std::clamp(stage - i, 0, 2));
   }
-  const float wanted = listsInDegrees[stage];
-  if (_list == 0 && wanted == 0) return;
-  const float step = degreesPerS * deltaTime;
+  const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);
-  Lean(_cruiser->GameObject().IsMirrored() ? _list : -_list);
+  const float sway = swayInDegrees * SwayAt(GetScene().GetClock().Time(), _cruiser->Position().x);
+  Lean((_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway);
 }
 
 void HullDamage::Lean(float degrees) {

@@ -24,18 +24,21 @@ class HullWound final : public Component {
 };
 
 // Draws a hull, or a building on its deck, as if the ship leant over. Nothing is aimed or hit otherwise for it.
+// Whatever floats by itself sways about its own water line.
 class Leaning final : public Component {
  public:
+  void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(float degrees, Vector2 about) { _degrees = degrees, _about = about; }
 
  private:
+  float sway = 0;  // degrees to both sides
   float _degrees = 0;
   Vector2 _about;
 };
 
 // One more wound at two thirds, one third and one tenth of the health, and the ship settles by the bow. Repairs undo
-// it.
+// it. A whole one sways by a hair.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -11,7 +11,8 @@
 
 namespace warfleet::battle {
 
-static const RegisterComponents<FarAway, SeaToHorizon, Glitter, BackgroundImageStats, CloudController, CloudInitialiser>
+static const RegisterComponents<FarAway, SeaToHorizon, Glitter, NearSea, BackgroundImageStats, CloudController,
+                                CloudInitialiser>
     registered;
 
 // ---------------------------------------------------------------- distance
@@ -72,6 +73,31 @@ void Glitter::BeforeDraw(Painter& painter) const {
             {flattening, 0, 0, flattening, view.centreX + sunPosition * widthOfTheSky, WaterLine * (1 - flattening)});
 }
 
+void NearSea::AddFields(Fields& fields) {
+  fields.Add("colour", colour);
+  fields.Add("deepColour", deepColour);
+  fields.Add("surface", surface);
+  fields.Add("swells", swells);
+  fields.Add("deep", deep);
+  fields.Add("glitter", glitter);
+}
+
+void NearSea::SetColours(const Colour& sea, const Colour& deepSea) {
+  surface->paint.colour = sea;
+  for (size_t i = 0; i < swells.size(); ++i) {
+    const float depth = static_cast<float>(i + 1) / static_cast<float>(swells.size());
+    swells[i]->paint.colour = Lerp(sea, deepSea, depth);
+  }
+  deep->colour = deepSea;
+}
+
+void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
+  glitter->sunPosition = sunPosition;
+  for (SpriteRenderer* const lights : glitter->GameObject().FindAllBelow<SpriteRenderer>()) {
+    lights->paint.colour = glitterColour.WithAlpha(lights->paint.colour.a);
+  }
+}
+
 // ---------------------------------------------------------------- what a level shows
 
 void SkyStats::AddFields(Fields& fields) {
@@ -80,6 +106,9 @@ void SkyStats::AddFields(Fields& fields) {
   fields.Add("lamps", lamps).Within(0, 1);
   fields.Add("sunPosition", sunPosition).Within(-0.5, 0.5);
   fields.Add("glitterColour", glitterColour);
+  fields.Add("horizonColour", horizonColour);
+  fields.Add("seaColour", seaColour);
+  fields.Add("deepColour", deepColour);
   fields.Add("coastColour", coastColour);
   fields.Add("clouds", clouds);
   fields.Add("cloudColour", cloudColour);
@@ -144,6 +173,9 @@ void CloudInitialiser::AddFields(Fields& fields) {
   fields.Add("glitter", glitter);
   fields.Add("mist", mist);
   fields.Add("background", background);
+  fields.Add("farSea", farSea);
+  fields.Add("sheen", sheen);
+  fields.Add("nearSea", nearSea).Optional();
 }
 
 static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats& stats, float cameraAspectRatio,
@@ -173,6 +205,12 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   leftCloud->SetX(rightCloud->X() - gap);
   _teleporter.emplace(updater, *leftCloud, *rightCloud);
 
+  farSea->colour = sky->seaColour;
+  sheen->paint.colour = sky->horizonColour;
+  if (nearSea) {
+    nearSea->SetColours(sky->seaColour, sky->deepColour);
+    nearSea->SetGlitter(sky->sunPosition, sky->glitterColour);
+  }
   glitter->sunPosition = sky->sunPosition;
   glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;
   mist->at.y = sky->mistYPosition;

@@ -8,6 +8,7 @@
 
 namespace warfleet {
 class Camera;
+class FillImage;
 class IRandomGenerator;
 class Picture;
 class SpriteRenderer;
@@ -37,6 +38,23 @@ class Glitter final : public Component {
   float sunPosition = 0;  // from the middle of the sky's picture, in shares of its width
 };
 
+// The sea before the ships: the nearer a swell, the darker.
+class NearSea final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnLoaded() override { SetColours(colour, deepColour); }
+  void SetColours(const Colour& sea, const Colour& deepSea);
+  void SetGlitter(float sunPosition, const Colour& glitterColour);
+
+ private:
+  Colour colour{0.137f, 0.502f, 0.541f, 1};
+  Colour deepColour{0.031f, 0.165f, 0.22f, 1};
+  SpriteRenderer* surface = nullptr;
+  std::vector<SpriteRenderer*> swells;
+  FillImage* deep = nullptr;
+  Glitter* glitter = nullptr;
+};
+
 // One of the seven looks that a sky can have.
 struct SkyStats {
   void AddFields(Fields& fields);
@@ -46,6 +64,9 @@ struct SkyStats {
   float lamps = 0;          // how bright windows shine
   float sunPosition = 0;
   Colour glitterColour;
+  Colour horizonColour;  // of the sea where it meets the sky
+  Colour seaColour;
+  Colour deepColour;
   Colour coastColour;  // the haze before a coast
   Template<SpriteRenderer> clouds;
   Colour cloudColour;
@@ -111,6 +132,9 @@ class CloudInitialiser final : public Component {
   Glitter* glitter = nullptr;
   SceneObject* mist = nullptr;
   SpriteRenderer* background = nullptr;
+  FillImage* farSea = nullptr;
+  SpriteRenderer* sheen = nullptr;
+  NearSea* nearSea = nullptr;
   std::optional<CloudTeleporter> _teleporter;
 };
 
