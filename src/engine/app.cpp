@@ -6,6 +6,7 @@
 
 #include "engine/audio.h"
 #include "engine/camera.h"
+#include "engine/device.h"
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/screen.h"
@@ -211,12 +212,17 @@ void Application::TakeInput(const SDL_Event& event) {
                         (1 - finger.y) * static_cast<float>(screen.height)};
     input.Change({kind, place, static_cast<int>(finger.fingerId % 1000000) + 1, 0, {}});
   };
+  const bool isFinger = Device::Current().isMouseFinger;
   const auto button = [&](Kind kind) {
+    if (isFinger) return input.Change({kind, at(event.button.x, event.button.y), 1, 0, {}});
     const int number = event.button.button == SDL_BUTTON_LEFT ? 0 : event.button.button == SDL_BUTTON_RIGHT ? 1 : 2;
     input.Change({kind, at(event.button.x, event.button.y), 0, number, {}});
   };
   switch (event.type) {
-    case SDL_MOUSEMOTION: input.Change({Kind::Move, at(event.motion.x, event.motion.y), 0, 0, {}}); break;
+    case SDL_MOUSEMOTION:
+      if (!isFinger || event.motion.state != 0)
+        input.Change({Kind::Move, at(event.motion.x, event.motion.y), isFinger ? 1 : 0, 0, {}});
+      break;
     case SDL_MOUSEBUTTONDOWN: button(Kind::Down); break;
     case SDL_MOUSEBUTTONUP: button(Kind::Up); break;
     case SDL_MOUSEWHEEL:

@@ -88,6 +88,11 @@ void AudioSource::Play() {
   if (!clip || clip->lengthInS <= 0 || !IsActiveAndEnabled()) return;
   _isPlaying = true;
   _remaining = clip->lengthInS;
+  Begin();
+}
+
+void AudioSource::Begin() {
+  _card = Audio::Device()._card;
   _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume * Audio::Device().Volume(kind));
 }
 
@@ -99,6 +104,8 @@ void AudioSource::Stop() {
 
 // Whether a sound still plays is counted here, so that it is the same with and without a sound card.
 void AudioSource::ShowLate(float) {
+  constexpr float longEnough = 5;  // to be begun once more
+  if (_isPlaying && _card != Audio::Device()._card && (looping || _remaining > longEnough)) Begin();
   if (!_isPlaying || looping || Audio::Device().IsPaused(kind)) return;
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
   if (_remaining <= 0) {
@@ -236,6 +243,8 @@ struct AudioState {
   unsigned updates = 0;
   float hush = 0;  // 1 while a word is spoken
   bool isRecorded = false;
+  bool isLost = false;  // there was a sound card
+  int updatesSinceLook = 0;
   std::optional<SoundKind> only;
   AudioTally tally;
   Vector2 listener;
@@ -462,7 +471,7 @@ void Audio::Open(bool isRecorded) {
   wishes.push_back(0);
   state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
   if (!state.context || !alcMakeContextCurrent(state.context)) {
-    log::Message("There is no sound card; the game is silent.");
+    if (!state.isLost) log::Message("There is no sound card; the game is silent.");
     Close();
     return;
   }
@@ -476,7 +485,24 @@ void Audio::Open(bool isRecorded) {
     alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
     state.voices.push_back(std::move(voice));
   }
-  std::atexit([] { Device().Close(); });
+  ++_card;
+  static const int atEnd = std::atexit([] { Device().Close(); });
+  static_cast<void>(atEnd);
+}
+
+// Whoever pulls out his headset hears the loudspeakers a moment later, or the headset again once it is back.
+void Audio::FollowCard() {
+  AudioState& state = *_state;
+  ALCint isConnected = ALC_TRUE;
+  if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
+    alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
+  if (isConnected == ALC_TRUE && !state.isLost) return;
+  if (!std::exchange(state.isLost, true)) log::Message("The sound card has gone.");
+  Close();
+  Open(false);
+  if (!state.device) return;
+  state.isLost = false;
+  log::Message("There is a sound card again.");
 }
 
 void Audio::Close() {
@@ -595,6 +621,11 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
 
 void Audio::Update() {
   AudioState& state = *_state;
+  constexpr int updatesBetweenLooks = 30;
+  if (!state.isRecorded && ++state.updatesSinceLook >= updatesBetweenLooks) {
+    state.updatesSinceLook = 0;
+    FollowCard();
+  }
   if (state.voices.empty()) return;
   ++state.updates;
   state.TakeDecoded();

@@ -37,9 +37,12 @@ class AudioSource final : public Component {
 
  private:
   friend class Audio;
+  void Begin();
+
   bool _isPlaying = false;
   float _remaining = 0;  // seconds
   int _voice = 0;
+  int _card = 0;  // the sound card that it was given to
 };
 
 // What has become of the sounds since the device was opened.
@@ -50,7 +53,8 @@ struct AudioTally {
   int CutOff = 0;        // for a louder one
 };
 
-// The sound card. Until it is opened, and where there is none, everything runs on silently.
+// The sound card. Until it is opened, and where there is none, everything runs on silently. When it is unplugged, what
+// plays for long goes on with the next one.
 class Audio {
  public:
   static Audio& Device();
@@ -87,11 +91,13 @@ class Audio {
   static constexpr bool IsOfWorld(SoundKind kind) { return kind != SoundKind::Interface && kind != SoundKind::Music; }
   Audio();
   void Open(bool isRecorded);
+  void FollowCard();
   int Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume);
   void Stop(int voice);
   void LetGo(int voice);  // plays to its end by itself
 
   std::unique_ptr<struct AudioState> _state;
+  int _card = 0;  // counts those that were opened
   bool _isPaused = false;
   float _volumes[5] = {1, 1, 1, 1, 1};
 };

@@ -23,6 +23,8 @@ Device& Device::Current() {
     Device found;
 #ifdef __ANDROID__
     found.isHandheld = true;
+#else
+    found.isHandheld = found.isMouseFinger = std::getenv("WARFLEET_HANDHELD") != nullptr;
 #endif
     found.language = LanguageOfUser();
     found.processors = static_cast<int>(std::thread::hardware_concurrency());

@@ -11,6 +11,7 @@ struct Device {
   static constexpr const char* applicationVersion = "1.0.0";
 
   bool isHandheld = false;          // a phone or tablet: fingers instead of mouse and keys
+  bool isMouseFinger = false;       // to try a phone's game on a desk, WARFLEET_HANDHELD=1 makes it one
   std::string language;             // of its user, as a code: "en", "de"
   int processors = 0;               // cores; 0 when unknown
   int processorFrequencyInMHz = 0;  // at its fastest; 0 when unknown

@@ -64,8 +64,8 @@ static std::string Written(CardDrawingSystem::Time time) {
                      hours.minutes().count(), hours.seconds().count());
 }
 
-// Nothing, or what is not written so, is long past.
-std::chrono::seconds CardDrawingSystem::Until(const char* name, Time now) {
+// Nothing, or what is not written so, is long past; so is what was written while the clock was wrong.
+std::chrono::seconds CardDrawingSystem::Until(const char* name, std::chrono::hours longest, Time now) {
   using namespace std::chrono;
   int month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0;
   const std::string text = Preferences::Current().Text(name);
@@ -74,7 +74,8 @@ std::chrono::seconds CardDrawingSystem::Until(const char* name, Time now) {
   const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
                             std::chrono::day(static_cast<unsigned>(day)));
   if (!date.ok()) return seconds(0);
-  return std::max(seconds(0), sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now);
+  const seconds left = sys_days(date) + hours(hour) + minutes(minute) + seconds(second) - now;
+  return left > longest ? seconds(0) : std::max(seconds(0), left);
 }
 
 std::vector<CardType> CardDrawingSystem::Table() {
@@ -96,12 +97,12 @@ void CardDrawingSystem::Draw(int number, Preferences::Values others) {
 
 void CardDrawingSystem::DrawOne(Time now) {
   if (UntilOne(now).count() > 0) return;
-  Draw(1, {{"LumoOneGachaNextTime", Written(now + std::chrono::hours(2))}});
+  Draw(1, {{"LumoOneGachaNextTime", Written(now + BetweenOnes)}});
 }
 
 void CardDrawingSystem::DrawTen(Time now) {
   Preferences::Values others;
-  if (UntilTen(now).count() == 0) others["LumoTenGachaNextTime"] = Written(now + std::chrono::hours(8));
+  if (UntilTen(now).count() == 0) others["LumoTenGachaNextTime"] = Written(now + BetweenTens);
   Draw(10, std::move(others));
 }
 

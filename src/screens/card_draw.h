@@ -36,11 +36,12 @@ class CardDrawingSystem {
   static void DrawTen(Time now);  // begins a time of eight hours, unless one is running
   static void Collect(int times);
 
-  static std::chrono::seconds UntilOne(Time now) { return Until("LumoOneGachaNextTime", now); }
-  static std::chrono::seconds UntilTen(Time now) { return Until("LumoTenGachaNextTime", now); }
+  static std::chrono::seconds UntilOne(Time now) { return Until("LumoOneGachaNextTime", BetweenOnes, now); }
+  static std::chrono::seconds UntilTen(Time now) { return Until("LumoTenGachaNextTime", BetweenTens, now); }
 
  private:
-  static std::chrono::seconds Until(const char* name, Time now);
+  static constexpr std::chrono::hours BetweenOnes{2}, BetweenTens{8};
+  static std::chrono::seconds Until(const char* name, std::chrono::hours longest, Time now);
   static void Draw(int number, Preferences::Values others);
 };
 

@@ -132,6 +132,22 @@ float Hear(Scene& scene, double seconds, float highestStep = 1) {
   return static_cast<float>(std::sqrt(power / static_cast<double>(samples.size())));
 }
 
+TEST_F(AudioTest, WhatPlaysForLongGoesOnWithAnotherSoundCard) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  source.clip = clips::Find("Engines/Frigate");
+  source.looping = true;
+  source.Play();
+  const float before = Hear(scene, 1);
+  audio.Close();
+  scene.Run(0.1);
+  audio.OpenForRecording();
+  EXPECT_NEAR(before, Hear(scene, 1), before / 4);
+  EXPECT_GT(before, 0);
+  source.Stop();
+  audio.Close();
+}
+
 TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   Audio& audio = Audio::Device();
   audio.OpenForRecording();

@@ -159,6 +159,7 @@ TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
   EXPECT_EQ(1h, CardDrawingSystem::UntilOne(noon + 1h));
   EXPECT_EQ(0s, CardDrawingSystem::UntilOne(noon + 2h));
   EXPECT_EQ("01/01/2027 01:00:00", Preferences::Current().Text("LumoOneGachaNextTime"));
+  EXPECT_EQ(0s, CardDrawingSystem::UntilOne(noon - days(400))) << "the clock was wrong when the card was drawn";
   EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
   CardDrawingSystem::Collect(1);
   CardDrawingSystem::Collect(1);

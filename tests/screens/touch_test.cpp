@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "battle/hulls/i_cruiser.h"
+#include "battle/scene/build_menu.h"
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/device.h"
@@ -203,7 +204,15 @@ TEST_F(TouchTest, ABattleIsFoughtWithFingers) {
   const Camera& camera = *Camera::Main(Find("Hud").GetScene());
   const auto place = [&] { return camera.GameObject().WorldPosition().x; };
 
+  // Whoever holds a finger on a button reads what it is for.
+  const auto& menu = Find("BuildMenu").Get<battle::BuildMenu>();
+  Send(SDL_FINGERDOWN, 7, MiddleOf(Find("Categories/Factory")));
+  Run(0.8);
+  Send(SDL_FINGERUP, 7, MiddleOf(Find("Categories/Factory")));
+  Run(0.2);
+  EXPECT_FALSE(menu.IsOpen());
   Tap("Categories/Factory");
+  EXPECT_TRUE(menu.IsOpen());
   Vector2 card = MiddleOf(Find("AirFactoryButton"));
   const SceneObject& slot = Find("slot-Deck-5-AntiAir");
   Swipe({{card, camera.WorldToScreen(slot.WorldPosition() + Vector2{0, 1})}});

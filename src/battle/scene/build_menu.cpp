@@ -108,6 +108,8 @@ void BuildMenu::Initialise(const Args& args) {
   cards.Changed();
 }
 
+Vector2 BuildMenu::EndOfCategories() const { return {ground->left + ground->width, ground->bottom}; }
+
 std::vector<IBuildableButton*> BuildMenu::BuildableButtons() const {
   std::vector<IBuildableButton*> all;
   for (const auto& [category, shown] : _buildingMenus)

@@ -70,6 +70,7 @@ class BuildMenu final : public Component, public virtual IBuildMenu {
   bool ShowUnitsMenu(IFactory& factory) override;
   void HideCurrentlyShownMenu() override;
   bool IsOpen() const { return _currentMenu != nullptr; }
+  Vector2 EndOfCategories() const;  // their lower right, in units of the display
 
  private:
   struct Menu {

@@ -1,5 +1,6 @@
 // The text box of the tutorial and of the hints. It is as high as its words, and a button shows only while it is waited
-// for.
+// for. It lies beside the categories of the build menu, and on top of the cards while these are out: low enough for the
+// player's cruiser to be seen on the longest phone.
 #pragma once
 
 #include <string>
@@ -7,6 +8,8 @@
 #include "ui/buttons.h"
 
 namespace warfleet::battle {
+
+class BuildMenu;
 
 class IExplanationPanel {
  public:
@@ -34,14 +37,18 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   bool IsVisible() const override { return GameObject().IsActive(); }
   void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
   void DisplayText(const std::string& text) override;
+  void ShowLate(float deltaTime) override;
   const std::string& Text() const override;
   const Event<>& TextChanged() const override { return _textChanged; }
   ui::ClickableTogglable& OkButton() const override { return *okButton; }
   ui::ClickableTogglable& DoneButton() const override { return *doneButton; }
 
  private:
+  Vector2 WayDown() const;
+
   ui::Text* text = nullptr;
   ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
+  BuildMenu* buildMenu = nullptr;
   Event<> _textChanged;
 };
 

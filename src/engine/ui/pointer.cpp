@@ -296,6 +296,10 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   for (auto& [id, pointer] : _pointers) keys::Lead() ? Leave(id, pointer, nullptr) : Hover(id, pointer);
 }
 
+void PointerRouter::ForgoClick(int pointer) {
+  if (const auto found = _pointers.find(pointer); found != _pointers.end()) found->second.press.isClick = false;
+}
+
 void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
   std::vector<SceneObject*> left;
   for (size_t i = 0; i < pointer.entered.size();) {

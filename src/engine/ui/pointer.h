@@ -45,6 +45,8 @@ class PointerRouter final : public IPointerRouter {
   void Route(const std::vector<PointerChange>& changes) override;
   // What the pointer would hit there; nothing when only the background is left.
   SceneObject* Hit(Vector2 position) const;
+  // What that pointer holds is not clicked when it lets go.
+  void ForgoClick(int pointer);
   static PointerRouter& Instance();
 
  private:

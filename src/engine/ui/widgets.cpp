@@ -362,6 +362,7 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
   if (event.kind == Kind::Enter && !event.dragged) {
     _rested = 0;
     _isPointed = true;
+    _finger = event.pointer;
     _at = event.position;
   } else if (event.kind == Kind::Exit || event.kind == Kind::BeginDrag ||
              (event.kind == Kind::Down && event.pointer == 0)) {
@@ -373,6 +374,7 @@ bool Tooltip::OnPointer(const PointerEvent& event) {
 void Tooltip::SetFocused(SceneObject* element) {
   _rested = element ? 0 : -1;
   _isPointed = false;
+  _finger = 0;
   if (!element) return;
   const Bounds box = element->Get<Rect>().OnScreen();
   _at = {box.Centre().x, box.max.y};
@@ -384,15 +386,18 @@ void Tooltip::ShowLate(float) {
   _rested += GetScene().GetClock().UnscaledDeltaTime();
   if (_rested > patience) {
     ShownTip() = *this;
-  } else if (_isPointed) {
+    if (_finger != 0 && areWanted && !Shown().empty()) PointerRouter::Instance().ForgoClick(_finger);
+  } else if (_isPointed && _finger == 0) {
     _at = Input::Current().pointerPosition;
   }
 }
 
+std::string Tooltip::Shown() const { return _key.empty() ? _text : texts::Find(_key); }
+
 void Tooltip::DrawShown(Painter& painter) {
   const Tooltip* const tip = ShownTip().Get();
   if (!areWanted || !tip || tip->_rested < 0) return;
-  const std::string text = tip->_key.empty() ? tip->_text : texts::Find(tip->_key);
+  const std::string text = tip->Shown();
   if (text.empty()) return;
   const Screen& screen = Screen::Current();
   const float scale = std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
@@ -403,10 +408,16 @@ void Tooltip::DrawShown(Painter& painter) {
   const Vector2 margin{24, 16};
   const Vector2 size = block.Size() + margin * 2,
                 window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
-  // Above the pointer or finger, and within the window.
-  Vector2 corner = tip->_at / scale + Vector2{-size.x / 2, 40};
+  // Above the pointer, and within the window; above all that a finger covers, or else beside it.
+  const bool isFinger = tip->_finger != 0;
+  const Vector2 at = tip->_at / scale;
+  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150.0f : 40.0f};
+  if (corner.y + size.y > window.y - 8) {
+    corner.y = isFinger ? window.y - 8 - size.y : at.y - 60 - size.y;
+    constexpr float halfFinger = 130;
+    if (isFinger) corner.x = at.x - halfFinger - size.x < 8 ? at.x + halfFinger : at.x - halfFinger - size.x;
+  }
   corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
-  if (corner.y + size.y > window.y - 8) corner.y = tip->_at.y / scale - 60 - size.y;
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
   painter.state.colour.a *= Clamp((tip->_rested - 0.5f) / 0.12f, 0, 1);

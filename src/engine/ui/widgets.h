@@ -184,7 +184,7 @@ class Openable final : public Component {
 };
 
 // A word of explanation beside the pointer, after it has rested on the element for a moment or a finger is held there,
-// or above what the keys have reached.
+// or above what the keys have reached. A finger that has read it lets go without pressing.
 class Tooltip final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -198,10 +198,13 @@ class Tooltip final : public Component {
   static inline bool areWanted = true;  // the player's setting
 
  private:
+  std::string Shown() const;
+
   std::string _key;
   std::string _text;
   float _rested = -1;
   bool _isPointed = true;  // not by the keys
+  int _finger = 0;         // 0: the mouse
   Vector2 _at;
 };
 
