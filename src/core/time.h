@@ -32,19 +32,16 @@ class RealTimeSinceGameStartProvider final : public ITimeSinceGameStartProvider 
   const ITime& _time;
 };
 
-// Reads a scene's clock. Make it while the clock runs at normal speed: it takes the usual physics step from there.
+// Reads a scene's clock.
 class ITime final {
  public:
-  explicit ITime(Clock& clock) : _clock(clock), _defaultStepLength(clock.StepLength()) {}
+  explicit ITime(Clock& clock) : _clock(clock) {}
   ITime(const ITime&) = delete;
 
   float DeltaTime() const { return _clock.DeltaTime(); }  // game seconds of this frame; 0 while time stands still
-  // 1 is normal speed, 0 a pause. The physics step grows and shrinks with it, so that fast forward costs no more steps.
+  // 1 is normal speed, 0 a pause.
   float TimeScale() const { return _clock.TimeScale(); }
-  void SetTimeScale(float timeScale) {
-    _clock.SetTimeScale(timeScale);
-    _clock.SetStepLength(_defaultStepLength * _clock.TimeScale());
-  }
+  void SetTimeScale(float timeScale) { _clock.SetTimeScale(timeScale); }
   float TimeSinceGameStartInS() const { return static_cast<float>(_clock.Time()); }
   float UnscaledTimeSinceGameStartInS() const { return static_cast<float>(_clock.UnscaledTime()); }
   float UnscaledDeltaTime() const { return _clock.UnscaledDeltaTime(); }
@@ -56,7 +53,6 @@ class ITime final {
 
  private:
   Clock& _clock;
-  const float _defaultStepLength;
   const warfleet::TimeSinceGameStartProvider _gameTime{*this};
   const warfleet::RealTimeSinceGameStartProvider _realTime{*this};
 };

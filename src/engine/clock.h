@@ -8,12 +8,12 @@ class Clock {
   float TimeScale() const { return _timeScale; }
   void SetTimeScale(float scale) { _timeScale = scale < 0 ? 0 : scale; }
 
-  // Game seconds that one physics step covers; 0 means that there are none.
-  float StepLength() const { return _stepLength; }
-  void SetStepLength(float seconds) { _stepLength = seconds < 0 ? 0 : seconds; }
+  // Game seconds that one physics step covers; 0 means that there are none. It grows and shrinks with the time scale,
+  // so that fast forward costs no more steps.
+  float StepLength() const { return UsualStepLength * _timeScale; }
 
   // The scaled length of this frame or, within a physics step, of the step.
-  float DeltaTime() const { return _inStep ? _stepLength : _deltaTime; }
+  float DeltaTime() const { return _inStep ? StepLength() : _deltaTime; }
   float UnscaledDeltaTime() const { return _unscaledDeltaTime; }
   // Seconds since the start as of this frame.
   double Time() const { return _time; }
@@ -28,8 +28,9 @@ class Clock {
   void SetInStep(bool inStep) { _inStep = inStep; }
 
  private:
+  static constexpr float UsualStepLength = 0.02f;
+
   float _timeScale = 1;
-  float _stepLength = 0.02f;
   float _deltaTime = 0;
   float _unscaledDeltaTime = 0;
   double _time = 0;

@@ -7,6 +7,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/rewards.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/particles.h"
@@ -23,38 +24,6 @@ namespace warfleet::scenes {
 
 static const RegisterComponents<DestructionCard, RandomParticleMaterial, StopParticlesOnStage, DestructionSceneGod>
     registered;
-
-// ---------------------------------------------------------------- rewards
-
-RewardRules::RewardRules(const std::map<std::string, int>& configs) {
-  const auto find = [&](const char* key) {
-    const auto found = configs.find(key);
-    return found == configs.end() ? 0 : found->second;
-  };
-  scoreDivider = find("scoredivider");
-  creditDivider = find("creditdivider");
-  creditMax = find("creditmax");
-  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold",
-                                         "coin5threshold"};
-  std::transform(std::begin(keys), std::end(keys), coinThresholds, find);
-}
-
-int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
-  if (damage < 1) return 0;
-  const int64_t time = scoreDivider == 0 ? 0 : static_cast<int64_t>(seconds * 250) / scoreDivider;
-  return damage * 1000 / std::max<int64_t>(time, 1);
-}
-
-int RewardRules::CalculateCoins(int64_t score) const {
-  for (int coins = 5; coins > 0; --coins) {
-    if (score >= coinThresholds[coins - 1]) return coins;
-  }
-  return 0;
-}
-
-int RewardRules::CalculateCredits(int64_t damage) const {
-  return creditDivider == 0 ? 0 : static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
-}
 
 // ---------------------------------------------------------------- words for numbers
 
@@ -201,7 +170,9 @@ void DestructionSceneGod::PopulateScreen() {
   if (!_isBattleKnown) {
     screenTitle->SetText("Debug Mode");
     ShowNotoriety(1215, 15);
-    return CalculateRewards();
+    const data::RewardRules rules(data::ShopCatalogue::GameConfigs());
+    return ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)),
+                       rules.CalculateCredits(_report.total));
   }
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
@@ -212,17 +183,8 @@ void DestructionSceneGod::PopulateScreen() {
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     return ShowRewards(paid->coins, paid->credits);
   }
-  if (!std::exchange(application.EarnsRewards, false)) return;
-  CalculateRewards();
-  PayRewards();
-}
-
-void DestructionSceneGod::CalculateRewards() {
-  const RewardRules rules(
-      _isBattleKnown ? data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs
-                     : data::ShopCatalogue::GameConfigs());
-  ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)),
-              rules.CalculateCredits(_report.total));
+  const auto paid = std::exchange(application.LastReward, std::nullopt);
+  if (paid) ShowRewards(paid->coins, paid->credits);
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -243,10 +205,6 @@ void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
   notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : Colour::Bytes(0xe8, 0x49, 0x2f));
 }
 
-void DestructionSceneGod::PayRewards() {
-  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Earn(_coinsToAward, _creditsToAward);
-}
-
 Task<> DestructionSceneGod::AnimateScreen() {
   co_await GetScene().Seconds(*this, 1);
   int64_t counted = 0;
@@ -263,7 +221,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
   constexpr float leastTimeOfMatch = 60;  // nobody shines because the other one gave up at once
   const float scoredTime = _isMatch ? std::max(leastTimeOfMatch, _report.seconds) : _report.seconds;
   const int64_t battleScore =
-      RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
+      data::RewardRules(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameConfigs)
           .CalculateScore(scoredTime, _report.total);
   co_await Count(timeStep, [this, battleScore](float share) {
     score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));

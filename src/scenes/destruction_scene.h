@@ -1,4 +1,4 @@
-// What a victory was worth: the destroyed are counted up, the player rises in rank, and the rewards are paid.
+// What a victory was worth: the destroyed are counted up, the player rises in rank, and sees what he was paid.
 #pragma once
 
 #include <functional>
@@ -24,20 +24,6 @@ class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::scenes {
-
-// The operators' rules, as they stand in the game model. What they leave out is 0.
-struct RewardRules {
-  explicit RewardRules(const std::map<std::string, int>& configs);
-
-  // The more was destroyed in the less time, the better.
-  int64_t CalculateScore(float seconds, int64_t damage) const;
-  int CalculateCoins(int64_t score) const;
-  int CalculateCredits(int64_t damage) const;
-
- private:
-  int scoreDivider, creditDivider, creditMax;
-  int coinThresholds[5];
-};
 
 std::string FormatTime(float seconds);
 std::string FormatRankNumber(int rank);
@@ -89,10 +75,8 @@ class DestructionSceneGod final : public Component {
 
   void PopulateScreen();
   std::string Worth(int64_t value) const;
-  void CalculateRewards();
   void ShowRewards(int coins, int credits);
   void ShowNotoriety(int64_t value, int64_t gained);
-  void PayRewards();
   Task<> AnimateScreen();
   Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1
   Task<> AdvanceRank(int64_t amount);

@@ -11,6 +11,7 @@
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "engine/services.h"
+#include "engine/texts.h"
 #include "scenes/loading_screen.h"
 #include "ui/buttons.h"
 
@@ -137,6 +138,9 @@ void LandingSceneGod::ShowFrame(float) {
   if (!_commonStrings || !_target.empty()) return;
   if (data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeSaveTrouble())
     Tell(_commonStrings->GetString("UI/NotSaved"));
+  if (const std::string kept = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeDamagedFile();
+      !kept.empty())
+    Tell(texts::Fill(_commonStrings->GetString("UI/SaveDamaged"), {kept}));
   if (!_message.empty()) notice->ShowMessage(std::exchange(_message, ""));
 }
 

@@ -47,10 +47,7 @@ void LevelsScreenController::DrawCharts() {
   for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i)
     AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
   if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
-  for (size_t i = 0; i < _sets.size(); ++i) {
-    AddIndicator(_sets[i], static_cast<int>(i));
-    _sets[i].object->SetActive(false);
-  }
+  for (const Set& set : _sets) set.object->SetActive(false);
 }
 
 static int NumberAfter(std::string_view prefix, std::string_view name) {
@@ -139,19 +136,21 @@ void LevelsScreenController::AddSet(const Picture& chart) {
     const int level = LevelOfSideQuest(id);
     if (level >= set.firstLevel && level <= set.lastLevel) AddSideQuest(set, id, islands[next++]);
   }
+  AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);
 }
 
 // Side quests that lie near no harbour, for whoever has been everywhere else.
 void LevelsScreenController::AddSecretSet() {
   const Picture& chart = *pictures::Find("ui-SecretChart");
-  const Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()),
-                chart.box.Size().x};
+  Set set{&AddChart(*sets, chart), LastLevelOnCharts + 1, static_cast<int>(Services().data.Levels().size()),
+          chart.box.Size().x};
   size_t place = 0;
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
     if (LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size())
       AddSideQuest(set, id, chart.points[place++].second);
   }
+  AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);
 }
 

@@ -65,7 +65,7 @@ void Setting::Initialise(SettingsEditor& editor) {
         _editor->Edited().Language = Locales::Available()[index].name;
         _editor->Changed();
       } else if (name == "_resolutionWidth") {
-        const auto [width, height] = Resolutions()[index];
+        const auto [width, height] = _resolutions.at(index);
         _editor->Edited().ResolutionWidth = width;
         _editor->Edited().ResolutionHeight = height;
         _editor->Changed();
@@ -77,7 +77,7 @@ void Setting::Initialise(SettingsEditor& editor) {
 }
 
 // The usual ones that the display can show, its own, and the one that is set.
-std::vector<std::pair<int, int>> Setting::Resolutions() const {
+std::vector<std::pair<int, int>> Setting::FindResolutions() const {
   std::pair<int, int> own;
   Screen::DisplaySize(own.first, own.second);
   const data::SettingsModel& edited = _editor->Edited();
@@ -101,13 +101,13 @@ void Setting::ShowFigure(float number) const {
 
 void Setting::Show() {
   if (name == "_resolutionWidth") {
-    const std::vector<std::pair<int, int>> resolutions = Resolutions();
+    _resolutions = FindResolutions();
     std::vector<std::string> names;
-    for (const auto& [width, height] : resolutions)
+    for (const auto& [width, height] : _resolutions)
       names.push_back(std::to_string(width) + " x " + std::to_string(height));
     const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
     auto& list = GameObject().Get<Dropdown>();
-    const auto place = std::find(resolutions.begin(), resolutions.end(), chosen) - resolutions.begin();
+    const auto place = std::find(_resolutions.begin(), _resolutions.end(), chosen) - _resolutions.begin();
     list.SetOptions(names);
     list.Select(static_cast<int>(place));
     return;

@@ -18,11 +18,12 @@ class Setting final : public Component {
   void Show();  // the value as it stands
 
  private:
-  std::vector<std::pair<int, int>> Resolutions() const;
+  std::vector<std::pair<int, int>> FindResolutions() const;
   void ShowFigure(float number) const;
   std::string name;
-  std::vector<int> choices;  // of a list: the number behind each option; none: its place
-  bool inverted = false;     // shown on while the value is off
+  std::vector<int> choices;                       // of a list: the number behind each option; none: its place
+  std::vector<std::pair<int, int>> _resolutions;  // as they are listed
+  bool inverted = false;                          // shown on while the value is off
   SettingsEditor* _editor = nullptr;
 };
 

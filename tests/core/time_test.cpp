@@ -53,7 +53,8 @@ TEST_F(TimeTest, DelaysFollowTheTimeScale) {
     scene.Run(0.2);
     EXPECT_TRUE(done) << scale;
   }
-  time.SetTimeScale(1);
+  TimeWF nextBattle(scene.GetClock());
+  nextBattle.SetTimeScale(1);
   EXPECT_EQ(0.02f, scene.GetClock().StepLength());
 }
 

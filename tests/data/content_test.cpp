@@ -116,7 +116,8 @@ TEST(UnlocksTest, ANewPlayerHasAModestFleet) {
 
 TEST(LootTest, FillsTheBuildMenuOnlyWhileThereIsRoom) {
   const StaticData data;
-  GameModel& game = *data.InitialGameModel();
+  const auto own = data.CreateInitialGameModel();
+  GameModel& game = *own;
   Loadout& loadout = *game.PlayerLoadout;
   for (const BuildingKey& key : {Buildings::SamSite, Buildings::TeslaCoil, Buildings::CIWS}) loadout.AddBuilding(key);
   EXPECT_EQ(5, loadout.GetBuildingListSize(BuildingCategory::Defence));

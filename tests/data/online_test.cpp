@@ -211,7 +211,7 @@ TEST_F(OnlineTest, TheCloudRecordCarriesProgressToAnotherDevice) {
   EXPECT_EQ(4, record._saveVersion);
   EXPECT_THAT(*record._purchasedExos, testing::ElementsAre(0));
 
-  const auto other = StaticData().InitialGameModel();
+  const auto other = StaticData().CreateInitialGameModel();
   other->AddVariant(5);
   other->Variants[5]->isOwned = true;
   record.AssignSaveToGameModel(*other);

@@ -36,7 +36,7 @@ class SaveTest : public testing::Test {
   }
   // What an earlier version may have left.
   void Leave(GameModel& game) { files::WriteWhole(file, nrbf::Write(game)); }
-  std::shared_ptr<GameModel> NewGame() { return StaticData().InitialGameModel(); }
+  std::shared_ptr<GameModel> NewGame() { return StaticData().CreateInitialGameModel(); }
 
   const std::string folder = files::SavedData() + "/save_test";
   const std::string file = folder + "/GameModel.wfms";
@@ -98,10 +98,38 @@ TEST_F(SaveTest, ADamagedFileIsKeptAndANewGameBegins) {
     EXPECT_EQ(50, provider->GetGameModel().Coins);
     EXPECT_TRUE(log.Has("damaged" + std::to_string(i)));
     EXPECT_EQ(size / 2, std::filesystem::file_size(file + ".damaged" + std::to_string(i)));
+    EXPECT_EQ("GameModel.wfms.damaged" + std::to_string(i), provider->TakeDamagedFile()) << "the player is told";
+    EXPECT_EQ("", provider->TakeDamagedFile()) << "once";
   }
   log::Recorder log;
-  Start();
+  EXPECT_EQ("", Start()->TakeDamagedFile());
   EXPECT_TRUE(log.Lines().empty());
+}
+
+// The tutorial fights with what a new player has, whatever he has done since.
+TEST_F(SaveTest, ANewGameIsTheOnlyOneThatItsPlayerChanges) {
+  const auto provider = Start();
+  provider->GetGameModel().PlayerLoadout->RemoveBuildItem(BuildingCategory::Factory, Buildings::AirFactory);
+  provider->GetGameModel().Coins = 3;
+  const GameModel& initial = *provider->GetStaticData().InitialGameModel();
+  EXPECT_TRUE(initial.PlayerLoadout->IsBuildingInList(BuildingCategory::Factory, Buildings::AirFactory));
+  EXPECT_EQ(50, initial.Coins);
+}
+
+TEST_F(SaveTest, WhatTheShopDoesNotSellIsDropped) {
+  const auto old = NewGame();
+  old->Heckles[7]->index = 32767;
+  old->Heckles[7]->isOwned = true;
+  old->AddHeckle(32767);
+  old->PlayerLoadout->CurrentHeckles = {32767, 7, -2};
+  old->PlayerLoadout->SelectedBodykit = 4000;
+  Leave(*old);
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_EQ(7, game.Heckles[7]->index);
+  EXPECT_EQ(3u, game.GetHeckles().size());
+  EXPECT_EQ(std::vector{7}, game.PlayerLoadout->CurrentHeckles);
+  EXPECT_EQ(-1, game.PlayerLoadout->SelectedBodykit);
 }
 
 TEST_F(SaveTest, NoDamageBringsTheGameDown) {

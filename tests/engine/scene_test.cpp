@@ -52,13 +52,12 @@ TEST(SceneTest, StepsKeepTheirRealRateAndStandStillAtScaleZero) {
   scene.Run(1);
   EXPECT_NEAR(50, diary.steps, 1);
   scene.GetClock().SetTimeScale(0);
-  scene.GetClock().SetStepLength(0);
   scene.Run(1);
   EXPECT_NEAR(50, diary.steps, 1);
   scene.GetClock().SetTimeScale(4);
-  scene.GetClock().SetStepLength(0.08f);
   scene.Run(1);
   EXPECT_NEAR(100, diary.steps, 2);
+  EXPECT_FLOAT_EQ(0.08f, scene.GetClock().StepLength());
 }
 
 TEST(SceneTest, PlacesAreMirroredExactly) {

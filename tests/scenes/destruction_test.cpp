@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "battle/scene/destruction_statistics.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "data/model/rewards.h"
 #include "engine/component_type.h"
 #include "engine/particles.h"
 #include "engine/scene.h"
@@ -12,6 +14,8 @@
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::scenes {
+
+using data::RewardRules;
 
 TEST(RewardRulesTest, PayForMuchDestructionInLittleTime) {
   const RewardRules rules(data::ShopCatalogue::GameConfigs());
@@ -39,6 +43,30 @@ TEST(RewardRulesTest, CampaignLevelsPayOnceAndSkirmishesNever) {
   application.Mode = GameMode::Campaign;
   EXPECT_FALSE(application.PaysRewards());
   data::ApplicationModelProvider::Reset();
+}
+
+// However soon the game is closed then.
+TEST(RewardRulesTest, AVictoryIsPaidWhenItIsDecidedAndOnce) {
+  data::ApplicationModel* application = &BeginAnew();
+  application->SetSelectedLevel(1);
+  application->RecordResult(true, 12000, 300);
+  data::ApplicationModelProvider::Reset();
+  application = &data::ApplicationModelProvider::ApplicationModel();
+  const data::GameModel& game = application->GetDataProvider().GetGameModel();
+  EXPECT_EQ(1, game.NumOfLevelsCompleted());
+  EXPECT_EQ(51, game.Coins);
+  EXPECT_EQ(120, game.Credits);
+
+  application->RecordResult(true, 12000, 300);
+  EXPECT_FALSE(application->LastReward) << "a campaign level pays once";
+  application->LastReward = {1, 120};
+  battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
+  Scene scene("Results");
+  Templates::Fill(scene, "DestructionScene");
+  scene.Run(1);
+  EXPECT_FALSE(application->LastReward);
+  EXPECT_EQ(51, game.Coins) << "what was paid is only shown";
+  BeginAnew();
 }
 
 TEST(DestructionNumbersTest, AreShortWords) {

@@ -23,7 +23,8 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
   if (_wasVictory) return;
   _wasVictory = wasVictory;
   _applicationModel.Downfall = downfall;
-  _applicationModel.RecordResult(wasVictory, destructionScore);
+  _applicationModel.RecordResult(wasVictory, destructionScore,
+                                 DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime());
 }
 
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {

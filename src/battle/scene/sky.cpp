@@ -5,6 +5,7 @@
 #include "engine/animation.h"
 #include "engine/camera.h"
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/painter.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -190,10 +191,13 @@ static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats&
 
 void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName,
                                   const BackgroundImageStats& backgroundStats, IUpdater& updater, Random& weather) {
-  const auto sky = std::find_if(skies.begin(), skies.end(),
-                                [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
-  if (sky == skies.end()) throw std::invalid_argument("There is no sky " + skyMaterialName);
-  camera.sky = MaterialFetcher().GetMaterialAsync(skyMaterialName);
+  auto sky = std::find_if(skies.begin(), skies.end(),
+                          [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
+  if (sky == skies.end()) {
+    log::Error("There is no sky " + skyMaterialName);
+    sky = skies.begin();
+  }
+  camera.sky = MaterialFetcher().GetMaterialAsync(sky->skyMaterial);
   camera.tint = sky->tint;
   camera.lamps = sky->lamps;
   ShowBackground(*background, backgroundStats, camera.Aspect(), sky->coastColour);

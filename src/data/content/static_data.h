@@ -27,8 +27,9 @@ class StaticData {
   bool IsDemo() const { return false; }
   bool HasAsserts() const { return false; }
   int LastLevelWithLoot() const { return 40; }
-  // Always the same one. On a first start it becomes the player's own, which then changes.
-  const std::shared_ptr<GameModel>& InitialGameModel() const { return _initialGameModel; }
+  // What a new player has: always the same one, which nobody changes. Each new game is one of its own.
+  const std::shared_ptr<const GameModel>& InitialGameModel() const { return _initialGameModel; }
+  std::shared_ptr<GameModel> CreateInitialGameModel() const;
   const std::vector<Level>& Levels() const { return _levels; }
   const std::vector<SideQuestData>& SideQuests() const { return _sideQuests; }
   const std::map<Map, PvPLevel>& PvPLevels() const { return _pvpLevels; }
@@ -58,8 +59,6 @@ class StaticData {
   std::vector<HullKey> GetHullsUnlockedInSideQuest(int requiredSideQuestID) const;
 
  private:
-  std::shared_ptr<GameModel> CreateInitialGameModel() const;
-
   const std::vector<HullKey> _hullKeys;
   const std::vector<BuildingKey> _buildingKeys;
   const std::vector<UnitKey> _unitKeys;
@@ -70,7 +69,7 @@ class StaticData {
   const LevelStrategies _strategies;
   const PvPLevelStrategies _pvpStrategies;
   const data::SideQuestStrategies _sideQuestStrategies;
-  const std::shared_ptr<GameModel> _initialGameModel;
+  const std::shared_ptr<const GameModel> _initialGameModel;
 };
 
 using IStaticData = StaticData;

@@ -1,6 +1,7 @@
 #include "data/model/application_model.h"
 
 #include "data/model/data_provider.h"
+#include "data/model/rewards.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::data {
@@ -28,9 +29,14 @@ bool ApplicationModel::PaysRewards() const {
   return Mode != GameMode::Campaign || SelectedLevel() == _dataProvider->GetGameModel().NumOfLevelsCompleted() + 1;
 }
 
-void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore) {
+void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore, float seconds) {
   GameModel& game = _dataProvider->GetGameModel();
-  EarnsRewards = wasVictory && PaysRewards();
+  LastReward.reset();
+  if (wasVictory && PaysRewards()) {
+    const RewardRules rules(game.GameConfigs);
+    LastReward = {rules.CalculateCoins(rules.CalculateScore(seconds, destructionScore)),
+                  rules.CalculateCredits(destructionScore)};
+  }
   const bool isSideQuest = Mode == GameMode::SideQuest;
   if (Mode == GameMode::Campaign || isSideQuest) {
     const int number = isSideQuest ? SelectedSideQuestID() : SelectedLevel();
@@ -46,6 +52,7 @@ void ApplicationModel::RecordResult(bool wasVictory, int64_t destructionScore) {
     game.LifetimeDestructionScore += destructionScore;
     game.BestDestructionScore = std::max(game.BestDestructionScore, destructionScore);
   }
+  if (LastReward) return _dataProvider->GetWallet().Earn(LastReward->coins, LastReward->credits);  // saves all at once
   _dataProvider->SaveGame();
 }
 

@@ -36,9 +36,12 @@ class ApplicationModel {
   bool UserWonSkirmish = false;
   int CoinBattleLevelNum = -1;  // whose captain waits for a coin battle; -1: nobody
   std::string Downfall;         // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
-  // Of the last victory: whether it earns money, and was the first one there.
-  bool EarnsRewards = false;
-  bool WasFirstVictory = false;
+  // What the last victory has earned; nothing where none pays. It is paid when the battle is decided, and shown later.
+  struct Reward {
+    int coins = 0, credits = 0;
+  };
+  std::optional<Reward> LastReward;
+  bool WasFirstVictory = false;  // the same victory, there
   // What a match has brought. It is paid when the match is decided, and shown later.
   struct MatchReward {
     bool wasVictory = false;
@@ -51,8 +54,9 @@ class ApplicationModel {
 
   // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.
   bool PaysRewards() const;
-  // Writes down how the battle ended, as soon as that is decided: whatever the player does next, it counts.
-  void RecordResult(bool wasVictory, int64_t destructionScore);
+  // Writes down how the battle ended and pays for it, as soon as that is decided: whatever the player does next, it
+  // counts.
+  void RecordResult(bool wasVictory, int64_t destructionScore, float seconds = 0);
 
  private:
   const std::shared_ptr<data::DataProvider> _dataProvider;

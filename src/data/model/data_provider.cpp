@@ -1,5 +1,7 @@
 #include "data/model/data_provider.h"
 
+#include <filesystem>
+
 #include "data/model/cloud_save.h"
 #include "engine/log.h"
 
@@ -7,10 +9,9 @@ namespace warfleet::data {
 
 DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Serializer serializer)
     : _staticData(std::move(staticData)), _serializer(std::move(serializer)) {
-  const std::shared_ptr<GameModel>& initial = _staticData->InitialGameModel();
   if (_serializer.DoesSavedGameExist()) {
     try {
-      _gameModel = _serializer.LoadGame(*initial->PlayerLoadout);
+      _gameModel = _serializer.LoadGame(*_staticData->InitialGameModel()->PlayerLoadout);
     } catch (const UnreadableFile& unreadable) {
       log::Exception(unreadable, "The saved game stays as it is, and this one is not kept");
       _mayReplaceFile = false;
@@ -19,10 +20,11 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
       const std::string kept = _serializer.SetAsideSavedGame();
       _mayReplaceFile = !_serializer.DoesSavedGameExist();  // where nothing can be written, it stays where it is
       log::Error("A new game begins. The old one is kept as " + kept);
+      _damagedFile = std::filesystem::path(kept).filename();
     }
   }
   if (!_gameModel) {
-    _gameModel = initial;
+    _gameModel = _staticData->CreateInitialGameModel();
     _gameModel->Settings->InitialiseGraphicsSettings();
     SaveGame();
   } else if (_gameModel->PlayerLoadout->Is_buildsNull()) {

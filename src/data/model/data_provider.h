@@ -40,6 +40,8 @@ class DataProvider : public TaskOwner {
   void SaveAndReport();  // when the game ends: also to the services
   // True once, while saving fails: for whoever tells the player.
   bool TakeSaveTrouble() { return _isSavingFailing && !std::exchange(_toldOfSaveTrouble, true); }
+  // Once, after a start with a new game in place of a damaged one: the name of the file that was kept. Else empty.
+  std::string TakeDamagedFile() { return std::exchange(_damagedFile, ""); }
   // Deletes the file only: the next save writes the game as it is.
   void Reset() { _serializer.DeleteSavedGame(); }
 
@@ -105,6 +107,7 @@ class DataProvider : public TaskOwner {
   Subscription _configFetched;
   bool _mayReplaceFile = true;
   bool _isSavingFailing = false, _toldOfSaveTrouble = false;
+  std::string _damagedFile;
 };
 
 using IDataProvider = DataProvider;

@@ -178,7 +178,19 @@ void GameModel::DropUnknownItems() {
   KeepOnly(hulls, _unlockedHulls, NewHulls);
   KeepOnly(StaticPrefabKeys::Buildings::AllKeys(), _unlockedBuildings, NewBuildings);
   KeepOnly(StaticPrefabKeys::Units::AllKeys(), _unlockedUnits, NewUnits);
-  if (PlayerLoadout) PlayerLoadout->DropUnknownItems();
+  const auto keepThose = [](std::vector<int>& indices, const auto& records) {
+    std::erase_if(indices, [&](int index) { return index < 0 || index >= static_cast<int>(records.size()); });
+  };
+  keepThose(_purchasedExos, Captains);
+  keepThose(_purchasedHeckles, Heckles);
+  keepThose(_purchasedBodykits, Bodykits);
+  keepThose(_purchasedVariants, Variants);
+  if (PlayerLoadout) {
+    PlayerLoadout->DropUnknownItems();
+    if (PlayerLoadout->CurrentHeckles) keepThose(*PlayerLoadout->CurrentHeckles, Heckles);
+    if (PlayerLoadout->SelectedVariants) keepThose(*PlayerLoadout->SelectedVariants, Variants);
+    if (PlayerLoadout->SelectedBodykit >= static_cast<int>(Bodykits.size())) PlayerLoadout->SelectedBodykit = -1;
+  }
   if (Skirmish && (!Contains(hulls, Skirmish->PlayerCruiser) || !Contains(hulls, Skirmish->AICruiser)))
     Skirmish.reset();
 }

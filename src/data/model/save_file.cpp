@@ -41,12 +41,16 @@ std::string Serializer::SetAsideSavedGame() const {
   return error ? _path : aside;
 }
 
-// No save of ours has a gap among the shop's records.
+// No save of ours has a gap among the shop's records, and each stands at the place of its number.
 template <class TRecord>
 static void CheckRecords(const std::vector<std::shared_ptr<TRecord>>& records) {
-  if (std::find(records.begin(), records.end(), nullptr) != records.end()) {
+  if (std::find(records.begin(), records.end(), nullptr) != records.end())
     throw std::runtime_error("a saved game with a gap in its lists");
-  }
+}
+template <class TRecord>
+static void Number(const std::vector<std::shared_ptr<TRecord>>& records) {
+  CheckRecords(records);
+  for (size_t i = 0; i < records.size(); ++i) records[i]->index = static_cast<int>(i);
 }
 
 static std::string ReadSavedGame(const std::string& path) {
@@ -60,15 +64,15 @@ static std::string ReadSavedGame(const std::string& path) {
 std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) const {
   const auto game = std::make_shared<GameModel>(Blank{});
   nrbf::Read(ReadSavedGame(_path), *game);
-  game->DropUnknownItems();
-  CheckRecords(game->Captains);
-  CheckRecords(game->Heckles);
-  CheckRecords(game->Bodykits);
-  CheckRecords(game->Variants);
+  Number(game->Captains);
+  Number(game->Heckles);
+  Number(game->Bodykits);
+  Number(game->Variants);
   CheckRecords(game->OutstandingCaptainTransactions);
   CheckRecords(game->OutstandingHeckleTransactions);
   CheckRecords(game->OutstandingBodykitTransactions);
   CheckRecords(game->OutstandingVariantTransactions);
+  game->DropUnknownItems();
   return IsCompatible(*game) ? game : MakeCompatible(*game, initialLoadout);
 }
 

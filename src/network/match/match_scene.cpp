@@ -17,6 +17,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/rewards.h"
 #include "data/model/settings.h"
 #include "engine/fields.h"
 #include "engine/log.h"
@@ -28,7 +29,6 @@
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
 #include "network/meeting/matchmaking_screen.h"
-#include "scenes/destruction_scene.h"
 
 namespace warfleet::network {
 
@@ -179,7 +179,7 @@ void MatchCompletionHandler::Settle() {
   const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
   if (seconds > CountsAfterInS) {
-    const scenes::RewardRules rules(game.GameConfigs);
+    const data::RewardRules rules(game.GameConfigs);
     const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0,
                isGivenBack = _wasCutOff && _hasPaidArena;
     reward = {*_wasVictory,

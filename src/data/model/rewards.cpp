@@ -1,0 +1,37 @@
+#include "data/model/rewards.h"
+
+#include <algorithm>
+
+namespace warfleet::data {
+
+RewardRules::RewardRules(const std::map<std::string, int>& configs) {
+  const auto find = [&](const char* key) {
+    const auto found = configs.find(key);
+    return found == configs.end() ? 0 : found->second;
+  };
+  scoreDivider = find("scoredivider");
+  creditDivider = find("creditdivider");
+  creditMax = find("creditmax");
+  static constexpr const char* keys[] = {"coin1threshold", "coin2threshold", "coin3threshold", "coin4threshold",
+                                         "coin5threshold"};
+  std::transform(std::begin(keys), std::end(keys), coinThresholds, find);
+}
+
+int64_t RewardRules::CalculateScore(float seconds, int64_t damage) const {
+  if (damage < 1) return 0;
+  const int64_t time = scoreDivider == 0 ? 0 : static_cast<int64_t>(seconds * 250) / scoreDivider;
+  return damage * 1000 / std::max<int64_t>(time, 1);
+}
+
+int RewardRules::CalculateCoins(int64_t score) const {
+  for (int coins = 5; coins > 0; --coins) {
+    if (score >= coinThresholds[coins - 1]) return coins;
+  }
+  return 0;
+}
+
+int RewardRules::CalculateCredits(int64_t damage) const {
+  return creditDivider == 0 ? 0 : static_cast<int>(std::min<int64_t>(damage / creditDivider, creditMax));
+}
+
+}  // namespace warfleet::data
