@@ -15,12 +15,24 @@ void FloatRange::AddFields(Fields& fields) {
   fields.Add("max", max);
 }
 
+void Shade::AddFields(Fields& fields) {
+  fields.Add("colour", colour);
+  fields.Add("endAlpha", endAlpha).Within(0, 1);
+  fields.Add("size", size).Within(0, 10);
+  fields.Add("endSize", endSize).Within(0, 10);
+  fields.Add("lasts", lasts).Within(0.01, 1);
+  fields.Add("offset", offset);
+  fields.Add("joins", joins);
+  fields.Add("light", light);
+}
+
 void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("texture", texture).Main();
   fields.Add("light", light);
   fields.Add("playOnAwake", playOnAwake);
   fields.Add("looping", looping);
   fields.Add("prewarm", prewarm);
+  fields.Add("startDelay", startDelay).Within(0, 100);
   fields.Add("duration", duration).Within(0, 1000);
   fields.Add("startLifetime", startLifetime);
   fields.Add("startSpeed", startSpeed);
@@ -34,13 +46,19 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("direction", direction);
   fields.Add("spread", spread);
   fields.Add("shapeRadius", shapeRadius);
+  fields.Add("shapeWidth", shapeWidth);
   fields.Add("gravityScale", gravityScale);
   fields.Add("drag", drag);
   fields.Add("noiseStrength", noiseStrength);
   fields.Add("velocityYFactor", velocityYFactor);
   fields.Add("endSize", endSize);
+  fields.Add("swells", swells);
+  fields.Add("shrinksFrom", shrinksFrom).Within(0, 1);
   fields.Add("startColour", startColour);
   fields.Add("endColour", endColour);
+  fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
+  fields.Add("shades", shades);
+  fields.Add("pointsAhead", pointsAhead);
   fields.Add("upright", upright);
 }
 
@@ -62,11 +80,11 @@ void ParticleSystem::Play() {
     return;
   }
   _state = State::Playing;
-  _time = 0;
+  _time = -startDelay;
   _owed = 0;
   _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
-  Emit(burstCount, _lastAt, 0);
+  if (startDelay == 0) Emit(burstCount, _lastAt, 0);
   if (!prewarm) return;
   constexpr float step = 0.05f;
   for (float before = startLifetime.max; before > 0; before -= step) Advance(step);
@@ -101,7 +119,8 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   for (int i = 0; i < count; ++i) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
     const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));
-    const Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
+    Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
+    if (shapeWidth > 0) offset.x += chance({-0.5f, 0.5f}) * shapeWidth * scale;
     Particle particle{Lerp(from, to, share) + offset,
                       heading * (chance(startSpeed) * scale),
                       0,
@@ -131,6 +150,14 @@ void ParticleSystem::Advance(float seconds) {
   std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
   if (_state != State::Playing) return;
   const Vector2 at = GameObject().WorldPosition();
+  if (_time < 0) {
+    _time += seconds;
+    _lastAt = at;
+    if (_time < 0) return;
+    Emit(burstCount, at, 0);
+    seconds = _time;
+    _time = 0;
+  }
   const float emitting = looping ? seconds : std::min(seconds, duration - _time);
   _time += seconds;
   _owed += rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
@@ -155,11 +182,30 @@ void ParticleSystem::Draw(Painter& painter) const {
   static std::vector<Painter::Spot> spots;
   spots.clear();
   for (const Particle& particle : _particles) {
-    const float share = particle.age / particle.lifetime;
-    spots.push_back(
-        {particle.at, particle.size * Lerp(1, endSize, share), particle.turn, Lerp(startColour, endColour, share)});
+    const float share = particle.age / particle.lifetime, left = 1 - share;
+    float size = particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
+    if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
+    const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
+    spots.push_back({particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn, colour});
   }
-  painter.Spots(texture, spots, light);
+  if (shades.empty()) return painter.Spots(texture, spots, light);
+  static std::vector<Painter::Spot> shaded;
+  for (auto first = shades.begin(), next = first; first != shades.end(); first = next) {
+    next = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
+    shaded.clear();
+    for (size_t i = 0; i < spots.size(); ++i) {
+      const Painter::Spot& spot = spots[i];
+      for (auto shade = first; shade != next; ++shade) {
+        const float share = _particles[i].age / _particles[i].lifetime / shade->lasts;
+        if (share >= 1) continue;
+        Colour colour = spot.colour * shade->colour;
+        colour.a *= Lerp(1, shade->endAlpha, share);
+        shaded.push_back({spot.at + shade->offset * spot.size, spot.size * Lerp(shade->size, shade->endSize, share),
+                          spot.turn, colour});
+      }
+    }
+    painter.Spots(texture, shaded, first->light);
+  }
 }
 
 }  // namespace warfleet

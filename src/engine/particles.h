@@ -14,6 +14,20 @@ struct FloatRange {
   void AddFields(Fields& fields);
 };
 
+// One of the colours in which a cloud is drawn. All particles are drawn in the first one, then all in the next, so that
+// they melt into one shape: a white heart in a red fire.
+struct Shade {
+  Colour colour;
+  float endAlpha = 1;
+  float size = 1;  // share of the particle's own, and what it grows to
+  float endSize = 1;
+  float lasts = 1;     // share of a life; then it has gone
+  Vector2 offset;      // in the world, in sizes of the particle
+  bool joins = false;  // drawn with the one before, particle by particle: each stands out from those behind it
+  Light light = Light::Sky;
+  void AddFields(Fields& fields);
+};
+
 class ParticleSystem final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -39,6 +53,7 @@ class ParticleSystem final : public Component {
   bool playOnAwake = true;
   bool looping = false;
   bool prewarm = false;  // starts as if it had been playing for long
+  float startDelay = 0;  // seconds until it begins
   float duration = 1;    // of the emission, when it does not loop
   FloatRange startLifetime{1, 1};
   FloatRange startSpeed{1, 1};
@@ -52,14 +67,20 @@ class ParticleSystem final : public Component {
   float direction = 90;        // degrees; 90 is up in the object's frame
   float spread = 0;            // degrees to both sides
   float shapeRadius = 0;
+  float shapeWidth = 0;  // they begin anywhere along a level line as long as this
   float gravityScale = 0;
   float drag = 0;
   float noiseStrength = 0;
   float velocityYFactor = 1;
-  float endSize = 1;  // share of the starting size at the end of a life
+  float endSize = 1;      // share of the starting size at the end of a life
+  bool swells = false;    // it grows fast at first, then hardly
+  float shrinksFrom = 1;  // share of a life, after which it dwindles to nothing
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  bool upright = false;  // directions and turns are those of the world, whatever its parents do
+  float fadesFrom = 0;  // share of a life, until which it keeps its first colour
+  std::vector<Shade> shades;
+  bool pointsAhead = false;  // turned along its way: sparks
+  bool upright = false;      // directions and turns are those of the world, whatever its parents do
 
   struct Particle {
     Vector2 at, velocity;

@@ -1,6 +1,7 @@
 #include "battle/combat/effects.h"
 
 #include "battle/assembly.h"
+#include "battle/hulls/i_cruiser.h"
 #include "core/random_generator.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/animation.h"
@@ -10,11 +11,12 @@
 #include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/templates.h"
 
 namespace warfleet::battle {
 
 static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController,
-                                ScreenShake, ProjectileTrail, SmokeInitialiser, BarrelAnimation,
+                                OnTheWater, ScreenShake, ProjectileTrail, SmokeInitialiser, BarrelAnimation,
                                 BroadcastingAnimationController, MovementEffect>
     registered;
 
@@ -47,7 +49,13 @@ void ParticleSystemGroup::Stop() {
   for (ParticleSystem* system : Systems()) system->Stop();
 }
 
+void ExplosionController::AddFields(Fields& fields) { fields.Add("light", _light).Optional(); }
+
 void ExplosionController::Initialise() {
+  if (_light) {
+    _ownLight = &Templates::Clone(*_light.root, GetScene()).Get<ExplosionController>();
+    _ownLight->Initialise();
+  }
   for (const ParticleSystem* system : Systems()) {
     Listen(system->Stopped(), [this] {
       if (++_systemsCompletedCount < Systems().size()) return;
@@ -64,7 +72,10 @@ void ExplosionController::Activate(const Vector2& position) {
   GameObject().SetActive(true);
   _systemsCompletedCount = 0;
   Play();
+  if (_ownLight) _ownLight->Activate(position);
 }
+
+void OnTheWater::OnSwitchedOn() { GameObject().SetWorldPosition({GameObject().WorldPosition().x, WaterLine}); }
 
 void ScreenShake::AddFields(Fields& fields) {
   fields.Add("shakeDuration", shakeDuration).Main().Within(0, 10);

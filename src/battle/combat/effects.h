@@ -5,6 +5,7 @@
 #include "battle/hulls/monitors.h"
 #include "core/pool.h"
 #include "engine/particles.h"
+#include "engine/template.h"
 
 namespace warfleet {
 class Animator;
@@ -57,13 +58,22 @@ inline const char* NamesOf(ExplosionKind) {
 // Complete in one call: placed, shown, and back in its pool once the last particle has gone.
 class ExplosionController : public ParticleSystemGroup, public IExplosion {
  public:
+  void AddFields(Fields& fields) override;
   void Initialise();
   void Activate(const Vector2& position) override;
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
+  Template<ExplosionController> _light;  // what shines over everything, while the blast itself stands among the ships
+  ExplosionController* _ownLight = nullptr;
   size_t _systemsCompletedCount = 0;
   Event<> _deactivated;
+};
+
+// A part of an explosion that lies on the water, however high the rest of it is.
+class OnTheWater final : public Component {
+ public:
+  void OnSwitchedOn() override;
 };
 
 // Beside an explosion: the view trembles for a moment, wherever the player is looking.

@@ -22,6 +22,7 @@ CruiserDestroyedMonitor::CruiserDestroyedMonitor(ICruiser& playerCruiser, ICruis
 }
 
 void CruiserDeathExplosion::AddFields(Fields& fields) {
+  ExplosionController::AddFields(fields);
   fields.Add("wreckRenders", wreckRenders);
   fields.Add("sinking", _sinking).Child(".");
 }
