@@ -23,6 +23,7 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "guns.h"
 #include "many_battles.h"
 #include "person.h"
 #include "uses.h"
@@ -1049,6 +1050,7 @@ int main(int count, char** arguments) {
   const int rounds = isListed ? (count > 3 ? std::atoi(arguments[3]) : 1) : count > 2 ? std::atoi(arguments[2]) : 1;
   if (count > 3 + isListed) s_seed = std::strtoull(arguments[3 + isListed], nullptr, 10);
   if (const char* const processes = std::getenv("PROCESSES")) s_processes = std::atoi(processes);
+  if (what == "guns") return ShowGuns(s_processes) ? 0 : 1;
   if (what == "uses") {
     ShowUses(rounds, s_seed, s_processes);
     return 0;

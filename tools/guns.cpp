@@ -1,0 +1,194 @@
+#include "guns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <optional>
+
+#include "battle/battle.h"
+#include "battle/buildables/build_speed.h"
+#include "battle/buildables/shields.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
+#include "core/i_prefab_key.h"
+#include "data/content/static_prefab_keys.h"
+#include "engine/scene.h"
+#include "many_battles.h"
+
+namespace warfleet {
+
+using namespace battle;
+using Buildings = data::StaticPrefabKeys::Buildings;
+using Units = data::StaticPrefabKeys::Units;
+using Hulls = data::StaticPrefabKeys::Hulls;
+
+namespace {
+
+constexpr float minutes = 5;
+
+// A gun on deck, or a few ships or aircraft.
+struct Weapon {
+  std::string name;
+  std::optional<data::BuildingKey> gun;
+  std::optional<data::UnitKey> unit;
+};
+
+// A shield, or something that shoots down what flies.
+struct Cover {
+  data::BuildingKey key;
+  bool isAgainstAircraft;
+};
+
+// Of whatever stands behind the protection, and of the protection itself. It may be destroyed in the end.
+struct Damage {
+  float behind = 0, shields = 0;
+  float minutes = 0;  // none: not played
+  bool isDestroyed = false;
+};
+
+BattleRules Rules(const data::HullKey& attacker, const data::HullKey& defender) {
+  BattleRules rules;
+  rules.isRich = true;  // everything costs one drone
+  rules.Of(Faction::Blues) = {.isPerson = true, .hull = attacker};
+  rules.Of(Faction::Reds) = {.isPerson = true, .hull = defender};
+  return rules;
+}
+
+// A scene in which both sides have all that they ask for at once.
+class Range final {
+ public:
+  Range(const data::HullKey& attacker, const data::HullKey& defender)
+      : _battle(_scene, BattleSetup{.rules = Rules(attacker, defender)}) {
+    for (const Faction side : {Faction::Blues, Faction::Reds}) {
+      _battle.BuildSpeedOf(side).SetBuildSpeed(BuildSpeed::VeryFast);
+      _battle.Of(side).DroneManager().SetNumOfDrones(100);
+    }
+  }
+
+  IBuilding* Build(Faction side, const data::BuildingKey& key) {
+    Cruiser& cruiser = _battle.Of(side);
+    const auto& prefab = _battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+    if (!cruiser.SlotAccessor().IsSlotAvailable(prefab.Buildable().GetSlotSpecification())) return nullptr;
+    IBuilding& building = cruiser.ConstructBuilding(
+        prefab, *cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
+    for (int i = 0; i < 600 && building.GetBuildableState() != BuildableState::Completed; ++i) _scene.Run(0.1, 0.1);
+    return building.GetBuildableState() == BuildableState::Completed ? &building : nullptr;
+  }
+
+  bool Attack(const Weapon& weapon) {
+    if (weapon.gun) return Build(Faction::Blues, *weapon.gun);
+    const bool isShip = weapon.unit->GetUnitCategory() == UnitCategory::Naval;
+    IFactory* const factory =
+        dynamic_cast<IFactory*>(Build(Faction::Blues, isShip ? Buildings::NavalFactory : Buildings::AirFactory));
+    if (!factory) return false;
+    constexpr int numOfUnits = 5;
+    _made = factory->UnitCompleted().Subscribe([this, factory](const UnitCompletedEventArgs&) {
+      if (++_numOfUnits == numOfUnits) factory->PauseBuildingUnit();
+    });
+    factory->StartBuildingUnit(_battle.Factories().PrefabFactory().GetUnitWrapperPrefab(*weapon.unit));
+    return true;
+  }
+
+  Damage Measure(const Weapon& weapon) {
+    Damage damage;
+    std::vector<Subscription> listening;
+    const auto watch = [&listening](ITarget& target, float& lost) {
+      listening.push_back(target.HealthChanged().Subscribe([&target, &lost, before = target.Health()]() mutable {
+        lost += std::max(0.0f, before - target.Health());
+        before = target.Health();
+      }));
+    };
+    Cruiser& defender = _battle.Theirs();
+    defender.DroneManager().SetNumOfDrones(0);  // nobody repairs
+    watch(defender, damage.behind);
+    for (IBuilding* building : defender.BuildingMonitor().AliveBuildings()) {
+      Shield* const shield = building->GameObject().FindBelow<Shield>();
+      watch(*building, shield ? damage.shields : damage.behind);
+      if (shield) listening.push_back(building->Destroyed().Subscribe([&damage] { damage.isDestroyed = true; }));
+      if (shield) watch(*shield, damage.shields);
+    }
+    if (!Attack(weapon)) return {};
+    for (; damage.minutes < minutes && !defender.IsDestroyed(); damage.minutes += 1.0f / 60) _scene.Run(1, 0.1);
+    return damage;
+  }
+
+ private:
+  Scene _scene{"Range"};
+  Battle _battle;
+  Subscription _made;
+  int _numOfUnits = 0;
+};
+
+bool Attacks(const IBuildable& buildable, TargetType type) {
+  return std::ranges::find(buildable.AttackCapabilities(), type) != buildable.AttackCapabilities().end();
+}
+bool AttacksHulls(const IBuildable& buildable) {
+  return Attacks(buildable, TargetType::Cruiser) || Attacks(buildable, TargetType::Buildings);
+}
+
+void FindWeapons(std::vector<Weapon>& weapons, std::vector<Cover>& covers) {
+  Scene scene("Prefabs");
+  Battle battle(scene, BattleSetup{.rules = Rules(Hulls::Trident, Hulls::Trident)});
+  IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
+  for (const data::BuildingKey& key : Buildings::AllKeys()) {
+    const IBuilding& building = prefabs.GetBuildingWrapperPrefab(key).Buildable();
+    if (building.GameObject().FindBelow<Shield>() || Attacks(building, TargetType::Rocket))
+      covers.push_back({key, Attacks(building, TargetType::Aircraft)});
+    if (AttacksHulls(building)) weapons.push_back({key.PrefabName(), key, {}});
+  }
+  for (const data::UnitKey& key : Units::AllKeys()) {
+    if (AttacksHulls(prefabs.GetUnitWrapperPrefab(key).Buildable())) weapons.push_back({key.PrefabName(), {}, key});
+  }
+}
+
+}  // namespace
+
+bool ShowGuns(int processes) {
+  std::vector<Weapon> weapons;
+  std::vector<Cover> covers;
+  FindWeapons(weapons, covers);
+  if (const char* const only = std::getenv("ONLY"))
+    std::erase_if(weapons, [&](const Weapon& weapon) { return weapon.name != only; });
+  const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
+  const size_t columns = covers.size() + 1;
+  const std::vector<Damage> damages =
+      InProcesses<Damage>(weapons.size() * hulls.size() * columns, processes, [&](size_t i, Damage& damage) {
+        const data::HullKey& hull = hulls[i / columns % hulls.size()];
+        const Weapon& weapon = weapons[i / columns / hulls.size()];
+        const Cover* const cover = i % columns > 0 ? &covers[i % columns - 1] : nullptr;
+        const bool isAircraft = weapon.unit && weapon.unit->GetUnitCategory() == UnitCategory::Aircraft;
+        if (cover && cover->isAgainstAircraft && isAircraft) return;  // it is there to shoot them all down
+        Range range(Hulls::Longbow, hull);                            // which has a place for everything
+        if (!range.Build(Faction::Reds, Buildings::DroneStation)) return;
+        if (cover && !range.Build(Faction::Reds, cover->key)) return;
+        damage = range.Measure(weapon);
+      });
+
+  std::printf(
+      "Damage a minute to a hull with a builder bay, in %.0f minutes, and in brackets to what protects it\n%-34s%14s",
+      minutes, "", "bare");
+  for (const Cover& cover : covers) std::printf("%20s", cover.key.PrefabName().c_str());
+  int nothing = 0;
+  for (size_t i = 0; i < damages.size(); ++i) {
+    const Damage& damage = damages[i];
+    if (i % columns == 0) {
+      std::printf("\n%-18s%-16s", weapons[i / columns / hulls.size()].name.c_str(),
+                  hulls[i / columns % hulls.size()].PrefabName().c_str());
+    }
+    const bool isNothing = damage.minutes > 0 && damage.behind < 1 && !damage.isDestroyed;
+    nothing += isNothing;
+    char cell[40] = "-";  // no place for it
+    if (damage.minutes > 0) {
+      std::snprintf(cell, sizeof(cell), "%s%.0f (%.0f)", isNothing ? "NOTHING " : "", damage.behind / damage.minutes,
+                    damage.shields / damage.minutes);
+    }
+    std::printf("%*s", i % columns == 0 ? 14 : 20, cell);
+  }
+  std::printf("\n%d times nothing\n", nothing);
+  return nothing == 0;
+}
+
+}  // namespace warfleet
