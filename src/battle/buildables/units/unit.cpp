@@ -9,6 +9,7 @@
 #include "engine/audio.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
+#include "engine/picture.h"
 #include "engine/random.h"
 
 namespace warfleet::battle {
@@ -27,6 +28,17 @@ void Unit::AddFields(Fields& fields) {
   fields.Add("rigidBody", rigidBody).Child(".");
   fields.Add("maxVelocityInMPerS", maxVelocityInMPerS).Within(0, 100);
   fields.Add("engineAudioSource", _engineAudioSource).Child("EngineAudioSource");
+}
+
+// Whoever is put together from parts is hit wherever the finished thing is seen.
+void Unit::OnLoaded() {
+  BoxCollider* const collider = GameObject().Find<BoxCollider>();
+  const Picture* const finished = GameObject().GetBelow<BuildableProgressController>().Sprite();
+  if (collider && finished && collider->size == BoxCollider().size) {
+    collider->size = finished->box.Size();
+    collider->offset = finished->box.Centre();
+  }
+  Buildable::OnLoaded();
 }
 
 void Unit::StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) {

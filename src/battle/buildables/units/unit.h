@@ -18,6 +18,7 @@ namespace warfleet::battle {
 class Unit : public Buildable, public virtual IUnit {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;
   using Buildable::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Activate(const BuildableActivationArgs& args) override;
