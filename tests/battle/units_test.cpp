@@ -7,6 +7,7 @@
 #include "battle/buildables/units/great_ships.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "engine/animation.h"
+#include "engine/physics.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -225,6 +226,17 @@ TEST(ShipTest, WhatMayShootAtCruisersReachesThem) {
   }
 }
 
+// From one made of parts shells once fell into the sea.
+TEST(ShipTest, IsHitWhereverItIsSeen) {
+  Fleet fleet;
+  for (const data::UnitKey& key : Units::AllKeys()) {
+    const auto& unit = dynamic_cast<const Unit&>(fleet.Prefab(key).Buildable());
+    const BoxCollider& collider = unit.GameObject().Get<BoxCollider>();
+    EXPECT_GE(collider.size.x, 0.9f * unit.Size().x) << key.PrefabName();
+    EXPECT_GE(collider.size.y, 0.9f * unit.Size().y) << key.PrefabName();
+  }
+}
+
 TEST(ShipTest, KeepsTheDistanceThatItsGunsAllow) {
   for (const data::UnitKey* enemyKey : {&Units::AttackBoat, &Units::Frigate, &Units::GlassCannoneer}) {
     Fleet fleet;
@@ -244,18 +256,20 @@ TEST(ShipTest, KeepsTheDistanceThatItsGunsAllow) {
   }
 }
 
-// One that reaches the cruiser from afar makes room for the next, unless there are guns that would sink it.
-TEST(ShipTest, ClosesUpToAnUnarmedCruiserOnly) {
-  for (const bool isArmed : {false, true}) {
+// Those that reach the cruiser from afar don't block their own slip, whatever shoots at them.
+TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
+  for (const data::UnitKey* key :
+       {&Units::Frigate, &Units::Destroyer, &Units::SiegeDestroyer, &Units::GlassCannoneer, &Units::RocketTurtle}) {
     Fleet fleet;
     fleet.battle.opponent->MakeInvincible();
-    if (isArmed) fleet.battle.Build(Buildings::AntiShipTurret, Faction::Reds);
+    fleet.battle.Build(Buildings::AntiShipTurret, Faction::Reds);
     IFactory& factory = fleet.BuildFactory();
-    factory.StartBuildingUnit(fleet.Prefab(Units::Frigate));
-    const IUnit& first = fleet.Next(factory);
-    fleet.battle.Run(30);
-    EXPECT_EQ(isArmed, fleet.Alive().size() == 1);
-    EXPECT_EQ(first.MaxHealth(), first.Health());
+    factory.StartBuildingUnit(fleet.Prefab(*key));
+    int finished = 0;
+    const Subscription completions =
+        factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs&) { ++finished; });
+    fleet.battle.Run(60);
+    EXPECT_GE(finished, 2) << key->PrefabName();
   }
 }
 

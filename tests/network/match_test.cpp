@@ -62,6 +62,12 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     for (const Faction side : {Faction::Blues, Faction::Reds})
       devices.host->GetBattle().Of(side).MakeInvincible();  // until all has been built
     for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
+      // Great ships need much room before the bow.
+      for (const Faction side : {Faction::Blues, Faction::Reds}) {
+        if (part == 1) continue;
+        for (battle::IUnit* unit : std::vector(devices.host->GetBattle().Of(side).UnitMonitor().AliveUnits()))
+          unit->Destroy();
+      }
       PlayOn(devices, left, right, 30);
       ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
       for (const NetworkObject* object : devices.guest->GetStream().Objects()) {

@@ -105,14 +105,7 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-static bool HasGunsAgainstShips(const ICruiser& cruiser) {
-  return std::ranges::any_of(cruiser.BuildingMonitor().AliveBuildings(), [](const IBuilding* building) {
-    return building->GetBuildableState() == BuildableState::Completed &&
-           TargetTypes(building->AttackCapabilities()).Has(TargetType::Ships);
-  });
-}
-
-// A ship that fights from there goes on for the next one, unless that would be its end.
+// A ship that lies there, since it reaches the enemy already, goes on for the next one.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
@@ -125,8 +118,7 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
         other->GetBuildableState() != BuildableState::Completed)
       continue;
     isFree = false;
-    IShip* const ship = dynamic_cast<IShip*>(other);
-    if (ship && !HasGunsAgainstShips(EnemyCruiser())) ship->GiveWay();
+    if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
   return isFree;
 }
