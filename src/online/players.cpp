@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "online/agreed.h"
+
 namespace warfleet::online {
 
 using soci::into;
@@ -79,7 +81,7 @@ grpc::Status BoardsService::FetchConfiguration(grpc::ServerContext* context, con
 
 static void CheckBoard(const std::string& leaderboard) {
   // One more needs a new version of the game, so it may need one of the service too.
-  if (leaderboard != "WF-PvP1v1Leaderboard") throw Invalid("There is no such leaderboard.");
+  if (leaderboard != Leaderboard) throw Invalid("There is no such leaderboard.");
 }
 
 grpc::Status BoardsService::AddScore(grpc::ServerContext* context, const ScoreRequest* request, Nothing*) {

@@ -6,10 +6,6 @@
 
 namespace warfleet::online {
 
-static constexpr double bytesPerSecond = 256 * 1024, mostAtOnce = 512 * 1024;
-static constexpr size_t mostWaiting =
-    2 * 1024 * 1024;                         // for a device that does not keep up; more than one guest can send at once
-static constexpr size_t leastCounted = 256;  // a frame's own cost, however small it is
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
 
@@ -107,7 +103,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   void Send(Frame frame) {
     if (_isOver) return;
     _bytesWaiting += frame.ByteSizeLong();
-    if (_bytesWaiting > mostWaiting) {
+    if (_bytesWaiting > MostBytesWaiting) {
       _isOver = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device did not keep up."};
       _context.TryCancel();
@@ -228,10 +224,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   bool IsWithinLimits() {
     const Clock::time_point now = Clock::now();
     const double seconds = std::chrono::duration<double>(now - std::exchange(_lastFrame, now)).count();
-    const size_t size = std::max(_incoming.data().size(), leastCounted);
-    _allowance = std::min(_allowance + seconds * bytesPerSecond, mostAtOnce) - static_cast<double>(size);
+    const size_t size = std::max(_incoming.data().size(), LeastBytesCounted);
+    _allowance = std::min(_allowance + seconds * MostBytesPerSecond, MostBytesAtOnce) - static_cast<double>(size);
     if (_relay.WasAway()) _allowance = std::max(_allowance, 0.0);  // it has piled up here
-    if (_allowance >= 0 && size <= longestFrame) return true;
+    if (_allowance >= 0 && size <= LongestMessage) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
   }
@@ -278,7 +274,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
-  double _allowance = mostAtOnce;
+  double _allowance = MostBytesAtOnce;
   Clock::time_point _lastFrame = Clock::now();
   bool _hasKnocked = false;
   bool _hasJoined = false;

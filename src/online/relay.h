@@ -14,6 +14,7 @@
 #include <thread>
 #include <vector>
 
+#include "online/agreed.h"
 #include "online/online.grpc.pb.h"
 
 namespace warfleet::online {
@@ -43,8 +44,6 @@ class RelayService final : public Relay::CallbackService {
   void Interrupt();  // the service ends, the matches do not: their players look for them elsewhere
 
   grpc::ServerBidiReactor<Frame, Frame>* Carry(grpc::CallbackServerContext* context) override;
-
-  static constexpr size_t longestFrame = 256 * 1024;
 
  private:
   using Clock = std::chrono::steady_clock;

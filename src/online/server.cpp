@@ -158,7 +158,7 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address()
                                                                                : settings.publicAddress);
   grpc::ServerBuilder builder;
-  constexpr int second = 1000, longestCall = 300 * 1024;
+  constexpr int second = 1000, longestCall = LongestMessage + 44 * 1024;  // and what is around it
   builder.SetMaxReceiveMessageSize(longestCall);
   builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 300 * second);

@@ -35,14 +35,9 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
-// Operators may keep some of them closed.
-int ArenaSelectPanelScreenController::NumOfOpenArenas() const {
-  return std::clamp(static_cast<int>(Services().data.GetGameModel().Arenas.size()) - 1, 1, NumOfArenas);
-}
-
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
-  _index = std::clamp(_index, 0, NumOfOpenArenas() - 1);
+  _index = std::clamp(_index, 0, Services().data.GetGameModel().NumOfOpenArenas() - 1);
   battleButton->SetInteractable(true);
   battleButton->GameObject().SetActive(true);
   loadingSpinner->SetActive(false);
@@ -57,9 +52,9 @@ static const Picture* PictureOf(int arena) {
 
 void ArenaSelectPanelScreenController::UpdateValueStrings() {
   const data::GameModel& game = Services().data.GetGameModel();
-  const data::Arena& arena = game.Arenas.at(static_cast<size_t>(_index) + 1);
+  const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
   picture->SetSprite(PictureOf(_index));
-  arenaName->SetText(Services().screensStrings.GetString("Arena0" + std::to_string(_index + 1) + "Name"));
+  arenaName->SetText(Services().screensStrings.GetString(data::ArenaNameKey(data::ArenaAt(_index))));
   const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
     text.SetText(texts::Grouped(cost));
     text.SetColour(owned < cost ? Colour::Bytes(0xe8, 0x49, 0x2f) : ui::Cream);
@@ -68,12 +63,12 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   showCost(*costCredits, arena.costcredits, game.Credits);
   prizeCoins->SetText(texts::Grouped(arena.prizecoins));
   prizeCredits->SetText(texts::Grouped(arena.prizecredits));
-  nextButton->SetInteractable(_direction == 0 && _index < NumOfOpenArenas() - 1);
+  nextButton->SetInteractable(_direction == 0 && _index < game.NumOfOpenArenas() - 1);
   previousButton->SetInteractable(_direction == 0 && _index > 0);
 }
 
 void ArenaSelectPanelScreenController::ShowArena(int index) {
-  if (_direction != 0 || index < 0 || index >= NumOfOpenArenas()) return;
+  if (_direction != 0 || index < 0 || index >= Services().data.GetGameModel().NumOfOpenArenas()) return;
   lastPicture->SetSprite(PictureOf(_index));
   lastPicture->GameObject().SetActive(true);
   _direction = index > _index ? 1 : -1;
@@ -117,7 +112,7 @@ void ArenaSelectPanelScreenController::StartBattle() {
   const auto refuse = [this](const char* reason) { ui::MessageBox::Tell(Services().screensStrings.GetString(reason)); };
   if (!CanMeetPlayers(Services().data)) return refuse("OfflineOnlySubtitle");
   data::GameModel& game = Services().data.GetGameModel();
-  const data::Arena& arena = game.Arenas.at(static_cast<size_t>(_index) + 1);
+  const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
   if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
   if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
   battleButton->SetInteractable(false);

@@ -14,8 +14,6 @@ namespace warfleet::screens {
 
 class ArenaSelectPanelScreenController final : public ScreenController {
  public:
-  static constexpr int NumOfArenas = 9;
-
   // Through the online service, or straight to a device that was named on the command line.
   static bool CanMeetPlayers(const data::DataProvider& data);
 
@@ -29,7 +27,6 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void StartBattle();
 
  private:
-  int NumOfOpenArenas() const;
   void ShowArena(int index);
   void UpdateValueStrings();
   void Place(ui::Image& picture, float share);

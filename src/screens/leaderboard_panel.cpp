@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "online/agreed.h"
 #include "ui/figure.h"
 
 namespace warfleet::screens {
@@ -60,7 +61,7 @@ Task<> LeaderboardPanelScreenController::Refresh() {
     const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
     if (isConnected) {
       const std::vector<ILeaderboards::Score> scores =
-          co_await warfleet::Services::Current().leaderboards->GetScores(leaderboard);
+          co_await warfleet::Services::Current().leaderboards->GetScores(online::Leaderboard);
       Show(scores);
       isAnswered = true;
     }

@@ -25,7 +25,6 @@ class LeaderboradPanel final : public Component {
 
 class LeaderboardPanelScreenController final : public ScreenController {
  public:
-  static constexpr const char* leaderboard = "WF-PvP1v1Leaderboard";
   void AddFields(Fields& fields) override;
   void OnPresenting() override { Refresh(); }
 

@@ -431,10 +431,11 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   EXPECT_EQ("CaptainExo000", player.playerCaptainPrefabName);
   EXPECT_EQ(-1, player.playerBodykit);
   EXPECT_TRUE(player.variants.empty());
-  const std::optional<MatchRecord> record = MatchRecord::Decode(MatchRecord{player, player, 3}.Encode(Faction::Reds));
+  const std::optional<MatchRecord> record =
+      MatchRecord::Decode(MatchRecord{player, player, data::Map::UACBattleNight}.Encode(Faction::Reds));
   ASSERT_TRUE(record);
   EXPECT_EQ(Faction::Reds, record->mine);
-  EXPECT_EQ(3, record->map);
+  EXPECT_EQ(data::Map::UACBattleNight, record->map);
   EXPECT_FALSE(MatchRecord::Decode("{\"host\": 5}"));
   player.playerHullPrefabName = "Canoe";
   EXPECT_FALSE(Accept(player));
@@ -527,7 +528,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     data::ApplicationModel& application = BeginAnew();
     data::GameModel& game = application.GetDataProvider().GetGameModel();
     game.Credits = 1000;
-    MatchRecord record{.map = 3};
+    MatchRecord record{.map = data::Map::UACBattleNight};
     record.host.playerRating = record.guest.playerRating = 1200;
     game.SetBattleWinScore(1200);
     battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();

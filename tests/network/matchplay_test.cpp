@@ -118,7 +118,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   EXPECT_EQ(again.service.PlayerId(), right.host.playerId);
   EXPECT_EQ(bob.service.PlayerId(), left.guest.playerId);
   EXPECT_EQ("", right.host.ticket);
-  EXPECT_EQ(static_cast<int>(data::Map::UACArena), left.map);
+  EXPECT_EQ(data::Map::UACArena, left.map);
   EXPECT_NE(left.mine, right.mine);
   EXPECT_TRUE(server.IsPlaying());
 

@@ -1,6 +1,7 @@
 // The battles that there are: whom the player meets, under which sky, and to which music.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
@@ -49,6 +50,12 @@ inline const char* NamesOf(Map) {
   return "PracticeWreckyards OzPenitentiary SanFranciscoFightClub UACBattleNight NuclearDome UACArena RioBattlesport "
          "UACUltimate MercenaryOne";
 }
+
+constexpr int NumOfArenas = static_cast<int>(Map::MercenaryOne) + 1;
+// A saved game or another device may say any number.
+inline Map ArenaAt(int number) { return static_cast<Map>(std::clamp(number, 0, NumOfArenas - 1)); }
+// Of its name in the "ScreensScene" texts.
+inline std::string ArenaNameKey(Map map) { return "Arena0" + std::to_string(static_cast<int>(map) + 1) + "Name"; }
 
 struct PvPLevel {
   int Num = 0;

@@ -18,7 +18,7 @@ class StaticData {
   static constexpr int NUM_OF_LEVELS = 31;  // the levels above are secret
   static constexpr int NUM_OF_STANDARD_LEVELS = 31;
   static constexpr int NUM_OF_SIDEQUESTS = 24;
-  static constexpr int NUM_OF_PvPLEVELS = 9;
+  static constexpr int NUM_OF_PvPLEVELS = NumOfArenas;
   static constexpr int NUM_OF_LEVELS_IN_DEMO = 7;
   static constexpr int MIN_AVAILABILITY_LEVEL_NUM = 2;
 

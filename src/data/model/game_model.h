@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "data/content/levels.h"
 #include "data/model/hotkeys_model.h"
 #include "data/model/loadout.h"
 #include "data/model/records.h"
@@ -47,8 +48,10 @@ class GameModel {
   bool HasSyncdShop = false;
   bool IsDoneMigration = false;
 
-  // Matches between two players. The arena of map m is the one at m + 1.
+  // Matches between two players. The first row is no arena. Operators may keep the last ones closed.
   std::vector<Arena> Arenas;
+  int NumOfOpenArenas() const { return std::clamp(static_cast<int>(Arenas.size()) - 1, 1, NumOfArenas); }
+  const Arena& ArenaOf(Map map) const { return Arenas.at(static_cast<size_t>(map) + 1); }
   std::string PlayerName;
   std::string QueueName;
   int GameMap = 0;

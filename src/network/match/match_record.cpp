@@ -17,7 +17,7 @@ using namespace data::StaticPrefabKeys;
 std::string MatchRecord::Encode(battle::Faction receiver) const {
   return nlohmann::json{{"host", host.Encode()},
                         {"guest", guest.Encode()},
-                        {"map", map},
+                        {"map", static_cast<int>(map)},
                         {"isOnLeft", receiver == battle::Faction::Blues}}
       .dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
 }
@@ -35,7 +35,7 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   const auto map = json.find("map");
   const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
   const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
-  return MatchRecord{*std::move(host), *std::move(guest), std::clamp(number, 0, 8),
+  return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(number),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
 
@@ -57,7 +57,7 @@ static std::optional<data::HullKey> FindHull(const std::string& name) {
 battle::BattleRules MatchRecord::Rules() const {
   battle::BattleRules rules;
   rules.mode = GameMode::PvP_1VS1;
-  rules.level = map + 1;
+  rules.level = static_cast<int>(map) + 1;
   rules.combat = battle::CombatRules::OfMatch();
   for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
     const ConnectionPayload& player = Of(side);

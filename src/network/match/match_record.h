@@ -6,14 +6,15 @@
 #include <string_view>
 
 #include "battle/battle_context.h"
+#include "data/content/levels.h"
 #include "network/meeting/connection_methods.h"
 
 namespace warfleet::network {
 
 struct MatchRecord {
-  ConnectionPayload host;                         // on the left
-  ConnectionPayload guest;                        // on the right
-  int map = 0;                                    // the arena
+  ConnectionPayload host;   // on the left
+  ConnectionPayload guest;  // on the right
+  data::Map map{};
   battle::Faction mine = battle::Faction::Blues;  // the side of whoever holds this record
 
   std::string Encode(battle::Faction receiver) const;

@@ -29,6 +29,7 @@
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
 #include "network/meeting/matchmaking_screen.h"
+#include "online/agreed.h"
 
 namespace warfleet::network {
 
@@ -46,7 +47,7 @@ static std::string CommonText(const std::string& key) {
 }
 
 static const data::Arena& ArenaOf(const MatchRecord& record, const data::ApplicationModel& application) {
-  return application.GetDataProvider().GetGameModel().Arenas.at(static_cast<size_t>(record.map) + 1);
+  return application.GetDataProvider().GetGameModel().ArenaOf(record.map);
 }
 
 // ---------------------------------------------------------------- score and rating
@@ -149,7 +150,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
 
 Task<> MatchCompletionHandler::TellRating() {
   try {
-    co_await Services::Current().leaderboards->AddScore("WF-PvP1v1Leaderboard",
+    co_await Services::Current().leaderboards->AddScore(online::Leaderboard,
                                                         _application.GetDataProvider().GetGameModel().BattleWinScore());
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
@@ -236,7 +237,7 @@ Task<> PvPBattleSceneGod::Open() {
 
 // Where two players meet. The name over the enemy's cruiser is his.
 static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, const data::DataProvider& data) {
-  const data::PvPLevel& level = data.GetPvPLevel(static_cast<data::Map>(record.map));
+  const data::PvPLevel& level = data.GetPvPLevel(record.map);
   const ConnectionPayload& opponent = record.Of(battle::Opposite(mine));
   const auto captains = data::StaticPrefabKeys::CaptainExos::AllKeys();
   const auto captain = std::find_if(captains.begin(), captains.end(), [&](const auto& key) {

@@ -135,8 +135,9 @@ void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
   caller.payload.playerNetworkId = 1;
-  _record = MatchRecord{*std::move(host), std::move(caller.payload),
-                        data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap};
+  _record = MatchRecord{
+      *std::move(host), std::move(caller.payload),
+      data::ArenaAt(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap)};
   _link = std::move(caller.link);
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();

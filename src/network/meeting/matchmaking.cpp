@@ -85,9 +85,7 @@ static std::optional<data::Map> MapNamed(std::string_view name) {
   return EnumNumber(NamesOf(data::Map{}), name, number) ? std::optional(static_cast<data::Map>(number)) : std::nullopt;
 }
 
-data::Map PvPBootManager::WantedMap() const {
-  return static_cast<data::Map>(std::clamp(Data().GetGameModel().GameMap, 0, 8));
-}
+data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGameModel().GameMap); }
 
 // ---------------------------------------------------------------- the search
 
@@ -155,9 +153,8 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   const data::GameModel& game = Data().GetGameModel();
-  const size_t arenaNumber = static_cast<size_t>(*map) + 1;
-  if (arenaNumber >= game.Arenas.size()) return false;
-  const data::Arena& arena = game.Arenas[arenaNumber];
+  if (static_cast<int>(*map) >= game.NumOfOpenArenas()) return false;
+  const data::Arena& arena = game.ArenaOf(*map);
   const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <=
                       ConnectionManager::LatencyLimit();  // as far as it was measured
   return isNear && game.Coins >= arena.costcoins && game.Credits >= arena.costcredits;

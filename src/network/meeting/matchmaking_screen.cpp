@@ -87,7 +87,7 @@ void MatchmakingScreenController::OnStart() {
   scenes::Curtain() = GameObject();
   if (_isOver) return;  // Escape was pressed while all this was being read
   const data::GameModel& game = Data().GetGameModel();
-  ShowArena(game.GameMap);
+  ShowArena(data::ArenaAt(game.GameMap));
   heading->SetText(CommonText("LookingForOpponents"));
   leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
   SetConnectionQuality(0);
@@ -102,11 +102,11 @@ void MatchmakingScreenController::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
 }
 
-void MatchmakingScreenController::ShowArena(int map) {
-  sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(static_cast<data::Map>(map)).SkyMaterialName));
+void MatchmakingScreenController::ShowArena(data::Map map) {
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(map).SkyMaterialName));
   title->SetText(LocTableFactory::Instance()
                      .LoadTable(LocTableFactory::TableName::SCREENS_SCENE)
-                     .GetString("Arena0" + std::to_string(map + 1) + "Name"));
+                     .GetString(data::ArenaNameKey(map)));
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {

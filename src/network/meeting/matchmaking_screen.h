@@ -61,7 +61,7 @@ class MatchmakingScreenController final : public Component {
   bool HasIntroducedOpponent() const;
 
  private:
-  void ShowArena(int map);
+  void ShowArena(data::Map map);
   void OnStateChanged(ConnectionManager::State state);
   void FoundCompetitor();
   void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);

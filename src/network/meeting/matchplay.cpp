@@ -68,7 +68,7 @@ GameQueue GameInfo::ToGameQueue(std::string_view multiplayQueue) {
 MatchplayUser::MatchplayUser(std::string name, std::string authId)
     : Data(ConnectionPayload::OfThisDevice(std::move(name))) {
   Data.playerId = std::move(authId);
-  GamePreferences.map = static_cast<data::Map>(std::clamp(Data.playerGameMap, 0, 8));
+  GamePreferences.map = data::ArenaAt(Data.playerGameMap);
 }
 
 std::string MatchplayUser::ToText() const {

@@ -76,7 +76,7 @@ void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
   _guests.clear();
   if (_backfiller) _backfiller->StopBackfill();
-  const MatchRecord record{left.payload, right.payload, std::clamp(left.payload.playerGameMap, 0, 8)};
+  const MatchRecord record{left.payload, right.payload, data::ArenaAt(left.payload.playerGameMap)};
   left.link->Send(record.Encode(Faction::Blues));
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "online/agreed.h"
+
 namespace warfleet {
 
 // Carries whole messages both ways: all of them arrive, in order, each once. Belongs to the main thread, and no call
@@ -17,7 +19,7 @@ class Link {
     Closed,  // by this side
   };
 
-  static constexpr size_t LongestMessage = 256 * 1024;
+  static constexpr size_t LongestMessage = online::LongestMessage;
 
   virtual ~Link() = default;
 

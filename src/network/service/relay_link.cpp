@@ -18,11 +18,10 @@ class RelayLink : public Link {
   explicit RelayLink(std::shared_ptr<Way> way) : _way(std::move(way)) {}
 
   void Send(std::string_view message) override {
-    constexpr size_t mostUnheard = 4 * 1024 * 1024;
     if (_state != State::Open) return;
     if (message.size() > LongestMessage) return Leave(State::Lost, "A message was too long.");
     _bytesUnheard += message.size();
-    if (_bytesUnheard > mostUnheard) return Leave(State::Lost, "The other device does not listen.");
+    if (_bytesUnheard > online::MostBytesUnheard) return Leave(State::Lost, "The other device does not listen.");
     Frame& frame = _unheard.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
@@ -88,7 +87,7 @@ class RelayLink : public Link {
   virtual uint64_t Peer() const = 0;  // as the relay calls him
   // Once a frame.
   void Tend() {
-    constexpr double perSecond = 192 * 1024, atOnce = 256 * 1024;  // less than relays take for a flood
+    constexpr double perSecond = 0.75 * online::MostBytesPerSecond, atOnce = 0.5 * online::MostBytesAtOnce;
     const Time::time_point now = Time::now();
     _allowance = std::min(
         atOnce, _allowance + perSecond * std::chrono::duration<double>(now - std::exchange(_lastTended, now)).count());
@@ -116,11 +115,10 @@ class RelayLink : public Link {
   }
   // What the other side may not have heard is said again, as much as is allowed. What is new waits for its turn.
   void Repeat(double allowance) {
-    constexpr size_t leastCounted = 256;
     if (!_isRepeating || !_isThere) return;
     for (const Frame& frame : _unheard) {
       if (frame.number() <= _repeated) continue;
-      const double size = static_cast<double>(std::max(leastCounted, frame.data().size()));
+      const double size = static_cast<double>(std::max(online::LeastBytesCounted, frame.data().size()));
       if (size > allowance) return;
       allowance -= size;
       _allowance -= size;

@@ -2,6 +2,8 @@
 
 #include <condition_variable>
 
+#include "online/agreed.h"
+
 namespace warfleet::network {
 
 static std::mutex s_mutex;
@@ -33,13 +35,12 @@ std::shared_ptr<RelayStream> RelayStream::Open(Side side, std::shared_ptr<grpc::
 }
 
 void RelayStream::Write(Frame frame) {
-  constexpr size_t mostWaiting = 4 * 1024 * 1024;
   const std::lock_guard lock(_mutex);
   if (_isOver || _isClosing) return;
   _bytesWaiting += frame.data().size();
   _waiting.push_back(std::move(frame));
   WriteNext();
-  if (_bytesWaiting > mostWaiting) _context.TryCancel();  // nothing gets through any more
+  if (_bytesWaiting > online::MostBytesUnheard) _context.TryCancel();  // nothing gets through any more
 }
 
 void RelayStream::Close() {
