@@ -51,7 +51,7 @@ void DressUp(SideSetup& side) {
   for (const data::BuildingKey& key : side.buildings) choose(key.PrefabName());
   for (const data::UnitKey& key : side.units) choose(key.PrefabName());
   for (int i = 0; const Bodykit* bodykit = FindBodykit(i); ++i) {
-    if (NameOf(bodykit->cruiserType) == side.hull.PrefabName()) side.bodykit = i;
+    if (bodykit->cruiserType == side.hull.PrefabName()) side.bodykit = i;
   }
 }
 
@@ -61,7 +61,6 @@ void MatchPlayer::Play() {
   const SideSetup& setup = _battle.Context().rules.Of(cruiser.GetFaction());
   IPlayerCommands& commands = _battle.CommandsOf(cruiser.GetFaction());
   IPrefabFactory& prefabs = _battle.Factories().PrefabFactory();
-  ++_next;
   for (IBuilding* building : std::vector(cruiser.BuildingMonitor().AliveBuildings())) {
     if (building->GetBuildableState() != BuildableState::Completed) {
       if (building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == 0)
@@ -71,17 +70,18 @@ void MatchPlayer::Play() {
     auto* const factory = dynamic_cast<IFactory*>(building);
     if (!factory || factory->UnitUnderConstruction()) continue;
     size_t& next = _nextUnits[factory->GetUnitCategory() == UnitCategory::Naval];
-    while (setup.units[++next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) {
-    }
-    commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(setup.units[next % setup.units.size()]));
+    while (setup.units[next % setup.units.size()].GetUnitCategory() != factory->GetUnitCategory()) ++next;
+    if (commands.StartUnit(*factory, prefabs.GetUnitWrapperPrefab(setup.units[next % setup.units.size()]))) ++next;
   }
   const auto& building = prefabs.GetBuildingWrapperPrefab(setup.buildings[_next % setup.buildings.size()]);
   const std::vector<ISlot*>& slots = cruiser.SlotAccessor().GetSlots(building.Buildable().GetSlotSpecification());
-  for (ISlot* slot : slots) {
-    if (slot->IsFree() && commands.Construct(*slot, building)) return;
+  const auto free = std::ranges::find_if(slots, [](const ISlot* slot) { return slot->IsFree(); });
+  if (free == slots.end() && !slots.empty()) {  // it gets a place, and is ordered the next time
+    if (IBuilding* const old = slots[_next % slots.size()]->Building().Value()) commands.Demolish(*old);
+    return;
   }
-  if (!slots.empty() && slots[_next % slots.size()]->Building().Value())
-    commands.Demolish(*slots[_next % slots.size()]->Building().Value());
+  if (free != slots.end()) commands.Construct(**free, building);
+  ++_next;
 }
 
 MatchOnThisDevice::MatchOnThisDevice() = default;

@@ -188,7 +188,7 @@ int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
   std::vector<int> fitting;
   for (int i = 0; i < static_cast<int>(_services->data.GetGameModel().Bodykits.size()); ++i) {
     const battle::Bodykit* const bodykit = battle::FindBodykit(i);
-    if (bodykit && NameOf(bodykit->cruiserType) == hull) fitting.push_back(i);
+    if (bodykit && bodykit->cruiserType == hull) fitting.push_back(i);
   }
   return fitting.empty() ? -1 : Random::Shared().Item(fitting);
 }

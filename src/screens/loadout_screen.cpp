@@ -320,8 +320,7 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
                      for (const auto& record : game.Bodykits) {
                        const battle::Bodykit* const bodykit =
                            record->isOwned ? battle::FindBodykit(record->index) : nullptr;
-                       if (bodykit && NameOf(bodykit->cruiserType) == hull.PrefabName())
-                         options.push_back(record->index);
+                       if (bodykit && bodykit->cruiserType == hull.PrefabName()) options.push_back(record->index);
                      }
                    },
                    [&](const BuildingKey& building) { addVariantsOf(building.PrefabName()); },

@@ -187,7 +187,7 @@ static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
   const battle::Bodykit* const paint = battle::FindBodykit(bodykit);
   const auto& hulls = game.UnlockedHulls();
   const auto found = std::find_if(hulls.begin(), hulls.end(), [&](const data::HullKey& hull) {
-    return paint && hull.PrefabName() == NameOf(paint->cruiserType);
+    return paint && hull.PrefabName() == paint->cruiserType;
   });
   return found == hulls.end() ? nullptr : &*found;
 }
@@ -274,7 +274,7 @@ void ShopPanelScreenController::AddItem(int index) {
     button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
   if (_tab == Tab::Bodykits) {
     const battle::Bodykit& paint = *battle::FindBodykit(index);
-    button.object->shows = &Templates::Load("BattleScene/Hulls/" + std::string(NameOf(paint.cruiserType)));
+    button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
     button.object->look = paint.look;
   }
   if (_tab == Tab::Variants) {
@@ -325,8 +325,7 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     if (isHeckle) heckleText->SetText(NameOfItem(index));
   } else if (_tab == Tab::Bodykits) {
     const battle::Bodykit& paint = *battle::FindBodykit(index);
-    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(paint.cruiserType))),
-                             paint.look.c_str());
+    details->ShowItemDetails(_prefabFactory->GetCruiserPrefab(data::HullKey(paint.cruiserType)), paint.look.c_str());
     detailsName->SetText(NameOfItem(index));
     detailsDescription->SetText(DescriptionOf(index));
   } else {
@@ -369,9 +368,7 @@ void ShopPanelScreenController::ShowPrice() {
     reason = "UI/ShopScreen/NotForSale";
   }
   const std::string hull =
-      isBodykit
-          ? _prefabFactory->GetCruiserPrefab(data::HullKey(NameOf(battle::FindBodykit(index)->cruiserType))).Name()
-          : "";
+      isBodykit ? _prefabFactory->GetCruiserPrefab(data::HullKey(battle::FindBodykit(index)->cruiserType)).Name() : "";
   ownText->SetText(texts::Fill(Words(reason), {hull}));
 }
 

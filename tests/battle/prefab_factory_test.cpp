@@ -44,7 +44,7 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
   for (const data::ExplosionKey& key : Explosions::AllKeys())
     EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
   EXPECT_EQ("CaptainExo007", factory.GetCaptainExo(CaptainExos::GetCaptainExoKey(7)).captainName);
-  EXPECT_EQ(HullType::Trident, factory.GetBodykit(BodyKits::GetBodykitKey(0)).cruiserType);
+  EXPECT_EQ(Hulls::Trident.PrefabName(), factory.GetBodykit(BodyKits::GetBodykitKey(0)).cruiserType);
   EXPECT_EQ(known, factory.PrefabCache().Count()) << "nothing more had to be read";
 }
 

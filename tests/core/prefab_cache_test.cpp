@@ -26,8 +26,7 @@ TEST(PrefabCacheTest, HoldsEveryTemplateOfTheCatalogueWithinHalfASecond) {
   PrefabCache cache(fetcher, *common);
   cache.Fill(keys);
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
-  EXPECT_EQ(340u, keys.size());
-  EXPECT_EQ(340u, cache.Count());
+  EXPECT_EQ(keys.size(), cache.Count());
   for (const auto& key : keys) EXPECT_EQ(key->PrefabName(), cache.GetPrefab(*key).name);
   EXPECT_NE(&cache.GetPrefab(Units::AttackBoat), &cache.GetPrefab(ShipDeaths::AttackBoat));
 }

@@ -35,65 +35,39 @@ TEST(LevelsTest, RowsAreAsDesigned) {
   EXPECT_EQ(Hulls::TasDevil, data.PvPLevels().at(Map::RioBattlesport).Hull);
 }
 
-TEST(UnlocksTest, EachVictoryBringsWhatIsNewInTheNextLevel) {
+// Whatever a row says is in the loot of that level and that side quest, and nowhere else.
+TEST(UnlocksTest, EachVictoryBringsWhatItsRowsSay) {
   const StaticData data;
-  const auto names = [](const Loot& loot) {
-    std::string all;
-    for (const auto& item : loot.Items()) all += item->ItemKey().PrefabName() + " ";
-    return all;
+  std::map<std::string, std::set<std::string>> expected, brought;
+  const auto expect = [&](const auto& rows) {
+    for (const auto& [key, unlock] : rows) {
+      if (unlock.level <= data.LastLevelWithLoot() + 1)
+        expected["level " + std::to_string(unlock.level - 1)].insert(key.PrefabName());
+      if (unlock.sideQuest >= 0 && unlock.sideQuest < StaticData::NUM_OF_SIDEQUESTS)
+        expected["quest " + std::to_string(unlock.sideQuest)].insert(key.PrefabName());
+    }
   };
-  const struct {
-    int level;
-    const char* loot;
-  } levels[] = {
-      {0, "Trident Bomber AttackBoat AirFactory NavalFactory EngineeringBay AntiShipTurret AntiAirTurret Artillery "},
-      {1, "ShieldGenerator "},
-      {2, "Frigate Mortar "},
-      {3, "Raptor "},
-      {4, "Gunship SamSite "},
-      {9, "NukeLauncher "},
-      {15, "ArchonBattleship "},
-      {19, "RocketLauncher "},
-      {26, "EngineeringBay4 "},
-      {30, "EngineeringBay8 "},
-      {33, "Rickshaw "},
-      {40, "Zedovavudo "},
-      {41, ""},
+  expect(Buildings::Rows());
+  expect(Units::Rows());
+  expect(Hulls::Rows());
+  const auto bring = [&brought](const std::string& victory, const Loot& loot) {
+    EXPECT_FALSE(loot.Items().empty()) << victory << " brings nothing";
+    for (const auto& item : loot.Items()) EXPECT_TRUE(brought[victory].insert(item->ItemKey().PrefabName()).second);
   };
-  for (const auto& [level, loot] : levels) EXPECT_EQ(loot, names(data.GetLevelLoot(level))) << level;
-  for (int level = 1; level <= 40; ++level) EXPECT_FALSE(data.GetLevelLoot(level).Items().empty()) << level;
+  for (int level = 0; level <= data.LastLevelWithLoot(); ++level)
+    bring("level " + std::to_string(level), data.GetLevelLoot(level));
+  for (int quest = 0; quest < StaticData::NUM_OF_SIDEQUESTS; ++quest)
+    bring("quest " + std::to_string(quest), data.GetSideQuestLoot(quest));
+  EXPECT_EQ(expected, brought);
+  EXPECT_TRUE(data.GetLevelLoot(data.LastLevelWithLoot() + 1).Items().empty());
 
-  const char* const quests[] = {"NovaArtillery",
-                                "Rickshaw",
-                                "TasDevil",
-                                "MissilePod",
-                                "BlackRig",
-                                "IonCannon",
-                                "Coastguard",
-                                "Yeti",
-                                "Zedovavudo",
-                                "StratBomber",
-                                "CIWS",
-                                "GrapheneBarrier",
-                                "Microlodon",
-                                "Flea",
-                                "FlakTurret",
-                                "Shepherd",
-                                "GlassCannoneer",
-                                "SiegeDestroyer",
-                                "UltraCIWS",
-                                "RocketTurtle",
-                                "GunBoat",
-                                "FlakTurtle",
-                                "EngineeringBay6",
-                                "GlobeShield"};
-  for (int i = 0; i < 24; ++i) EXPECT_EQ(std::string(quests[i]) + " ", names(data.GetSideQuestLoot(i))) << i;
-
+  const auto& start = data.GetLevelLoot(0).Items();  // hulls first, then units, then buildings
+  EXPECT_EQ(Hulls::Trident.PrefabName(), start.front()->ItemKey().PrefabName());
+  EXPECT_EQ(Units::Bomber.PrefabName(), start[1]->ItemKey().PrefabName());
   EXPECT_EQ(95, data.BuildingUnlockLevel(Buildings::GlobeShield));
   EXPECT_EQ(9, data.UnitUnlockSideQuest(Units::StratBomber));
   EXPECT_THROW(data.UnitUnlockSideQuest(Units::Bomber), std::out_of_range);
-  for (const BuildingKey& key : data.BuildingKeys()) EXPECT_GT(data.BuildingUnlockLevel(key), 0);
-  for (const UnitKey& key : data.UnitKeys()) EXPECT_GT(data.UnitUnlockLevel(key), 0);
+  EXPECT_THROW(data.UnitUnlockLevel(Units::TestAircraft), std::out_of_range);
 }
 
 TEST(UnlocksTest, ANewPlayerHasAModestFleet) {
@@ -109,9 +83,13 @@ TEST(UnlocksTest, ANewPlayerHasAModestFleet) {
 
   const LockedInformation locked(game, data);
   EXPECT_EQ(1, locked.NumOfLevelsUnlocked());
-  EXPECT_EQ(17, locked.NumOfLockedHulls());
-  EXPECT_EQ(8, locked.NumOfLockedBuildings(BuildingCategory::Ultra));
-  EXPECT_EQ(9, locked.NumOfLockedUnits(UnitCategory::Naval));
+  const auto count = [](const auto& keys, auto isOfKind) { return std::ranges::count_if(keys, isOfKind); };
+  EXPECT_EQ(static_cast<int>(data.HullKeys().size()) - 1, locked.NumOfLockedHulls());
+  EXPECT_EQ(count(data.BuildingKeys(),
+                  [](const BuildingKey& key) { return key.GetBuildingCategory() == BuildingCategory::Ultra; }),
+            locked.NumOfLockedBuildings(BuildingCategory::Ultra));
+  EXPECT_EQ(count(data.UnitKeys(), [](const UnitKey& key) { return key.GetUnitCategory() == UnitCategory::Naval; }) - 1,
+            locked.NumOfLockedUnits(UnitCategory::Naval));
 }
 
 TEST(LootTest, FillsTheBuildMenuOnlyWhileThereIsRoom) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
 
 namespace warfleet::data {
 
@@ -44,20 +46,44 @@ TEST(PrefabKeyTest, EqualWhenThePathsAre) {
   EXPECT_THROW(Hulls::Trident.Equals(&unknown), std::invalid_argument);
 }
 
-TEST(StaticPrefabKeysTest, FamiliesAreCompleteAndInOrder) {
-  EXPECT_EQ(35u, Buildings::AllKeys().size());
-  EXPECT_EQ(Buildings::MissilePod, Buildings::AllKeys()[25]);
-  EXPECT_EQ(Buildings::IonCannon, Buildings::AllKeys()[26]);
-  EXPECT_EQ(17u, Units::AllKeys().size());
-  EXPECT_EQ(20u, Hulls::AllKeys().size());
-  EXPECT_EQ(Hulls::BlackRig, Hulls::AllKeys()[10]);
-  EXPECT_EQ(Hulls::TasDevil, Hulls::AllKeys()[13]);
-  EXPECT_EQ(18u, Hulls::AllKeysExplicit().size());
-  EXPECT_EQ(ShipDeaths::AttackRIB, ShipDeaths::AllKeys()[5]);
+// Saved games, texts, variants and other devices find things by the names of their templates.
+TEST(StaticPrefabKeysTest, NothingIsInTheCatalogueTwice) {
+  std::set<std::string> paths, names;
+  for (const auto& key : AllBattleKeys()) EXPECT_TRUE(paths.insert(key->PrefabPath()).second) << key->PrefabPath();
+  for (const BuildingKey& key : Buildings::AllKeys())
+    EXPECT_TRUE(names.insert(key.PrefabName()).second) << key.PrefabName();
+  for (const UnitKey& key : Units::AllKeys()) EXPECT_TRUE(names.insert(key.PrefabName()).second) << key.PrefabName();
+  EXPECT_EQ(Hulls::Yeti, *Hulls::Find("Yeti"));
+  EXPECT_EQ(nullptr, Hulls::Find("Bathtub"));
+}
+
+template <class TKey>
+static bool IsInOrder(const std::vector<TKey>& keys, const std::vector<TKey>& some) {
+  auto at = keys.begin();
+  return std::ranges::all_of(some,
+                             [&](const TKey& key) { return (at = std::find(at, keys.end(), key)) != keys.end(); });
+}
+
+TEST(StaticPrefabKeysTest, FamiliesHaveAnOrder) {
+  EXPECT_TRUE(IsInOrder(Buildings::AllKeys(), {Buildings::AirFactory, Buildings::GatlingMortar, Buildings::MissilePod,
+                                               Buildings::IonCannon, Buildings::GlobeShield}));
+  EXPECT_TRUE(IsInOrder(Hulls::AllKeys(), {Hulls::Bullshark, Hulls::ManOfWarBoss, Hulls::BlackRig, Hulls::Yeti,
+                                           Hulls::TasDevil, Hulls::Flea}));
+  EXPECT_TRUE(
+      IsInOrder(ShipDeaths::AllKeys(), {ShipDeaths::Ruvori, ShipDeaths::AttackRIB, ShipDeaths::GlassCannoneer}));
+  const std::vector<HullKey> owned = StaticData().HullKeys();
+  EXPECT_TRUE(IsInOrder(owned, {Hulls::Trident, Hulls::Bullshark, Hulls::Flea, Hulls::Microlodon, Hulls::BlackRig,
+                                Hulls::FortressPrime}));
+  EXPECT_TRUE(std::ranges::is_permutation(owned, Hulls::AllKeysExplicit()));
+  EXPECT_FALSE(std::ranges::count(owned, Hulls::HuntressBoss));
+}
+
+TEST(StaticPrefabKeysTest, WhatTheShopSellsHasATemplate) {
+  const GameModel game;
+  EXPECT_EQ(game.Captains.size(), CaptainExos::AllKeys().size());
+  EXPECT_EQ(game.Bodykits.size(), BodyKits::AllKeys().size());
+  EXPECT_EQ(game.Variants.size(), Variants::AllKeys().size());
   EXPECT_EQ(41u, CaptainExo::AllKeys().size());
-  EXPECT_EQ("CaptainExo050", CaptainExos::AllKeys().back().PrefabName());
-  EXPECT_EQ("Bodykit045", BodyKits::AllKeys().back().PrefabName());
-  EXPECT_EQ("Variant130", Variants::AllKeys().back().PrefabName());
   EXPECT_EQ(34u, Ranks::AllRanks().size());
   EXPECT_EQ("002", Ranks::AllRanks()[2].RankNumber);
   EXPECT_EQ("Rank33SupremeCommander", Ranks::AllRanks()[33].RankImage);

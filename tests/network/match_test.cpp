@@ -68,14 +68,16 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
         for (battle::IUnit* unit : std::vector(devices.host->GetBattle().Of(side).UnitMonitor().AliveUnits()))
           unit->Destroy();
       }
-      PlayOn(devices, left, right, 30);
-      ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
-      for (const NetworkObject* object : devices.guest->GetStream().Objects()) {
-        const auto* const unit = object->GameObject().FindBelow<battle::IUnit>();
-        const bool onlyWaitsInItsPool =
-            unit && unit->BuildProgress() == 0 && unit->GetTargetType() != battle::TargetType::Satellite;
-        if (!onlyWaitsInItsPool) missing.erase(object->GameObject().name);
+      for (int second = 0; second < 30; ++second) {
+        PlayOn(devices, left, right, 1);
+        for (const NetworkObject* object : devices.guest->GetStream().Objects()) {
+          const auto* const unit = object->GameObject().FindBelow<battle::IUnit>();
+          const bool onlyWaitsInItsPool =
+              unit && unit->BuildProgress() == 0 && unit->GetTargetType() != battle::TargetType::Satellite;
+          if (!onlyWaitsInItsPool) missing.erase(object->GameObject().name);
+        }
       }
+      ASSERT_EQ("", devices.Differences()) << "after " << 30 * part << " s";
     }
 
     const Faction loser = i % 4 == 0 ? Faction::Blues : Faction::Reds;

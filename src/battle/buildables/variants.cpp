@@ -15,6 +15,8 @@
 
 namespace warfleet::battle {
 
+using namespace data::StaticPrefabKeys;
+
 static const RegisterComponents<VariantPrefab> registered;
 
 void VariantPrefab::AddFields(Fields& fields) {
@@ -27,40 +29,30 @@ void VariantPrefab::OnLoaded() {
   if (variant.nameKey.empty()) throw std::runtime_error("a variant needs a kind, such as \"RapidFire\"");
   variant.descriptionKey = variant.nameKey + "Description";
   variant.icon = pictures::Find("variant-" + variant.nameKey);
+  if (const data::UnitKey* const unit = Units::Find(parent)) {
+    _key = std::make_shared<data::UnitKey>(*unit);
+    _isUnit = true;
+    return;
+  }
+  const data::BuildingKey* const building = Buildings::Find(parent);
+  if (!building || building->GetBuildingCategory() == BuildingCategory::Ultra)
+    throw std::runtime_error("no variant can belong to \"" + parent +
+                             "\": it takes a unit, or a building that is no ultra");
+  _key = std::make_shared<data::BuildingKey>(*building);
 }
 
 int VariantPrefab::VariantIndex() const { return std::atoi(GameObject().name.c_str() + std::strlen("Variant")); }
 
-std::shared_ptr<const IPrefabKey> VariantPrefab::GetPrefabKey() const {
-  const std::string name = NameOf(parent);
-  if (parent == ParentBuildable::GlobeShield) {
-    log::Error("Prefab key is null for parent: " + name);
-    return nullptr;
-  }
-  using enum BuildingCategory;
-  const int group = static_cast<int>(parent) / 100;
-  if (IsUnit()) return std::make_shared<data::UnitKey>(group == 5 ? UnitCategory::Aircraft : UnitCategory::Naval, name);
-  static constexpr BuildingCategory categories[] = {Factory, Tactical, Defence, Offence};
-  return std::make_shared<data::BuildingKey>(categories[group - 1], name);
-}
-
 const IBuilding* VariantPrefab::GetBuilding(IPrefabFactory& prefabFactory) const {
-  const std::shared_ptr<const IPrefabKey> key = GetPrefabKey();
-  if (!key) {
-    log::Error("Building key is null for parent: " + NameOf(parent));
-    return nullptr;
-  }
-  return &prefabFactory.GetBuildingWrapperPrefab(*key).Buildable();
+  return &prefabFactory.GetBuildingWrapperPrefab(*_key).Buildable();
 }
 
 const IUnit* VariantPrefab::GetUnit(IPrefabFactory& prefabFactory) const {
-  return &prefabFactory.GetUnitWrapperPrefab(*GetPrefabKey()).Buildable();
+  return &prefabFactory.GetUnitWrapperPrefab(*_key).Buildable();
 }
 
 std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
-  if (IsUnit()) return GetUnit(prefabFactory)->Name();
-  const IBuilding* const building = GetBuilding(prefabFactory);
-  return building ? building->Name() : "";
+  return _isUnit ? GetUnit(prefabFactory)->Name() : GetBuilding(prefabFactory)->Name();
 }
 
 static const VariantPrefab* FindPrefab(int index) {
@@ -93,11 +85,11 @@ int DrawVariant(const BattleContext& context, const IBuildable& buildable) {
 }
 
 std::vector<int> FindVariantsOf(std::string_view prefabName) {
-  const int count = static_cast<int>(data::StaticPrefabKeys::Variants::AllKeys().size());
+  const int count = static_cast<int>(Variants::AllKeys().size());
   std::vector<int> indexes;
   for (int i = 0; i < count; ++i) {
     const VariantPrefab* const prefab = FindPrefab(i);
-    if (prefab && NameOf(prefab->parent) == prefabName) indexes.push_back(i);
+    if (prefab && prefab->parent == prefabName) indexes.push_back(i);
   }
   return indexes;
 }

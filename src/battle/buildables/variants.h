@@ -28,62 +28,7 @@ struct Variant {
   std::string descriptionKey;
 };
 
-enum class ParentBuildable {
-  AirFactory = 100,
-  NavalFactory,
-  EngineeringBay,
-  EngineeringBay4,
-  EngineeringBay8,
-  ShieldGenerator = 200,
-  StealthGenerator,
-  SpySatelliteLauncher,
-  LocalBooster,
-  ControlTower,
-  GrapheneBarrier,
-  GlobeShield,
-  AntiShipTurret = 300,
-  AntiAirTurret,
-  Mortar,
-  SamSite,
-  TeslaCoil,
-  Coastguard,
-  FlakTurret,
-  CIWS,
-  Artillery = 400,
-  RocketLauncher,
-  Railgun,
-  MLRS,
-  GatlingMortar,
-  IonCannon,
-  MissilePod,
-  Bomber = 500,
-  Fighter,
-  Gunship,
-  SteamCopter,
-  Zedovavudo,
-  StratBomber,
-  AttackBoat = 600,
-  AttackRIB,
-  Frigate,
-  Destroyer,
-  SiegeDestroyer,
-  ArchonBattleship,
-  GlassCannoneer,
-  GunBoat,
-  RocketTurtle,
-  FlakTurtle,
-};
-inline const char* NamesOf(ParentBuildable) {
-  return "AirFactory=100 NavalFactory EngineeringBay EngineeringBay4 EngineeringBay8 ShieldGenerator=200 "
-         "StealthGenerator "
-         "SpySatelliteLauncher LocalBooster ControlTower GrapheneBarrier GlobeShield AntiShipTurret=300 AntiAirTurret "
-         "Mortar "
-         "SamSite TeslaCoil Coastguard FlakTurret CIWS Artillery=400 RocketLauncher Railgun MLRS GatlingMortar "
-         "IonCannon "
-         "MissilePod Bomber=500 Fighter Gunship SteamCopter Zedovavudo StratBomber AttackBoat=600 AttackRIB Frigate "
-         "Destroyer "
-         "SiegeDestroyer ArchonBattleship GlassCannoneer GunBoat RocketTurtle FlakTurtle";
-}
+using ParentBuildable = std::string;  // the name of its key: "AirFactory"
 
 // A variant's template: the building or unit that it belongs to, its kind ("RapidFire"), and what it changes.
 class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
@@ -91,15 +36,19 @@ class VariantPrefab final : public Prefab, public virtual IVariantPrefab {
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
 
-  ParentBuildable parent = ParentBuildable::AirFactory;
+  ParentBuildable parent;
   Variant variant;
 
   int VariantIndex() const;
-  bool IsUnit() const override { return parent >= ParentBuildable::Bomber; }
-  std::shared_ptr<const IPrefabKey> GetPrefabKey() const override;
+  bool IsUnit() const override { return _isUnit; }
+  std::shared_ptr<const IPrefabKey> GetPrefabKey() const override { return _key; }
   const IBuilding* GetBuilding(IPrefabFactory& prefabFactory) const;
   const IUnit* GetUnit(IPrefabFactory& prefabFactory) const;
   std::string GetParentName(IPrefabFactory& prefabFactory) const;
+
+ private:
+  std::shared_ptr<const IPrefabKey> _key;
+  bool _isUnit = false;
 };
 
 // None for an index that does not exist.

@@ -1,6 +1,5 @@
 #include "battle/hulls/bodykits.h"
 
-#include "core/collections.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/component_type.h"
@@ -16,8 +15,9 @@ static const RegisterComponents<Bodykit> registered;
 void Bodykit::AddFields(Fields& fields) { fields.Add("cruiserType", cruiserType); }
 
 void Bodykit::OnLoaded() {
-  const std::string hull = GetFileName(EnumKeyCreator::CreateKey(cruiserType), '/');
-  bodykitImage = pictures::Find("hull-" + hull);
+  if (!data::StaticPrefabKeys::Hulls::Find(cruiserType))
+    throw std::runtime_error("there is no hull called \"" + cruiserType + '"');
+  bodykitImage = pictures::Find("hull-" + cruiserType);
   look = GameObject().name;
   nameKey = look;
   descriptionKey = "BodykitDescription" + look.substr(std::strlen("Bodykit"));

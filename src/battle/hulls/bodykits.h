@@ -14,7 +14,7 @@ class Bodykit final : public warfleet::Prefab {
   void AddFields(Fields& fields) override;
   void OnLoaded() override;
 
-  HullType cruiserType = HullType::None;  // the only hull that it fits
+  HullType cruiserType;  // the only hull that it fits
   const Picture* bodykitImage = nullptr;
   std::string look;
   std::string nameKey;  // in the "Common" texts

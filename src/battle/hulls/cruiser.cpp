@@ -12,6 +12,7 @@
 #include "core/click_handler.h"
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
+#include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
 #include "engine/physics.h"
 #include "engine/picture.h"
@@ -44,6 +45,8 @@ void HullPerk::AddFields(Fields& fields) {
 // What flies between masts and funnels misses: the hull is hit, up to its deck.
 void Cruiser::OnLoaded() {
   Target::OnLoaded();
+  if (!hullType.empty() && !data::StaticPrefabKeys::Hulls::Find(hullType))
+    throw std::runtime_error("there is no hull called \"" + hullType + '"');
   constexpr float overhang = 1.2f;  // of bow and stern
   BoxCollider* const collider = GameObject().Find<BoxCollider>();
   _drawing = GameObject().Find<SpriteRenderer>();  // whoever only reads the template asks for it, too

@@ -19,31 +19,7 @@ class IUIManager;
 class SlotWrapperController;
 enum class FogStrength;
 
-enum class HullType {
-  Bullshark,
-  Eagle,
-  Hammerhead,
-  Longbow,
-  Megalodon,
-  Raptor,
-  Rockjaw,
-  Trident,
-  TasDevil,
-  Yeti,
-  Rickshaw,
-  BlackRig,
-  Microlodon,
-  Goatherd,
-  Shepherd,
-  Pistol,
-  Flea,
-  None,
-};
-inline const char* NamesOf(HullType) {
-  return "Bullshark Eagle Hammerhead Longbow Megalodon Raptor Rockjaw Trident TasDevil Yeti Rickshaw BlackRig "
-         "Microlodon "
-         "Goatherd Shepherd Pistol Flea None";
-}
+using HullType = std::string;  // the name of the hull's key: "Trident"
 
 // What differs by side: where the camera goes, and what follows the start of a building.
 class ICruiserHelper {
@@ -143,7 +119,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void AdjustStatsByDifficulty(Difficulty) override {}
   bool IsCruiser() const override { return _isCruiser; }
 
-  HullType GetHullType() const { return hullType; }
+  const HullType& GetHullType() const { return hullType; }
   const Template<Component>& DeathPrefab() const { return deathPrefab; }
   ICruiser& EnemyCruiser() const { return _args->EnemyCruiser; }
   IUIManager& UiManager() const { return _args->UiManager; }
@@ -164,7 +140,7 @@ class Cruiser : public Target, public virtual ICruiser {
   std::string stringKeyBase;
   float yAdjustmentInM = 0;
   Vector2 trashTalkScreenPosition;
-  HullType hullType = HullType::None;
+  HullType hullType;
   Template<Component> deathPrefab;
   std::vector<HullPerk> perks;
   std::vector<int> ultraLevels;  // of the campaign: there the opponent's copy is stronger

@@ -30,31 +30,12 @@ const std::map<std::string, int>& BodykitItems() {
   return items;
 }
 
-std::vector<HullKey> Hulls::AllKeys() {
-  return {Bullshark, Eagle,        Hammerhead,   Longbow,  Megalodon, Raptor,       Rockjaw,
-          Trident,   ManOfWarBoss, HuntressBoss, BlackRig, Yeti,      Rickshaw,     TasDevil,
-          Flea,      Shepherd,     Microlodon,   Pistol,   Goatherd,  FortressPrime};
-}
-
 std::vector<HullKey> Hulls::AllKeysExplicit() {
-  return {Bullshark, Eagle,    Hammerhead, Longbow, Megalodon, Raptor,     Rockjaw, Trident,  BlackRig,
-          Yeti,      Rickshaw, TasDevil,   Flea,    Shepherd,  Microlodon, Pistol,  Goatherd, FortressPrime};
-}
-
-std::vector<ExplosionKey> Explosions::AllKeys() {
-  return {BulletImpact,  HighCalibreBulletImpact, TinyBulletImpact, NovaShellImpact, RocketShellImpact,
-          BombExplosion, FlakExplosion,           Explosion75,      Explosion100,    Explosion150,
-          Explosion500};
-}
-
-std::vector<ProjectileKey> Projectiles::AllKeys() {
-  return {Bullet,    HighCalibreBullet, TinyBullet,   FlakBullet,    ShellSmall,   ShellLarge,
-          NovaShell, RocketShell,       MissileSmall, MissileMedium, MissileLarge, MissileSmart,
-          Bomb,      StratBomb,         Nuke,         Rocket,        RocketSmall};
-}
-
-std::vector<ShipDeathKey> ShipDeaths::AllKeys() {
-  return {AttackBoat, Frigate, Destroyer, SiegeDestroyer, Ruvori, AttackRIB, GlassCannoneer, GunBoat, Turtle};
+  std::vector<HullKey> keys;
+  for (const Row& row : Rows()) {
+    if (!row.unlock.isBoss) keys.push_back(row.key);
+  }
+  return keys;
 }
 
 std::vector<RankData> Ranks::AllRanks() {

@@ -2,8 +2,11 @@
 // menus and battles speak of the game's content.
 #pragma once
 
+#include <algorithm>
+#include <limits>
 #include <map>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "data/content/prefab_keys.h"
@@ -17,6 +20,50 @@ struct RankData {
   std::string RankNameKeyBase;
 };
 
+// How a player comes by something.
+struct Unlock {
+  static constexpr int never = 95;  // there is no such level
+
+  int level = never;                            // of the campaign, in which it is first available
+  int sideQuest = -1;                           // that brings it
+  int place = std::numeric_limits<int>::max();  // among all hulls that a player can own; without it, behind the others
+  bool isBoss = false;                          // only opponents have it
+  bool isForDevelopers = false;                 // nobody has it
+};
+
+// A family of keys, in the order of their rows.
+template <class TKey>
+class Catalogue {
+ public:
+  struct Row {
+    TKey key;
+    Unlock unlock;
+  };
+  static const std::vector<Row>& Rows() { return All(); }
+  static std::vector<TKey> AllKeys() {
+    std::vector<TKey> keys;
+    for (const Row& row : All()) keys.push_back(row.key);
+    return keys;
+  }
+  static const TKey* Find(std::string_view prefabName) {
+    const auto row = std::ranges::find(All(), prefabName, [](const Row& each) { return each.key.PrefabName(); });
+    return row == All().end() ? nullptr : &row->key;
+  }
+
+ protected:
+  static TKey Add(TKey key, const Unlock& unlock = {}) {
+    All().push_back({key, unlock});
+    return key;
+  }
+  static TKey Add(const char* prefabName, const Unlock& unlock = {}) { return Add(TKey(prefabName), unlock); }
+
+ private:
+  static std::vector<Row>& All() {
+    static std::vector<Row> all;
+    return all;
+  }
+};
+
 namespace StaticPrefabKeys {
 
 inline const GenericKey AudioSource{"AudioSource", "UI/Sound"};
@@ -26,65 +73,95 @@ const std::map<std::string, int>& CaptainItems();
 const std::map<std::string, int>& HeckleItems();
 const std::map<std::string, int>& BodykitItems();
 
-struct Buildings {
-  static inline const BuildingKey AirFactory{BuildingCategory::Factory, "AirFactory"},
-      NavalFactory{BuildingCategory::Factory, "NavalFactory"},
-      DroneStation{BuildingCategory::Factory, "EngineeringBay"},
-      DroneStation4{BuildingCategory::Factory, "EngineeringBay4"},
-      DroneStation6{BuildingCategory::Factory, "EngineeringBay6"},
-      DroneStation8{BuildingCategory::Factory, "EngineeringBay8"};
+// Below, one row is one thing of the game: its template, and how a player comes by it. Whatever lists it, sells it,
+// unlocks it, saves it or sends it to another device goes by these rows.
+struct Buildings : Catalogue<BuildingKey> {
+  using enum BuildingCategory;
+  static inline const BuildingKey AirFactory = Add({Factory, "AirFactory"}, {.level = 1});
+  static inline const BuildingKey NavalFactory = Add({Factory, "NavalFactory"}, {.level = 1});
+  static inline const BuildingKey DroneStation = Add({Factory, "EngineeringBay"}, {.level = 1});
+  static inline const BuildingKey DroneStation4 = Add({Factory, "EngineeringBay4"}, {.level = 27});
+  static inline const BuildingKey DroneStation6 = Add({Factory, "EngineeringBay6"}, {.sideQuest = 22});
+  static inline const BuildingKey DroneStation8 = Add({Factory, "EngineeringBay8"}, {.level = 31});
 
-  static inline const BuildingKey ShieldGenerator{BuildingCategory::Tactical, "ShieldGenerator"},
-      StealthGenerator{BuildingCategory::Tactical, "StealthGenerator"},
-      SpySatelliteLauncher{BuildingCategory::Tactical, "SpySatelliteLauncher"},
-      LocalBooster{BuildingCategory::Tactical, "LocalBooster"},
-      ControlTower{BuildingCategory::Tactical, "ControlTower"},
-      GrapheneBarrier{BuildingCategory::Tactical, "GrapheneBarrier"};
+  static inline const BuildingKey ShieldGenerator = Add({Tactical, "ShieldGenerator"}, {.level = 2});
+  static inline const BuildingKey StealthGenerator = Add({Tactical, "StealthGenerator"}, {.level = 17});
+  static inline const BuildingKey SpySatelliteLauncher = Add({Tactical, "SpySatelliteLauncher"}, {.level = 18});
+  static inline const BuildingKey LocalBooster = Add({Tactical, "LocalBooster"}, {.level = 9});
+  static inline const BuildingKey ControlTower = Add({Tactical, "ControlTower"}, {.level = 24});
+  static inline const BuildingKey GrapheneBarrier = Add({Tactical, "GrapheneBarrier"}, {.sideQuest = 11});
 
-  static inline const BuildingKey AntiShipTurret{BuildingCategory::Defence, "AntiShipTurret"},
-      AntiAirTurret{BuildingCategory::Defence, "AntiAirTurret"}, Mortar{BuildingCategory::Defence, "Mortar"},
-      SamSite{BuildingCategory::Defence, "SamSite"}, TeslaCoil{BuildingCategory::Defence, "TeslaCoil"},
-      Coastguard{BuildingCategory::Defence, "Coastguard"}, FlakTurret{BuildingCategory::Defence, "FlakTurret"},
-      CIWS{BuildingCategory::Defence, "CIWS"};
+  static inline const BuildingKey AntiShipTurret = Add({Defence, "AntiShipTurret"}, {.level = 1});
+  static inline const BuildingKey AntiAirTurret = Add({Defence, "AntiAirTurret"}, {.level = 1});
+  static inline const BuildingKey Mortar = Add({Defence, "Mortar"}, {.level = 3});
+  static inline const BuildingKey SamSite = Add({Defence, "SamSite"}, {.level = 5});
+  static inline const BuildingKey TeslaCoil = Add({Defence, "TeslaCoil"}, {.level = 21});
+  static inline const BuildingKey Coastguard = Add({Defence, "Coastguard"}, {.level = 39, .sideQuest = 6});
+  static inline const BuildingKey FlakTurret = Add({Defence, "FlakTurret"}, {.sideQuest = 14});
+  static inline const BuildingKey CIWS = Add({Defence, "CIWS"}, {.sideQuest = 10});
 
-  static inline const BuildingKey Artillery{BuildingCategory::Offence, "Artillery"},
-      RocketLauncher{BuildingCategory::Offence, "RocketLauncher"}, Railgun{BuildingCategory::Offence, "Railgun"},
-      MLRS{BuildingCategory::Offence, "MLRS"}, GatlingMortar{BuildingCategory::Offence, "GatlingMortar"},
-      IonCannon{BuildingCategory::Offence, "IonCannon"}, MissilePod{BuildingCategory::Offence, "MissilePod"};
+  static inline const BuildingKey Artillery = Add({Offence, "Artillery"}, {.level = 1});
+  static inline const BuildingKey RocketLauncher = Add({Offence, "RocketLauncher"}, {.level = 20});
+  static inline const BuildingKey Railgun = Add({Offence, "Railgun"}, {.level = 6});
+  static inline const BuildingKey MLRS = Add({Offence, "MLRS"}, {.level = 29});
+  static inline const BuildingKey GatlingMortar = Add({Offence, "GatlingMortar"}, {.level = 32});
+  static inline const BuildingKey MissilePod = Add({Offence, "MissilePod"}, {.level = 36, .sideQuest = 3});
+  static inline const BuildingKey IonCannon = Add({Offence, "IonCannon"}, {.level = 38, .sideQuest = 5});
 
-  static inline const BuildingKey VuravedivLauncher{BuildingCategory::Ultra, "VuravedivLauncher"},
-      NukeLauncher{BuildingCategory::Ultra, "NukeLauncher"}, Ultralisk{BuildingCategory::Ultra, "Ultralisk"},
-      KamikazeSignal{BuildingCategory::Ultra, "KamikazeSignal"}, Broadsides{BuildingCategory::Ultra, "Broadsides"},
-      NovaArtillery{BuildingCategory::Ultra, "NovaArtillery"}, UltraCIWS{BuildingCategory::Ultra, "UltraCIWS"},
-      GlobeShield{BuildingCategory::Ultra, "GlobeShield"};
-
-  static std::vector<BuildingKey> AllKeys();
+  static inline const BuildingKey VuravedivLauncher = Add({Ultra, "VuravedivLauncher"}, {.level = 7});
+  static inline const BuildingKey NukeLauncher = Add({Ultra, "NukeLauncher"}, {.level = 10});
+  static inline const BuildingKey Ultralisk = Add({Ultra, "Ultralisk"}, {.level = 14});
+  static inline const BuildingKey KamikazeSignal = Add({Ultra, "KamikazeSignal"}, {.level = 22});
+  static inline const BuildingKey Broadsides = Add({Ultra, "Broadsides"}, {.level = 25});
+  static inline const BuildingKey NovaArtillery = Add({Ultra, "NovaArtillery"}, {.level = 33, .sideQuest = 0});
+  static inline const BuildingKey UltraCIWS = Add({Ultra, "UltraCIWS"}, {.sideQuest = 18});
+  static inline const BuildingKey GlobeShield = Add({Ultra, "GlobeShield"}, {.sideQuest = 23});
 };
 
-struct Units {
-  static inline const UnitKey Bomber{UnitCategory::Aircraft, "Bomber"}, Fighter{UnitCategory::Aircraft, "Fighter"},
-      Gunship{UnitCategory::Aircraft, "Gunship"}, SteamCopter{UnitCategory::Aircraft, "SteamCopter"},
-      Zedovavudo{UnitCategory::Aircraft, "Zedovavudo"}, StratBomber{UnitCategory::Aircraft, "StratBomber"},
-      TestAircraft{UnitCategory::Aircraft, "TestAircraft"};
+struct Units : Catalogue<UnitKey> {
+  using enum UnitCategory;
+  static inline const UnitKey Bomber = Add({Aircraft, "Bomber"}, {.level = 1});
+  static inline const UnitKey Fighter = Add({Aircraft, "Fighter"}, {.level = 12});
+  static inline const UnitKey Gunship = Add({Aircraft, "Gunship"}, {.level = 5});
+  static inline const UnitKey SteamCopter = Add({Aircraft, "SteamCopter"}, {.level = 28});
+  static inline const UnitKey Zedovavudo = Add({Aircraft, "Zedovavudo"}, {.level = 41, .sideQuest = 8});
+  static inline const UnitKey StratBomber = Add({Aircraft, "StratBomber"}, {.sideQuest = 9});
+  static inline const UnitKey TestAircraft = Add({Aircraft, "TestAircraft"}, {.isForDevelopers = true});
 
-  static inline const UnitKey AttackBoat{UnitCategory::Naval, "AttackBoat"},
-      AttackRIB{UnitCategory::Naval, "AttackRIB"}, Frigate{UnitCategory::Naval, "Frigate"},
-      Destroyer{UnitCategory::Naval, "Destroyer"}, SiegeDestroyer{UnitCategory::Naval, "SiegeDestroyer"},
-      ArchonBattleship{UnitCategory::Naval, "ArchonBattleship"}, GlassCannoneer{UnitCategory::Naval, "GlassCannoneer"},
-      GunBoat{UnitCategory::Naval, "GunBoat"}, RocketTurtle{UnitCategory::Naval, "RocketTurtle"},
-      FlakTurtle{UnitCategory::Naval, "FlakTurtle"};
-
-  static std::vector<UnitKey> AllKeys();
+  static inline const UnitKey AttackBoat = Add({Naval, "AttackBoat"}, {.level = 1});
+  static inline const UnitKey AttackRIB = Add({Naval, "AttackRIB"}, {.level = 30});
+  static inline const UnitKey Frigate = Add({Naval, "Frigate"}, {.level = 3});
+  static inline const UnitKey Destroyer = Add({Naval, "Destroyer"}, {.level = 13});
+  static inline const UnitKey SiegeDestroyer = Add({Naval, "SiegeDestroyer"}, {.sideQuest = 17});
+  static inline const UnitKey ArchonBattleship = Add({Naval, "ArchonBattleship"}, {.level = 16});
+  static inline const UnitKey GlassCannoneer = Add({Naval, "GlassCannoneer"}, {.sideQuest = 16});
+  static inline const UnitKey GunBoat = Add({Naval, "GunBoat"}, {.sideQuest = 20});
+  static inline const UnitKey RocketTurtle = Add({Naval, "RocketTurtle"}, {.sideQuest = 19});
+  static inline const UnitKey FlakTurtle = Add({Naval, "FlakTurtle"}, {.sideQuest = 21});
 };
 
-struct Hulls {
-  static inline const HullKey Bullshark{"Bullshark"}, Eagle{"Eagle"}, Hammerhead{"Hammerhead"}, Longbow{"Longbow"},
-      Megalodon{"Megalodon"}, Raptor{"Raptor"}, Rockjaw{"Rockjaw"}, Trident{"Trident"}, ManOfWarBoss{"ManOfWarBoss"},
-      HuntressBoss{"HuntressBoss"}, TasDevil{"TasDevil"}, Yeti{"Yeti"}, Rickshaw{"Rickshaw"}, BlackRig{"BlackRig"},
-      Flea{"Flea"}, Shepherd{"Shepherd"}, Microlodon{"Microlodon"}, Pistol{"Pistol"}, Goatherd{"Goatherd"},
-      FortressPrime{"FortressPrime"};
+struct Hulls : Catalogue<HullKey> {
+  static inline const HullKey Bullshark = Add("Bullshark", {.level = 8, .place = 2});
+  static inline const HullKey Eagle = Add("Eagle", {.level = 15, .place = 5});
+  static inline const HullKey Hammerhead = Add("Hammerhead", {.level = 19, .place = 8});
+  static inline const HullKey Longbow = Add("Longbow", {.level = 23, .place = 9});
+  static inline const HullKey Megalodon = Add("Megalodon", {.level = 26, .place = 10});
+  static inline const HullKey Raptor = Add("Raptor", {.level = 4, .place = 3});
+  static inline const HullKey Rockjaw = Add("Rockjaw", {.level = 11, .place = 4});
+  static inline const HullKey Trident = Add("Trident", {.level = 1, .place = 1});
+  static inline const HullKey ManOfWarBoss = Add("ManOfWarBoss", {.isBoss = true});
+  static inline const HullKey HuntressBoss = Add("HuntressBoss", {.isBoss = true});
+  static inline const HullKey BlackRig = Add("BlackRig", {.level = 37, .sideQuest = 4, .place = 12});
+  static inline const HullKey Yeti = Add("Yeti", {.level = 40, .sideQuest = 7, .place = 17});
+  static inline const HullKey Rickshaw = Add("Rickshaw", {.level = 34, .sideQuest = 1, .place = 14});
+  static inline const HullKey TasDevil = Add("TasDevil", {.level = 35, .sideQuest = 2, .place = 16});
+  static inline const HullKey Flea = Add("Flea", {.sideQuest = 13, .place = 6});
+  static inline const HullKey Shepherd = Add("Shepherd", {.sideQuest = 15, .place = 15});
+  static inline const HullKey Microlodon = Add("Microlodon", {.sideQuest = 12, .place = 11});
+  static inline const HullKey Pistol = Add("Pistol", {.sideQuest = 45, .place = 13});
+  static inline const HullKey Goatherd = Add("Goatherd", {.sideQuest = 45, .place = 7});
+  static inline const HullKey FortressPrime = Add("FortressPrime", {.place = 18});
 
-  static std::vector<HullKey> AllKeys();
   static std::vector<HullKey> AllKeysExplicit();  // those that a player can own: no bosses
 };
 
@@ -92,32 +169,51 @@ struct Effects {
   static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"};
 };
 
-struct Explosions {
-  static inline const ExplosionKey BulletImpact{"BulletImpact"}, HighCalibreBulletImpact{"HighCalibreBulletImpact"},
-      TinyBulletImpact{"TinyBulletImpact"}, NovaShellImpact{"NovaShellImpact"}, RocketShellImpact{"RocketShellImpact"},
-      BombExplosion{"ExplosionBomb"}, FlakExplosion{"ExplosionSAM"}, Explosion75{"Explosion0.75"},
-      Explosion100{"Explosion1.0"}, Explosion150{"Explosion1.5"}, Explosion500{"Explosion5.0"};
-
-  static std::vector<ExplosionKey> AllKeys();
+struct Explosions : Catalogue<ExplosionKey> {
+  static inline const ExplosionKey BulletImpact = Add("BulletImpact");
+  static inline const ExplosionKey HighCalibreBulletImpact = Add("HighCalibreBulletImpact");
+  static inline const ExplosionKey TinyBulletImpact = Add("TinyBulletImpact");
+  static inline const ExplosionKey NovaShellImpact = Add("NovaShellImpact");
+  static inline const ExplosionKey RocketShellImpact = Add("RocketShellImpact");
+  static inline const ExplosionKey BombExplosion = Add("ExplosionBomb");
+  static inline const ExplosionKey FlakExplosion = Add("ExplosionSAM");
+  static inline const ExplosionKey Explosion75 = Add("Explosion0.75");
+  static inline const ExplosionKey Explosion100 = Add("Explosion1.0");
+  static inline const ExplosionKey Explosion150 = Add("Explosion1.5");
+  static inline const ExplosionKey Explosion500 = Add("Explosion5.0");
 };
 
-struct Projectiles {
-  static inline const ProjectileKey Bullet{"Bullet"}, HighCalibreBullet{"HighCalibreBullet"}, TinyBullet{"TinyBullet"},
-      FlakBullet{"FlakBullet"}, ShellSmall{"ShellSmall"}, ShellLarge{"ShellLarge"}, NovaShell{"NovaShell"},
-      RocketShell{"RocketShell"}, MissileSmall{"MissileSmall"}, MissileMedium{"MissileMedium"},
-      MissileLarge{"MissileLarge"}, MissileSmart{"MissileSmart"}, Bomb{"Bomb"}, StratBomb{"StratBomb"}, Nuke{"Nuke"},
-      Rocket{"Rocket"}, RocketSmall{"RocketSmall"};
-
-  static std::vector<ProjectileKey> AllKeys();
+struct Projectiles : Catalogue<ProjectileKey> {
+  static inline const ProjectileKey Bullet = Add("Bullet");
+  static inline const ProjectileKey HighCalibreBullet = Add("HighCalibreBullet");
+  static inline const ProjectileKey TinyBullet = Add("TinyBullet");
+  static inline const ProjectileKey FlakBullet = Add("FlakBullet");
+  static inline const ProjectileKey ShellSmall = Add("ShellSmall");
+  static inline const ProjectileKey ShellLarge = Add("ShellLarge");
+  static inline const ProjectileKey NovaShell = Add("NovaShell");
+  static inline const ProjectileKey RocketShell = Add("RocketShell");
+  static inline const ProjectileKey MissileSmall = Add("MissileSmall");
+  static inline const ProjectileKey MissileMedium = Add("MissileMedium");
+  static inline const ProjectileKey MissileLarge = Add("MissileLarge");
+  static inline const ProjectileKey MissileSmart = Add("MissileSmart");
+  static inline const ProjectileKey Bomb = Add("Bomb");
+  static inline const ProjectileKey StratBomb = Add("StratBomb");
+  static inline const ProjectileKey Nuke = Add("Nuke");
+  static inline const ProjectileKey Rocket = Add("Rocket");
+  static inline const ProjectileKey RocketSmall = Add("RocketSmall");
 };
 
 // How ships sink.
-struct ShipDeaths {
-  static inline const ShipDeathKey AttackBoat{"AttackBoat"}, AttackRIB{"AttackRIB"}, Frigate{"Frigate"},
-      Destroyer{"Destroyer"}, SiegeDestroyer{"SiegeDestroyer"}, Ruvori{"Ruvori"}, GlassCannoneer{"GlassCannoneer"},
-      GunBoat{"GunBoat"}, Turtle{"Turtle"};
-
-  static std::vector<ShipDeathKey> AllKeys();
+struct ShipDeaths : Catalogue<ShipDeathKey> {
+  static inline const ShipDeathKey AttackBoat = Add("AttackBoat");
+  static inline const ShipDeathKey Frigate = Add("Frigate");
+  static inline const ShipDeathKey Destroyer = Add("Destroyer");
+  static inline const ShipDeathKey SiegeDestroyer = Add("SiegeDestroyer");
+  static inline const ShipDeathKey Ruvori = Add("Ruvori");
+  static inline const ShipDeathKey AttackRIB = Add("AttackRIB");
+  static inline const ShipDeathKey GlassCannoneer = Add("GlassCannoneer");
+  static inline const ShipDeathKey GunBoat = Add("GunBoat");
+  static inline const ShipDeathKey Turtle = Add("Turtle");
 };
 
 struct Ranks {

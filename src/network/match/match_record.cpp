@@ -79,7 +79,7 @@ bool Accept(ConnectionPayload& player) {
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
     player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
-  if (!bodykit || NameOf(bodykit->cruiserType) != player.playerHullPrefabName) player.playerBodykit = -1;
+  if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;
   std::erase_if(player.variants, [](const auto& variant) {
     const std::vector<int> fitting = battle::FindVariantsOf(variant.first);
     return std::find(fitting.begin(), fitting.end(), variant.second) == fitting.end();

@@ -50,7 +50,7 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   playerName->SetText(player.playerName);
   rank->DisplayRank(player.playerScore);
   const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
-  const bool fits = worn && NameOf(worn->cruiserType) == player.playerHullPrefabName;
+  const bool fits = worn && worn->cruiserType == player.playerHullPrefabName;
   screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1,
                        side == battle::Faction::Reds);
   cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
