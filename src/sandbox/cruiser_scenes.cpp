@@ -218,6 +218,7 @@ class CruiserDeathManagerTestGod final : public TestGodBase {
     TestGodBase::AddFields(fields);
     fields.Add("playerCruiser", playerCruiser);
     fields.Add("enemyCruiser", enemyCruiser);
+    fields.Add("delayInS", delayInS).Within(0, 60);
   }
 
  protected:
@@ -225,11 +226,14 @@ class CruiserDeathManagerTestGod final : public TestGodBase {
     helper.SetupCruiser(*playerCruiser, Faction::Blues);
     helper.SetupCruiser(*enemyCruiser, Faction::Reds);
     GetScene().Make<CruiserDeathManager>(*playerCruiser, *enemyCruiser, helper.Context().rules);
-    playerCruiser->Destroy();
-    enemyCruiser->Destroy();
+    GetScene().Defer(*this, delayInS, [this] {
+      playerCruiser->Destroy();
+      enemyCruiser->Destroy();
+    });
   }
 
  private:
+  float delayInS = 0;
   Cruiser *playerCruiser = nullptr, *enemyCruiser = nullptr;
 };
 

@@ -38,5 +38,27 @@ TEST(CruiserDeathTest, WrecksLieWhereTheCruiserWasAndSink) {
   EXPECT_FALSE(death->GameObject().IsActive());
 }
 
+TEST(CruiserDeathTest, ABossSinksAsTheShipThatWasSeen) {
+  using Hulls = data::StaticPrefabKeys::Hulls;
+  for (const data::HullKey& key : {Hulls::HuntressBoss, Hulls::ManOfWarBoss}) {
+    TestBattle battle({}, key);
+    const Cruiser& boss = *battle.player;
+    const Picture& whole = *boss.SeenSprite();
+    const Affine seen = boss.SeenObject().ToWorld();
+    battle.player->Destroy();
+    const auto* const death = battle.scene->FindFirst<CruiserDeathExplosion>();
+    ASSERT_TRUE(death);
+    Bounds wreck{boss.Position(), boss.Position()};
+    for (const char* piece : {"Stern", "Middle", "Bow"}) {
+      const SpriteRenderer& renderer = death->GameObject().Child(piece).Get<SpriteRenderer>();
+      EXPECT_TRUE(renderer.sprite->name.starts_with("wreck-" + whole.name.substr(5))) << renderer.sprite->name;
+      wreck.Include(renderer.WorldBounds().min);
+      wreck.Include(renderer.WorldBounds().max);
+    }
+    EXPECT_NEAR(std::abs(seen.Vector(whole.box.Size()).x), wreck.Size().x, 0.1f);
+    EXPECT_NEAR(seen.Point(whole.box.min).y, wreck.min.y, 0.1f);
+  }
+}
+
 }  // namespace
 }  // namespace warfleet::battle

@@ -36,6 +36,10 @@ void BossHull::Initialise(const CruiserArgs& args) {
 }
 
 void BossHull::SetColor(Colour colour) { unit->SetColor(colour); }
+const Picture* BossHull::SeenSprite() const {
+  return unit->GameObject().GetBelow<BuildableProgressController>().Sprite();
+}
+const SceneObject& BossHull::SeenObject() const { return unit->GameObject(); }
 
 void BossHull::SetFullHealth(float health) {
   unit->SetFullHealth(health);

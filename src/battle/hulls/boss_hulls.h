@@ -17,6 +17,8 @@ class BossHull : public Cruiser {
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(const CruiserArgs& args) override;
   void SetColor(Colour colour) override;
+  const Picture* SeenSprite() const override;
+  const SceneObject& SeenObject() const override;
 
  protected:
   void FollowUnit();

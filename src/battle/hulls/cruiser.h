@@ -75,6 +75,10 @@ class Cruiser : public Target, public virtual ICruiser {
   Vector2 DroneAreaPosition() const override { return Position() - Vector2{0, 0.25f * Size().y}; }
   void SetColor(Colour colour) override;
   const Picture* Sprite() const override;
+  // What is seen of it while it floats, whole, and the object that stands where it is drawn: its wreck is cut from
+  // this.
+  virtual const Picture* SeenSprite() const { return Sprite(); }
+  virtual const SceneObject& SeenObject() const { return GameObject(); }
   std::string Name() const override { return _name; }
   std::string Description() const override { return _description; }
   const Event<>& Clicked() const override { return _clicked; }

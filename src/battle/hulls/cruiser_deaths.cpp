@@ -29,13 +29,18 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
 
 IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
   ExplosionController::Initialise();
-  const Picture* const hull = cruiser.Sprite();
-  const std::string name = hull ? hull->name.substr(hull->name.find('-') + 1) : "";
-  for (size_t i = 0; hull && i < wreckRenders.size(); ++i) {
-    const Vector2* const place = hull->FindPoint("wreck-" + std::to_string(i));
+  const Picture* const ship = cruiser.SeenSprite();
+  if (!ship) return *this;
+  const std::string name = ship->name.substr(ship->name.find('-') + 1);
+  const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.SeenObject().ToWorld();
+  const float scale = std::sqrt(std::abs(toCruiser.Determinant()));
+  for (size_t i = 0; i < wreckRenders.size(); ++i) {
+    const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));
     if (!place) continue;
+    SceneObject& wreck = wreckRenders[i]->GameObject();
     wreckRenders[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
-    wreckRenders[i]->GameObject().at = *place;
+    wreck.at = toCruiser.Point(*place);
+    wreck.scale = {scale, scale};
   }
   return *this;
 }
