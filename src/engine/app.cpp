@@ -1,12 +1,14 @@
 #include "engine/app.h"
 
 #include <SDL.h>
+#include <SDL_image.h>
 #include <fcntl.h>
 #include <unistd.h>
 
 #include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/device.h"
+#include "engine/files.h"
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/screen.h"
@@ -14,8 +16,38 @@
 namespace warfleet {
 
 static SDL_Window* s_window = nullptr;
+static std::pair<int, int> s_wished;  // how fine a full screen shall be; 0: it is none
+static SDL_Rect s_desktop;            // what it has left for windows
 static bool s_quitAsked = false;
 static std::string s_failure;
+
+static void Measure() {
+  Screen& screen = Screen::Current();
+  int width = 1;
+  SDL_GetWindowSize(s_window, &width, nullptr);
+  SDL_GL_GetDrawableSize(s_window, &screen.width, &screen.height);
+  const auto [wishedWidth, wishedHeight] = s_wished;
+  screen.isEnlarged = wishedWidth > 0 && wishedWidth < screen.width && wishedHeight < screen.height;
+  if (screen.isEnlarged) {
+    const float scale = std::max(static_cast<float>(wishedWidth) / static_cast<float>(screen.width),
+                                 static_cast<float>(wishedHeight) / static_cast<float>(screen.height));
+    screen.width = static_cast<int>(static_cast<float>(screen.width) * scale);
+    screen.height = static_cast<int>(static_cast<float>(screen.height) * scale);
+  }
+  screen.pixelsPerPoint = static_cast<float>(screen.width) / static_cast<float>(std::max(1, width));
+}
+
+// A window that was right for a display that has gone since would hide its own buttons. Nobody tells us of that.
+static void FitToDesktop() {
+  SDL_Rect desktop;
+  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(s_window)), &desktop) != 0) return;
+  const SDL_Rect before = std::exchange(s_desktop, desktop);
+  if (desktop.w >= before.w && desktop.h >= before.h) return;
+  if (SDL_GetWindowFlags(s_window) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) return;
+  int width = 0, height = 0;
+  SDL_GetWindowSize(s_window, &width, &height);
+  if (width > desktop.w || height > desktop.h) Screen::SetWindowed(width, height);
+}
 
 Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -46,6 +78,10 @@ Application::Application(const Options& options) {
   s_window = _window;
   _renderer = std::make_unique<Renderer>(*_window);
   if (!options.isHidden) SDL_SetWindowMinimumSize(_window, 800, 450);
+  if (SDL_Surface* const icon = IMG_Load((files::Content() + "/pictures/ui-AppIcon@0.png").c_str())) {
+    SDL_SetWindowIcon(_window, icon);
+    SDL_FreeSurface(icon);
+  }
   SDL_StopTextInput();  // until there is a field to write into: no keyboard covers a phone's screen, and keys are only
                         // keys
   if (!options.isHidden) Audio::Device().Open();
@@ -79,14 +115,6 @@ void Application::FailAsDamaged(const std::exception& reason) {
   Fail(std::string("Parts of the game are missing or damaged. Please install it again. (") + reason.what() + ")");
 }
 
-void Application::Measure() {
-  Screen& screen = Screen::Current();
-  int points = 1;
-  SDL_GetWindowSize(_window, &points, nullptr);
-  SDL_GL_GetDrawableSize(_window, &screen.width, &screen.height);
-  screen.pixelsPerPoint = points > 0 ? static_cast<float>(screen.width) / static_cast<float>(points) : 1;
-}
-
 void Application::AnswerQuestions() {
   for (char letter; ::read(_questions, &letter, 1) == 1;) {
     if (letter != '\n') {
@@ -94,12 +122,11 @@ void Application::AnswerQuestions() {
       continue;
     }
     const std::optional<Vector2> place = _renderer->Find(_question, Scenes::Current().All());
-    int width = 0, height = 0;
-    SDL_GetWindowSize(_window, &width, &height);
-    const float scale = static_cast<float>(height) / static_cast<float>(Screen::Current().height);
-    log::Message(_question + (place ? " is at " + std::to_string(std::lround(place->x * scale)) + " " +
-                                          std::to_string(height - std::lround(place->y * scale))
-                                    : " is not to be seen"));
+    const Screen& screen = Screen::Current();
+    const auto onWindow = [&](float pixels) { return std::to_string(std::lround(pixels / screen.pixelsPerPoint)); };
+    log::Message(_question +
+                 (place ? " is at " + onWindow(place->x) + " " + onWindow(static_cast<float>(screen.height) - place->y)
+                        : " is not to be seen"));
     _question.clear();
   }
 }
@@ -111,6 +138,7 @@ void Application::Run() {
   constexpr double frame = 1.0 / 60;
   const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
   double last = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
+  double nextLook = last;
   while (!_ends) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Handle(event);
@@ -123,6 +151,10 @@ void Application::Run() {
     const double elapsed = now - last;
     last = now;
     if (_questions >= 0) AnswerQuestions();
+    if (now >= nextLook) {
+      FitToDesktop();
+      nextLook = now + 1;
+    }
     Frame(std::min(elapsed, longestFrame));
     // Where the display does not keep the pace, or the window is hidden, we do.
     const double used = static_cast<double>(SDL_GetPerformanceCounter()) / ticks - now;
@@ -241,35 +273,32 @@ void Application::TakeInput(const SDL_Event& event) {
 
 void Screen::SetWindowed(int width, int height) {
   if (s_window) {
+    s_wished = {};
     SDL_SetWindowFullscreen(s_window, 0);
     SDL_Rect free;
+    int titleBar = 0, x = SDL_WINDOWPOS_CENTERED, y = SDL_WINDOWPOS_CENTERED;
+    SDL_GetWindowBordersSize(s_window, &titleBar, nullptr, nullptr, nullptr);
     if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(s_window), &free) == 0) {
       width = std::min(width, free.w);
-      height = std::min(height, free.h);
+      height = std::min(height, free.h - titleBar);
+      x = free.x + (free.w - width) / 2;
+      y = free.y + titleBar + (free.h - titleBar - height) / 2;
     }
     SDL_SetWindowSize(s_window, width, height);
-    SDL_SetWindowPosition(s_window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
-    SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
+    SDL_SetWindowPosition(s_window, x, y);
+    Measure();
   } else {
     Current().width = width;
     Current().height = height;
   }
 }
 
-// Where the display does not have that resolution it keeps its own.
+// The display keeps its resolution, so that the desktop is as it was, whatever becomes of the game.
 void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
-  const int display = SDL_GetWindowDisplayIndex(s_window);
-  SDL_DisplayMode own, mode, wanted{};
-  wanted.w = width;
-  wanted.h = height;
-  const bool isOther = SDL_GetDesktopDisplayMode(display, &own) == 0 && (own.w != width || own.h != height) &&
-                       SDL_GetClosestDisplayMode(display, &wanted, &mode) && mode.w == width && mode.h == height;
-  if (!isOther || SDL_SetWindowDisplayMode(s_window, &mode) != 0 ||
-      SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN) != 0) {
-    SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
-  }
-  SDL_GL_GetDrawableSize(s_window, &Current().width, &Current().height);
+  s_wished = {width, height};
+  SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+  Measure();
 }
 
 void Screen::SetVerticalSync(bool on) {

@@ -50,7 +50,6 @@ class Application {
  private:
   void Handle(const SDL_Event& event);
   void AnswerQuestions();
-  void Measure();
   void Pause(bool paused);
 
   SDL_Window* _window = nullptr;

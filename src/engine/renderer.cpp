@@ -48,9 +48,29 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
 }
 
 void Renderer::Submit() {
+  const Screen& screen = Screen::Current();
+  SDL_Texture* const whole = screen.isEnlarged ? Enlarged(screen.width, screen.height) : nullptr;
+  if (whole) SDL_SetRenderTarget(_renderer, whole);
   SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 255);
   SDL_RenderClear(_renderer);
   _painter->Flush();
+  if (!whole) return;
+  SDL_SetRenderTarget(_renderer, nullptr);
+  SDL_RenderCopy(_renderer, whole, nullptr, nullptr);
+}
+
+// Where the whole picture is drawn first, when it is smaller than the display.
+SDL_Texture* Renderer::Enlarged(int width, int height) {
+  int ownWidth = 0, ownHeight = 0;
+  if (_enlarged) SDL_QueryTexture(_enlarged, nullptr, nullptr, &ownWidth, &ownHeight);
+  if (ownWidth == width && ownHeight == height) return _enlarged;
+  if (_enlarged) SDL_DestroyTexture(_enlarged);
+  _enlarged = SDL_CreateTexture(_renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height);
+  if (_enlarged) {
+    SDL_SetTextureScaleMode(_enlarged, SDL_ScaleModeLinear);
+    SDL_SetTextureBlendMode(_enlarged, SDL_BLENDMODE_NONE);
+  }
+  return _enlarged;
 }
 
 void Renderer::Compose(const std::vector<Scene*>& scenes) {

@@ -9,6 +9,7 @@
 #include "engine/painter.h"
 
 struct SDL_Renderer;
+struct SDL_Texture;
 struct SDL_Window;
 
 namespace warfleet {
@@ -48,10 +49,12 @@ class Renderer {
  private:
   void Compose(const std::vector<Scene*>& scenes);
   void Submit();
+  SDL_Texture* Enlarged(int width, int height);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
                 const std::vector<const SceneObject*>& elsewhere);
 
   SDL_Renderer* _renderer;
+  SDL_Texture* _enlarged = nullptr;  // goes with the renderer
   std::unique_ptr<Textures> _textures;
   std::unique_ptr<Painter> _painter;
   bool _isShown = false;  // the window has the picture that was composed last
