@@ -125,8 +125,10 @@ TEST_F(ShopTest, EachKindOfGoodsIsPaidOnceAndStaysOwned) {
     EXPECT_THAT(Money(), testing::ElementsAre(coins, credits, coupons));
   };
   buy(Shop::Captains(), 7, 0, 100, 0);
-  provider->GetGameModel().Heckles[11]->heckleCost = 25;
-  buy(Shop::Heckles(), 11, 25, 0, 0);
+  int heckle = 0;  // new players have some already, drawn by lot
+  while (IsOwned(Shop::Heckles(), heckle)) ++heckle;
+  provider->GetGameModel().Heckles[heckle]->heckleCost = 25;
+  buy(Shop::Heckles(), heckle, 25, 0, 0);
   buy(Shop::Bodykits(), 12, 0, 0, provider->GetGameModel().Bodykits[12]->bodykitCost);
   buy(Shop::Variants(), 30, 0, 0, 398);
   Have(0, 0, 99999);
