@@ -3,6 +3,7 @@
 
 #include "battle/buildables/building.h"
 #include "battle/buildables/units/unit.h"
+#include "engine/files.h"
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
@@ -30,6 +31,7 @@ TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
     const log::Recorder log;
+    Templates::Reset(files::Assets());  // as when it is the first one that is opened
     Scene scene(name);
     Templates::Fill(scene, name);
     EXPECT_NO_THROW(scene.Run(longEnough));
