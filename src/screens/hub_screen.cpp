@@ -9,6 +9,7 @@
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/services.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "publisher/orb_sdk_manager.h"
@@ -30,19 +31,29 @@ void BattlePanelScreenController::AddFields(Fields& fields) {
 
 void BattlePanelScreenController::OnInitialise() {
   Listen(Services().application.Online().Matches().ValueChanged(), [this] { ShowMatches(); });
+  Listen(warfleet::Services::Current().authentication->SignedOut(), [this] { ShowMatches(); });
   ShowMatches();
+}
+
+// Both the card and its press go by it.
+data::MatchService BattlePanelScreenController::Matches() const {
+  using enum data::MatchService;
+  const data::MatchService matches = Services().application.Online().Matches().Value();
+  const bool canMeetPlayers = ArenaSelectPanelScreenController::CanMeetPlayers(Services().data);
+  if (matches == Offline && canMeetPlayers) return Available;  // without a service
+  if (matches == Available && !canMeetPlayers) return Offline;  // signed out meanwhile
+  return matches;
 }
 
 // Who will be the opponent.
 void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
-  data::MatchService matches = Services().application.Online().Matches().Value();
-  if (matches == Offline && ArenaSelectPanelScreenController::CanMeetPlayers(Services().data))
-    matches = Available;  // without a service
+  const data::MatchService matches = Matches();
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
   onlineSubtitle->SetText(texts::Find(matches == Available      ? "Common/BattleOnline"
                                       : matches == UpdateNeeded ? "ScreensScene/UpdateForMatches"
                                       : matches == Unavailable  ? "Common/CoinBattleDescription"
+                                      : matches == SignedOut    ? "Common/BattleSignedOut"
                                                                 : "Common/BattleBots"));
 }
 
@@ -82,7 +93,8 @@ void BattleHubScreensController::AddFields(Fields& fields) {
 }
 
 void BattleHubScreensController::OnInitialise() {
-  for (ScreenController* const panel : {battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel})
+  for (ScreenController* const panel :
+       std::initializer_list<ScreenController*>{battlePanel, arenaSelectPanel, leaderboardPanel, profilePanel})
     panel->Initialise(Services());
 }
 
@@ -130,12 +142,21 @@ void BattleHubScreensController::GotoCoinBattle() {
 }
 
 void BattleHubScreensController::GotoPvPMode() {
-  if (Services().application.Online().Matches().Value() == data::MatchService::UpdateNeeded) {
-    ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
-    return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
+  switch (battlePanel->Matches()) {
+    case data::MatchService::Available: return GoToScreen(*arenaSelectPanel);
+    case data::MatchService::SignedOut: OpenAccount(); return;
+    case data::MatchService::UpdateNeeded:
+      ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
+      return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
+    case data::MatchService::Offline:
+    case data::MatchService::Unavailable: return GotoCoinBattle();
   }
-  if (!ArenaSelectPanelScreenController::CanMeetPlayers(Services().data)) return GotoCoinBattle();
-  GoToScreen(*arenaSelectPanel);
+}
+
+Task<> BattleHubScreensController::OpenAccount() {
+  co_await Services().application.Online().OpenAccount();
+  const bool isStillHere = _currentScreen == battlePanel && GameObject().IsActiveInScene();
+  if (isStillHere && battlePanel->Matches() == data::MatchService::Available) GoToScreen(*arenaSelectPanel);
 }
 
 void BattleHubScreensController::ShowNews() {

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "engine/task.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {
@@ -11,6 +12,10 @@ class Image;
 class Text;
 }  // namespace warfleet::ui
 
+namespace warfleet::data {
+enum class MatchService;
+}
+
 namespace warfleet::screens {
 
 // One of its panels: what leads into battle, and who waits there.
@@ -18,6 +23,7 @@ class BattlePanelScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
+  data::MatchService Matches() const;
 
  protected:
   void OnInitialise() override;
@@ -52,8 +58,10 @@ class BattleHubScreensController final : public ScreenController {
   // Panels are screens within this one, each with its tab.
   void GoToScreen(ScreenController& destination);
 
-  ScreenController *battlePanel = nullptr, *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr,
-                   *profilePanel = nullptr;
+  Task<> OpenAccount();  // and on to the arenas
+
+  BattlePanelScreenController* battlePanel = nullptr;
+  ScreenController *arenaSelectPanel = nullptr, *leaderboardPanel = nullptr, *profilePanel = nullptr;
   ui::CanvasGroupButton *battleHubButton = nullptr, *leaderboardButton = nullptr, *profileButton = nullptr;
   ScreenController* _currentScreen = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include "core/i_loc_table.h"
 #include "core/input.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/device.h"
@@ -11,6 +12,7 @@
 #include "engine/services.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
+#include "ui/message_box.h"
 
 namespace warfleet::screens {
 
@@ -129,10 +131,8 @@ void SettingsScreenController::ResetHotkeys() {
 // ---------------------------------------------------------------- what the services know of the player
 
 void SettingsScreenController::ShowPlayerID() {
-  const std::string id = Services().data.GetSettingsManager().CloudSaveDisabled()
-                             ? ""
-                             : warfleet::Services::Current().authentication->PlayerId();
-  playerID->SetActive(!id.empty());
+  const std::string id = warfleet::Services::Current().authentication->PlayerId();
+  playerID->SetActive(!id.empty() && !Services().data.GetSettingsManager().CloudSaveDisabled());
   playerID->Child("Text").Get<ui::Text>().SetText("ID: " + id);
   deleteCloudData->SetActive(!id.empty());
   answer->SetText("");
@@ -147,12 +147,19 @@ Task<> SettingsScreenController::CopyID() {
   copied->SetActive(false);
 }
 
-Task<> SettingsScreenController::DeleteCloudData() {
+void SettingsScreenController::DeleteCloudData() {
+  const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
+  ui::MessageBoxBig::Current()->ShowMessage(
+      find("UI/SettingsScreen/DeleteCloudData"), find("UI/SettingsScreen/DeleteCloudDataQuestion"),
+      [this] { DeleteAccount(); }, find("UI/SettingsScreen/Delete"));
+}
+
+Task<> SettingsScreenController::DeleteAccount() {
   auto& button = deleteCloudData->Get<ui::Button>();
   button.SetInteractable(false);
   const char* outcome = "UI/SettingsScreen/CloudDataDeleted";
   try {
-    co_await warfleet::Services::Current().authentication->DeleteAccount();
+    co_await Services().application.Online().DeleteAccount();
     Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
     Services().data.GetSettingsManager().Save();
     _editor.Reset();

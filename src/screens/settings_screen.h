@@ -38,6 +38,7 @@ class SettingsScreenController final : public ScreenController {
   void Cancel() override;
   void Save();
   void ResetHotkeys();
+  void DeleteCloudData();  // asks first
 
   void Changed();
   void TakeKeysFor(HotkeyRow* row);  // null: none any more
@@ -51,7 +52,7 @@ class SettingsScreenController final : public ScreenController {
   void ShowHotkeys();
   void ShowPlayerID();
   Task<> CopyID();
-  Task<> DeleteCloudData();
+  Task<> DeleteAccount();
 
   SceneObject *saveButton = nullptr, *keysTab = nullptr;
   SceneObject *playerID = nullptr, *copied = nullptr, *deleteCloudData = nullptr;

@@ -20,6 +20,7 @@
 #include "screens/hub_screen.h"
 #include "screens/leaderboard_panel.h"
 #include "screens/profile_panel.h"
+#include "screens/settings_screen.h"
 #include "screens/shop_screen.h"
 #include "ui/message_box.h"
 
@@ -47,9 +48,12 @@ class FakeOffice final : public IInternet, public ILeaderboards {
 
 class FakeAccount final : public IAuthentication {
  public:
-  bool IsSignedIn() const override { return true; }
-  std::string PlayerId() const override { return "somebody"; }
-  Completion<> SignInAnonymously() override { return Answer(); }
+  bool IsSignedIn() const override { return isSignedIn; }
+  std::string PlayerId() const override { return isSignedIn ? "somebody" : ""; }
+  Completion<> SignInAnonymously() override {
+    isSignedIn = true;
+    return Answer();
+  }
   Completion<> SetPlayerName(std::string_view wished) override {
     Completion<> answer;
     if (refuses) {
@@ -62,13 +66,16 @@ class FakeAccount final : public IAuthentication {
   }
   void SignOut() override {}
   void SwitchProfile(std::string_view) override {}
-  Completion<> DeleteAccount() override { return Answer(); }
+  Completion<> DeleteAccount() override {
+    isSignedIn = false;
+    return Answer();
+  }
   const Event<>& SignedIn() const override { return never; }
   const Event<>& SignedOut() const override { return never; }
   const Event<>& Expired() const override { return never; }
   const Event<std::string>& SignInFailed() const override { return neverFailed; }
   std::string name;
-  bool refuses = false;
+  bool isSignedIn = true, refuses = false;
   Event<> never;
   Event<std::string> neverFailed;
 };
@@ -228,6 +235,39 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
     EXPECT_EQ(texts::Find(expected), text());
     EXPECT_EQ(closed, isClosed());
   }
+}
+
+// He is asked first, and no start gives him another one by itself.
+TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOthers) {
+  auto account = std::make_unique<FakeAccount>();
+  FakeAccount& online = *account;
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Services::Current().authentication = std::move(account);
+  const std::string file = files::SavedData() + "/values.json";
+  files::WriteWhole(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  Services::Current().remoteConfiguration = ConfigurationFromFile(file);
+  const auto run = [] {
+    for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
+  };
+  Open<SettingsScreenController>("SettingsScreen").DeleteCloudData();
+  EXPECT_TRUE(online.isSignedIn);
+  ui::MessageBoxBig::Current()->OnClick();
+  run();
+  EXPECT_FALSE(online.isSignedIn);
+  data::OnlineStart& start = data::ApplicationModelProvider::ApplicationModel().Online();
+  start.Begin();
+  run();
+  EXPECT_FALSE(online.isSignedIn);
+
+  SceneObject& harbour = scene.FindObject("Screens")->Child("HubScreen");
+  auto& hub = harbour.Get<BattleHubScreensController>();
+  harbour.SetActive(true);
+  hub.OnPresenting();
+  EXPECT_EQ(texts::Find("Common/BattleSignedOut"), TextAt(harbour, "Battle/All/Ways/Online/Text"));
+  hub.GotoPvPMode();
+  run();
+  EXPECT_TRUE(online.isSignedIn);
+  EXPECT_TRUE(harbour.Child("Arenas").IsActive());
 }
 
 TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {

@@ -9,6 +9,8 @@
 
 namespace warfleet::data {
 
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME";
+
 void OnlineStart::Begin() {
   if (!_isRunning) Run();
 }
@@ -16,13 +18,17 @@ void OnlineStart::Begin() {
 Task<> OnlineStart::Run() {
   _isRunning = true;
   try {
-    const bool isConnected = co_await Connect();
+    constexpr int longestCheckInMs = 10000;
+    const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
+    const bool isAccountWanted = Preferences::Current().Int(AccountDeleted) == 0;
+    bool isConnected = false;
+    if (isReachable && isAccountWanted) isConnected = co_await SignIn();
     if (isConnected) {
       TellName();
       co_await Refresh();
     } else {
       _data.pvpServerAvailable = false;
-      _matches.SetValue(MatchService::Offline);
+      _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut : MatchService::Offline);
       log::Message("Offline, can't find out status of PVP Server.");
     }
   } catch (const std::exception& exception) {
@@ -31,17 +37,26 @@ Task<> OnlineStart::Run() {
   _isRunning = false;
 }
 
-Task<bool> OnlineStart::Connect() {
-  constexpr int longestCheckInMs = 10000;
+Task<bool> OnlineStart::SignIn() {
   IAuthentication& authentication = *Services::Current().authentication;
-  const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
-  if (!isReachable) co_return false;
   try {
     if (!authentication.IsSignedIn()) co_await authentication.SignInAnonymously();
   } catch (const std::exception& exception) {
     log::Message(exception.what());
   }
   co_return authentication.IsSignedIn();
+}
+
+Task<> OnlineStart::DeleteAccount() {
+  co_await Services::Current().authentication->DeleteAccount();
+  Preferences::Current().Set({{AccountDeleted, 1.0}, {NameKnown, 0.0}});
+  Begin();
+}
+
+Task<> OnlineStart::OpenAccount() {
+  Preferences::Current().Remove(AccountDeleted);
+  _isFirstTime = true;
+  if (!_isRunning) co_await Run();
 }
 
 Task<> OnlineStart::Refresh() {
@@ -81,7 +96,7 @@ void OnlineStart::CheckMatches() {
 // Leaderboards show the player's name and his captain's face.
 Task<> OnlineStart::TellName() {
   Preferences& preferences = Preferences::Current();
-  if (preferences.Int("SETNAME") == 1) co_return;
+  if (preferences.Int(NameKnown) == 1) co_return;
   const GameModel& game = _data.GetGameModel();
   const std::string captain = game.PlayerLoadout->CaptainName();
   int isSet = 0;
@@ -91,7 +106,7 @@ Task<> OnlineStart::TellName() {
   } catch (const std::exception&) {
     // The next start tries again.
   }
-  preferences.Set("SETNAME", isSet);
+  preferences.Set(NameKnown, isSet);
   preferences.Set("PLAYED", 1);
 }
 

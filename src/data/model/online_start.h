@@ -10,8 +10,8 @@ namespace warfleet::data {
 
 class DataProvider;
 
-// Whether others can be played against.
-enum class MatchService { Offline, UpdateNeeded, Unavailable, Available };
+// Whether others can be played against. Signed out: only by whoever opens an account again.
+enum class MatchService { Offline, SignedOut, UpdateNeeded, Unavailable, Available };
 
 class OnlineStart final : public TaskOwner {
  public:
@@ -20,13 +20,17 @@ class OnlineStart final : public TaskOwner {
   // Each time the menus open, and when the game starts. Nobody waits for it; a second call joins the first.
   void Begin();
 
+  // Whoever has deleted his account stays without one until he asks for another. Throws when it is still there.
+  Task<> DeleteAccount();
+  Task<> OpenAccount();
+
   const ObservableValue<MatchService>& Matches() const { return _matches; }
   const std::string& RequiredVersion() const { return _requiredVersion; }  // of the game, to play against others
   const Event<>& Refreshed() const { return _refreshed; }                  // prices, rewards and balances may be new
 
  private:
   Task<> Run();
-  Task<bool> Connect();
+  Task<bool> SignIn();
   Task<> Refresh();
   Task<> TellName();
   void CheckMatches();
