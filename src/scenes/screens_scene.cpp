@@ -28,7 +28,8 @@ static const RegisterComponents<ScreensSceneGod> registered;
 
 // Whose chapter picture has been shown; 0: none. It outlives the scene, which is left for that picture.
 static int s_levelToShowCutscene = 0;
-static int s_levelLastTold = 0;  // whose story need not be told again at once
+static bool s_haveOpened = false;  // since the game was started
+static int s_levelLastTold = 0;    // whose story need not be told again at once
 
 void ScreensSceneGod::AddFields(Fields& fields) {
   const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) {
@@ -84,7 +85,7 @@ Task<> ScreensSceneGod::Start() {
   if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
   data.SaveGame();
   OpenFirstScreen();
-  if (_currentScreen == homeScreen || _currentScreen == hubScreen) screens::OpenInvitationOnce();
+  if (!std::exchange(s_haveOpened, true)) screens::OpenInvitationOnce();
   data::OnlineStart& online = application.Online();
   Listen(online.Matches().ValueChanged(), [&online] {
     if (online.Matches().Value() == data::MatchService::UpdateNeeded)

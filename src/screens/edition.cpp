@@ -1,10 +1,12 @@
 #include "screens/edition.h"
 
+#include "battle/hulls/bodykits.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/preferences.h"
+#include "engine/templates.h"
 #include "engine/texts.h"
 #include "publisher/game_setting.h"
 #include "publisher/orb_sdk_manager.h"
@@ -39,14 +41,21 @@ void OpenInvitation() {
   InvitationOpened().Raise();
   const bool bringsPaint = !HasPaint();
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
+  const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
+  const std::string& hull = paint.cruiserType;
   box->ShowMessage(
-      share, texts::Find(bringsPaint ? "ScreensScene/UI/HubScreen/Invite" : "ScreensScene/UI/HubScreen/InviteMore"),
+      share,
+      bringsPaint
+          ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"),
+                        {texts::Find("Common/" + paint.nameKey), texts::Find("Common/Cruisers/" + hull + "Name")})
+          : texts::Find("ScreensScene/UI/HubScreen/InviteMore"),
       [bringsPaint] {
         InviteFriends(Data());
         ui::MessageBox::Tell(
             texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared" : "ScreensScene/UI/ShopScreen/SharedAgain"));
       },
       share);
+  if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + hull), paint.look);
 }
 
 void OpenInvitationOnce() {

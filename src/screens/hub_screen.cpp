@@ -40,7 +40,7 @@ data::MatchService BattlePanelScreenController::Matches() const {
   using enum data::MatchService;
   const data::MatchService matches = Services().application.Online().Matches().Value();
   const bool canMeetPlayers = ArenaSelectPanelScreenController::CanMeetPlayers(Services().data);
-  if (matches == Offline && canMeetPlayers) return Available;  // without a service
+  if (matches == Offline && canMeetPlayers) return Available;   // without a service
   if (matches == Available && !canMeetPlayers) return Offline;  // signed out meanwhile
   return matches;
 }

@@ -16,6 +16,7 @@
 #include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
@@ -47,6 +48,7 @@ void ShopItem::AddFields(Fields& fields) {
   fields.Add("price", price).Child("Price/Number");
   fields.Add("currency", currency).Child("Price/Icon");
   fields.Add("itemName", itemName).Child("Name");
+  fields.Add("hullName", hullName).Child("Hull");
   fields.Add("ownedItemMark", ownedItemMark).Child("Owned");
   fields.Add("lockedItemMark", lockedItemMark).Child("Locked");
 }
@@ -183,12 +185,12 @@ data::Price ShopPanelScreenController::PriceOf(int index) const {
   });
 }
 
+static data::HullKey HullKeyOf(int bodykit) { return data::HullKey(battle::FindBodykit(bodykit)->cruiserType); }
+
+// None: the player does not have it.
 static const data::HullKey* HullOf(const data::GameModel& game, int bodykit) {
-  const battle::Bodykit* const paint = battle::FindBodykit(bodykit);
   const auto& hulls = game.UnlockedHulls();
-  const auto found = std::find_if(hulls.begin(), hulls.end(), [&](const data::HullKey& hull) {
-    return paint && hull.PrefabName() == paint->cruiserType;
-  });
+  const auto found = std::find(hulls.begin(), hulls.end(), HullKeyOf(bodykit));
   return found == hulls.end() ? nullptr : &*found;
 }
 
@@ -211,12 +213,19 @@ std::string ShopPanelScreenController::NameOfItem(int index) const {
   return {};
 }
 
+std::string ShopPanelScreenController::HullNameOf(int bodykit) const {
+  return _prefabFactory->GetCruiserPrefab(HullKeyOf(bodykit)).Name();
+}
+
 std::string ShopPanelScreenController::DescriptionOf(int index) const {
   const data::GameModel& game = Services().data.GetGameModel();
   switch (_tab) {
     case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->descriptionKeyBase);
     case Tab::Heckles: return {};
-    case Tab::Bodykits: return Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase);
+    case Tab::Bodykits:
+      return texts::Fill(
+          Words("UI/ShopScreen/PaintFor"),
+          {HullNameOf(index), Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase)});
     case Tab::Variants:
       return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
   }
@@ -231,17 +240,30 @@ void ShopPanelScreenController::ShowItems() {
   _selected = 0;
   static constexpr const char* help[] = {"CaptainsShopHelp", "HecklesShopHelp", "BodykitsShopHelp", "VariantsShopHelp"};
   const std::vector<int> offers = Offers(_tab);
-  FillList(offers);
-  if (!_items.empty()) ShowDetails(0);
+  const size_t first = FirstToShow(offers);
+  FillList(offers, first);
+  if (!_items.empty()) {
+    ShowDetails(first);
+    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[first].button->GameObject()));
+  }
   Say(Words(help[static_cast<int>(_tab)]));
 }
 
-// So many a frame that nobody notices.
-Task<> ShopPanelScreenController::FillList(std::vector<int> offers) {
+// Of paint that for the player's cruiser, if he may buy some.
+size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) const {
+  if (_tab != Tab::Bodykits) return 0;
+  const data::HullKey& own = Services().data.GetGameModel().PlayerLoadout->Hull;
+  const auto found = std::find_if(offers.begin(), offers.end(),
+                                  [&](int paint) { return IsForSale(paint) && HullKeyOf(paint) == own; });
+  return found == offers.end() ? 0 : found - offers.begin();
+}
+
+// So many a frame that nobody notices, but that one at once.
+Task<> ShopPanelScreenController::FillList(std::vector<int> offers, size_t first) {
   constexpr size_t aFrame = 15;
   const int number = ++_listNumber;
   for (size_t i = 0; i < offers.size(); ++i) {
-    if (i > 0 && i % aFrame == 0) co_await GetScene().NextFrame(*this);
+    if (i > first && i % aFrame == 0) co_await GetScene().NextFrame(*this);
     if (number != _listNumber) co_return;
     AddItem(offers[i]);
   }
@@ -273,6 +295,11 @@ void ShopPanelScreenController::AddItem(int index) {
   if (isCaptain)
     button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
   if (_tab == Tab::Bodykits) {
+    constexpr float roomForHull = 28;
+    auto& place = ui::Rect::Of(button.itemName->GameObject());
+    place.bottom = roomForHull;
+    place.Changed();
+    button.hullName->SetText(HullNameOf(index));
     const battle::Bodykit& paint = *battle::FindBodykit(index);
     button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
     button.object->look = paint.look;
@@ -291,8 +318,15 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->lockedItemMark->SetActive(!IsOwned(item.index) && IsLocked(item.index));
   // Where prices differ they are read in passing.
   const data::Price price = PriceOf(item.index);
-  const bool isPriced = _tab == Tab::Bodykits && !IsOwned(item.index) && Shop::IsPaintSold(item.index);
+  const bool isPriced = !IsOwned(item.index) && price.amount > 0 &&
+                        (_tab == Tab::Heckles || (_tab == Tab::Bodykits && Shop::IsPaintSold(item.index)));
   item.button->price->GameObject().Parent()->SetActive(isPriced);
+  if (_tab == Tab::Heckles) {
+    auto& place = ui::Rect::Of(item.button->words->GameObject());
+    place.left = isPriced ? 84 : 48;  // beside the price
+    place.right = isPriced ? 20 : 48;
+    place.Changed();
+  }
   item.button->price->SetText(texts::Grouped(price.amount));
   item.button->currency->SetSprite(IconOf(price.currency));
 }
@@ -354,10 +388,14 @@ void ShopPanelScreenController::ShowPrice() {
   priceIcon->SetSprite(IconOf(price.currency));
 
   const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
-  const bool isWorn = canEquip && loadout.SelectedBodykit == index;
+  const bool isForOwn = isBodykit && HullKeyOf(index) == loadout.Hull;
+  const bool isWorn = canEquip && isForOwn && loadout.SelectedBodykit == index;
   const bool isToBeShared = isShared && !isOwned;
   equipBtn->GameObject().SetActive((canEquip && !isWorn) || isToBeShared);
-  equipText->SetText(Words(isToBeShared ? "UI/ShopScreen/Share" : "UI/ShopScreen/Equip"));
+  const std::string hull = isBodykit ? HullNameOf(index) : "";
+  equipText->SetText(isToBeShared ? Words("UI/ShopScreen/Share")
+                     : isForOwn   ? Words("UI/ShopScreen/Equip")
+                                  : texts::Fill(Words("UI/ShopScreen/EquipHull"), {hull}));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
   const char* reason = "UI/ShopScreen/HullMissing";
   if (isWorn) {
@@ -367,8 +405,6 @@ void ShopPanelScreenController::ShowPrice() {
   } else if (isBodykit && index == Shop::shopkeepersPaint) {
     reason = "UI/ShopScreen/NotForSale";
   }
-  const std::string hull =
-      isBodykit ? _prefabFactory->GetCruiserPrefab(data::HullKey(battle::FindBodykit(index)->cruiserType)).Name() : "";
   ownText->SetText(texts::Fill(Words(reason), {hull}));
 }
 

@@ -32,8 +32,8 @@ class ShopItem final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   ui::ObjectView* object = nullptr;
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
-  ui::Text *itemName = nullptr, *words = nullptr;  // words: of a heckle
-  Vector2 sizeOfWords;                             // of a card that has nothing but words
+  ui::Text *itemName = nullptr, *hullName = nullptr, *words = nullptr;  // hull: of paint, words: of a heckle
+  Vector2 sizeOfWords;                                                  // of a card that has nothing but words
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
@@ -53,7 +53,7 @@ class ShopPanelScreenController final : public ScreenController {
   void OpenFromShipyard();  // for paint; the way back leads there again
 
   void Purchase();
-  void LumoEquipBody();  // sails the hull that wears it, too
+  void LumoEquipBody();  // and sails the hull that wears it, as the button says
   void ShowInfo();
 
   // The same on every device on the same day.
@@ -74,7 +74,8 @@ class ShopPanelScreenController final : public ScreenController {
   auto WithGoods(Call call) const;  // of the open tab
   std::vector<int> Offers(Tab tab) const;
   void ShowItems();
-  Task<> FillList(std::vector<int> offers);
+  size_t FirstToShow(const std::vector<int>& offers) const;
+  Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);
   void UpdateItem(const Item& item) const;
   void ShowDetails(size_t place);
@@ -87,6 +88,7 @@ class ShopPanelScreenController final : public ScreenController {
   bool IsForSale(int index) const;
   std::string NameOfItem(int index) const;
   std::string DescriptionOf(int index) const;
+  std::string HullNameOf(int bodykit) const;
 
   ui::Tabs* tabs = nullptr;
   SceneObject* list = nullptr;

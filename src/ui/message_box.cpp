@@ -59,6 +59,7 @@ void MessageBox::HideMessage() { panel->SetActive(false); }
 void MessageBoxBig::AddFields(Fields& fields) {
   MessageBox::AddFields(fields);
   fields.Add("title", title).Child("Panel/Window/Title");
+  fields.Add("picture", picture).Child("Panel/Window/Picture/Object");
 }
 
 void MessageBoxBig::OnSwitchedOn() { s_currentBig = this; }
@@ -69,7 +70,14 @@ void MessageBoxBig::OnSwitchedOff() {
 void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick,
                                 std::string_view closeButtonText) {
   title->SetText(titleText);
+  picture->GameObject().Parent()->SetActive(false);
   Open(message, std::move(onClick), closeButtonText);
+}
+
+void MessageBoxBig::ShowPicture(const SceneObject& object, std::string_view look) {
+  picture->shows = &object;
+  picture->look = look;
+  picture->GameObject().Parent()->SetActive(true);
 }
 
 }  // namespace warfleet::ui

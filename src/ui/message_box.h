@@ -12,6 +12,7 @@
 
 namespace warfleet::ui {
 
+class ObjectView;
 class Text;
 
 class MessageBox : public Component {
@@ -49,9 +50,12 @@ class MessageBoxBig final : public MessageBox {
   // Stays until it is closed.
   void ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick = nullptr,
                    std::string_view closeButtonText = {});
+  // Of the page that is open: what it speaks of.
+  void ShowPicture(const SceneObject& object, std::string_view look);
 
  private:
   Text* title = nullptr;
+  ObjectView* picture = nullptr;
 };
 
 }  // namespace warfleet::ui

@@ -141,7 +141,7 @@ TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
     }
   }
   EXPECT_EQ(900, wallet.Balance(Currency::Credits));
-  EXPECT_EQ(5000 - 398, wallet.Balance(Currency::Coupons)) << "the first paint is not for sale";
+  EXPECT_EQ(5000 - 1188 - 398, wallet.Balance(Currency::Coupons)) << "for the first paint that his cruiser can wear";
   EXPECT_EQ(2u, game.GetExos().size());
   EXPECT_EQ(1u, game.GetVariants().size());
   data::ApplicationModelProvider::Reset();

@@ -121,7 +121,7 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   Tap("DefaultLayout/Hub");
   Tap("HubScreen/Tabs/Shop");
-  const auto& list = Find("ShopPanelScreen/List").Get<ui::ScrollView>();
+  auto& list = Find("ShopPanelScreen/List").Get<ui::ScrollView>();
   const auto items = [] { return Find("ShopPanelScreen/List/Content").FindAllBelow<ShopItem>(); };
   const auto isSelected = [&](size_t item) {
     return items().at(item)->GameObject().Get<ui::ButtonLook>().IsSelected();
@@ -137,10 +137,13 @@ TEST_F(TouchTest, TheHarbourIsUsedWithFingers) {
   EXPECT_EQ(2u, game.GetExos().size());
 
   Tap("ShopPanelScreen/Tabs/Bodykits");
+  EXPECT_TRUE(isSelected(32)) << "the first paint that his cruiser can wear";
+  list.SetPosition(0);
+  Run(0.1);
   const Vector2 row = MiddleOf(items().at(7)->GameObject());
   Swipe({{row, row + Vector2{0, 300}}}, 0.15);
   EXPECT_GT(list.Position(), 0);
-  EXPECT_TRUE(isSelected(0)) << "a swipe is no press";
+  EXPECT_TRUE(isSelected(32)) << "a swipe is no press";
   Swipe({{row, row + Vector2{0, 100}}, {row + Vector2{200, 0}, row + Vector2{200, 100}}});  // two at once
   Tap("ShopPanelScreen/Back");
   EXPECT_TRUE(Find("HubScreen").IsActive());
