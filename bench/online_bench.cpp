@@ -120,7 +120,7 @@ struct Caller {
   std::string key;
 };
 
-constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, )";
+constexpr const char* manyAllowed = R"("connectionsPerAddress": 100000, "lobbiesPerAddress": 100000, )";
 
 constexpr int framesPerSecond = 30, seconds = 5;
 
@@ -139,6 +139,14 @@ std::vector<float> Play(const std::string& address, int matches, Clock::time_poi
     caller.Authorise(guests);
     if (!allocations->Create(&hosts, request, &host).ok()) throw std::runtime_error("no place at the relay");
     request.set_join_code(host.join_code());
+    LobbyChange lobby;  // whoever comes is in the lobby that names the match
+    lobby.set_name("match");
+    lobby.set_max_players(2);
+    (*lobby.mutable_data())["RelayJoinCode"].set_value(host.join_code());
+    Lobby opened;
+    grpc::ClientContext opening;
+    caller.Authorise(opening);
+    if (!Lobbies::NewStub(caller.channel)->Create(&opening, lobby, &opened).ok()) throw std::runtime_error("no lobby");
     if (!allocations->Join(&guests, request, &guest).ok()) throw std::runtime_error("no place for a guest");
     devices.push_back(std::make_unique<Device>(address, host, 1));
     devices.push_back(std::make_unique<Device>(address, guest, 0));

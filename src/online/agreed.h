@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string_view>
 
 namespace warfleet::online {
 
@@ -15,5 +16,17 @@ constexpr double MostBytesPerSecond = 256 * 1024, MostBytesAtOnce = 512 * 1024;
 // own.
 constexpr size_t MostBytesWaiting = 2 * 1024 * 1024, MostBytesUnheard = 4 * 1024 * 1024;
 constexpr size_t LeastBytesCounted = 256;  // a message's own cost, however small it is
+
+// Why somebody leaves or is sent away. It is cut between letters: nobody can read a message with half of one.
+constexpr size_t LongestReason = 256;
+constexpr std::string_view CutReason(std::string_view reason) {
+  if (reason.size() <= LongestReason) return reason;
+  size_t end = LongestReason;
+  while (end > 0 && (static_cast<unsigned char>(reason[end]) & 0xc0) == 0x80) --end;
+  return reason.substr(0, end);
+}
+
+// A match that ends before has hardly been played: it changes no rating. Others change it by so much at most.
+constexpr int MatchCountsAfterInS = 60, MostRatingForAMatch = 30;
 
 }  // namespace warfleet::online

@@ -2,55 +2,75 @@
 
 #include <google/protobuf/util/json_util.h>
 
+#include "online/lobbies.h"
+#include "online/players.h"
+
 namespace warfleet::online {
 
 using soci::into;
 using soci::use;
 
 static constexpr int64_t lifeMs = 70'000, presenceMs = 30'000;
+static constexpr size_t keyLength = 16;
 
-// The guests' right to take part follows from the code that they were given, and so does the match's name. Neither code
-// nor keys are written down: the record has their hashes in the places of the keys.
-static std::string KeyOf(const std::string& joinCode) { return HashOf("guest of " + joinCode); }
+// Neither codes nor keys are written down: the match's name follows from its code, and the record has hashes of the
+// keys.
 static std::string NameOf(const std::string& joinCode) { return IdOf(BytesOf("match of " + joinCode)); }
 
-static std::string TextOf(const Allocation& allocation) {
+static std::string TextOf(const KeptMatch& match) {
   std::string text;
-  if (!google::protobuf::util::MessageToJsonString(allocation, &text).ok())
-    throw std::runtime_error("an allocation can't be written");
+  if (!google::protobuf::util::MessageToJsonString(match, &text).ok())
+    throw std::runtime_error("a match can't be written");
   return text;
 }
 
 // None that has expired.
-static std::optional<Allocation> ReadAllocation(const Records::Session& session, const std::string& id,
-                                                std::string& record) {
+static std::optional<KeptMatch> ReadMatch(const Records::Session& session, const std::string& id, std::string& record) {
   const int64_t now = Now();
   *session << "SELECT record FROM allocations WHERE join_code = :id AND expires > :now", use(id), use(now),
       into(record);
   if (!session->got_data()) return std::nullopt;
   google::protobuf::util::JsonParseOptions options;
-  options.ignore_unknown_fields = true;  // of a newer process beside this one
-  Allocation allocation;
-  if (!google::protobuf::util::JsonStringToMessage(record, &allocation, options).ok())
-    throw std::runtime_error("an allocation can't be read");
-  return allocation;
+  options.ignore_unknown_fields = true;  // of another version of the service beside this one
+  KeptMatch match;
+  if (!google::protobuf::util::JsonStringToMessage(record, &match, options).ok())
+    throw std::runtime_error("a match can't be read");
+  return match;
 }
 
-static void AddOthers(const Records::Session& session, Allocation& allocation) {
-  constexpr int most = 8;
+// False: somebody else has changed it meanwhile.
+static bool Change(const Records::Session& session, const std::string& id, const std::string& record,
+                   const KeptMatch& match) {
+  const std::string changed = TextOf(match);
+  soci::statement change =
+      (session->prepare << "UPDATE allocations SET record = :changed WHERE join_code = :id AND record = :record",
+       use(changed), use(id), use(record));
+  change.execute(true);
+  return change.get_affected_rows() == 1;
+}
+
+// What host and guests are told alike.
+static void Describe(const Records::Session& session, const KeptMatch& match, const std::string& code,
+                     Allocation& allocation) {
+  constexpr int mostOthers = 8;
+  allocation.set_allocation_id(NameOf(code));
+  allocation.set_region(match.region());
+  allocation.set_address(match.address());
+  allocation.set_join_code(code);
+  allocation.set_host_connection_data(match.host_connection_data());
   const int64_t now = Now();
-  const std::string carrier = allocation.address();
   std::string address;
   soci::statement others =
       (session->prepare
            << "SELECT address FROM processes WHERE expires > :now AND address <> :carrier ORDER BY address",
-       use(now), use(carrier), into(address));
+       use(now), use(match.address()), into(address));
   others.execute();
-  while (others.fetch() && allocation.others_size() < most) allocation.add_others(address);
+  while (others.fetch() && allocation.others_size() < mostOthers) allocation.add_others(address);
 }
 
-grpc::Status AllocationsService::ListRegions(grpc::ServerContext* context, const Nothing*, Regions* regions) {
-  return _desk.AnswerAll(*context, [&] {
+grpc::ServerUnaryReactor* AllocationsService::ListRegions(grpc::CallbackServerContext* context, const Nothing*,
+                                                          Regions* regions) {
+  return _desk.AnswerNow(context, [=, this] {
     const auto add = [&](const std::string& name, const std::string& address) {
       Region& region = *regions->add_regions();
       region.set_name(name);
@@ -61,49 +81,55 @@ grpc::Status AllocationsService::ListRegions(grpc::ServerContext* context, const
   });
 }
 
-grpc::Status AllocationsService::Create(grpc::ServerContext* context, const AllocationRequest* request,
-                                        Allocation* allocation) {
-  return _desk.Answer(*context, [&](const std::string&) {
+grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext* context,
+                                                     const AllocationRequest* request, Allocation* allocation) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     constexpr int mostGuests = 8;
-    constexpr size_t codeLength = 12, keyLength = 16;
+    constexpr size_t codeLength = 12;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
     if (request->connections() < 1 || request->connections() > mostGuests) {
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
     }
-    const std::string code = RandomCode(codeLength), hostKey = RandomBytes(keyLength), id = NameOf(code);
-    allocation->set_allocation_id(id);
-    allocation->set_region(_desk.settings.region);
-    allocation->set_address(_address);
-    allocation->set_host_connection_data(RandomBytes(keyLength));
-    Allocation kept = *allocation;
-    kept.set_key(HashOf(hostKey));
-    kept.set_connection_data(HashOf(KeyOf(code)));
-    kept.set_guests(request->connections());
-    const std::string record = TextOf(kept);
+    const std::string code = RandomCode(codeLength), key = RandomBytes(keyLength), id = NameOf(code);
+    KeptMatch match;
+    match.set_address(_address);
+    match.set_region(_desk.settings.region);
+    match.set_host_connection_data(RandomBytes(keyLength));
+    match.set_guests(request->connections());
+    match.set_host(player);
+    match.set_host_key(HashOf(key));
+    const std::string record = TextOf(match);
     const int64_t expires = Now() + lifeMs;
     const Records::Session session(_desk.records);
     *session << "INSERT INTO allocations (join_code, expires, record) VALUES (:id, :expires, :record)", use(id),
         use(expires), use(record);
-    allocation->set_join_code(code);
-    allocation->set_key(hostKey);
-    allocation->set_connection_data(allocation->host_connection_data());
-    AddOthers(session, *allocation);
+    Describe(session, match, code, *allocation);
+    allocation->set_key(key);
+    allocation->set_connection_data(match.host_connection_data());
   });
 }
 
-grpc::Status AllocationsService::Join(grpc::ServerContext* context, const AllocationRequest* request,
-                                      Allocation* allocation) {
-  return _desk.Answer(*context, [&](const std::string&) {
-    constexpr size_t keyLength = 16;
-    std::string record;
+// The code stands in the lobby, for all to see: the right to take part is for those who are in it.
+grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* context,
+                                                   const AllocationRequest* request, Allocation* allocation) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
+    constexpr int mostTries = 20, mostKeys = 32;
+    const std::string code = request->join_code(), id = NameOf(code), key = RandomBytes(keyLength);
     const Records::Session session(_desk.records);
-    const std::optional<Allocation> kept = ReadAllocation(session, NameOf(request->join_code()), record);
-    if (!kept) throw Refusal{grpc::StatusCode::NOT_FOUND, "There is no match with this code."};
-    *allocation = *kept;
-    allocation->set_join_code(request->join_code());
-    allocation->set_key(KeyOf(request->join_code()));
-    allocation->set_connection_data(RandomBytes(keyLength));
-    AddOthers(session, *allocation);
+    for (int i = 0; i < mostTries; ++i) {
+      std::string record;
+      std::optional<KeptMatch> match = ReadMatch(session, id, record);
+      if (!match || !IsInvited(session, player, match->host(), code))
+        throw Refusal{grpc::StatusCode::NOT_FOUND, "You are in no lobby with the code of such a match."};
+      if (match->guest_keys_size() >= mostKeys) match->clear_guest_keys();  // so many have come and gone
+      (*match->mutable_guest_keys())[player] = HashOf(key);
+      if (!Change(session, id, record, *match)) continue;
+      Describe(session, *match, code, *allocation);
+      allocation->set_key(key);
+      allocation->set_connection_data(RandomBytes(keyLength));
+      return;
+    }
+    throw Refusal{grpc::StatusCode::ABORTED, "Too many come to this match at once."};
   });
 }
 
@@ -113,33 +139,40 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
   try {
     _desk.CheckAddress(from);
     std::string record;
-    const std::string id = who.allocation_id(), hash = HashOf(who.key());
+    const std::string& id = who.allocation_id();
+    const std::string hash = HashOf(who.key());
     const Records::Session session(_desk.records);
-    std::optional<Allocation> kept = ReadAllocation(session, id, record);
-    if (!kept || (hash != kept->key() && hash != kept->connection_data())) return {};
-    const bool isHost = hash == kept->key();
-    if (kept->address() != _address && isHost && who.gone() == kept->address() && !_isClosing) {
-      kept->set_address(_address);
-      const std::string moved = TextOf(*kept);
-      soci::statement move =
-          (session->prepare << "UPDATE allocations SET record = :moved WHERE join_code = :id AND record = :record",
-           use(moved), use(id), use(record));
-      move.execute(true);
-      if (move.get_affected_rows() == 0) throw std::runtime_error("a match is being moved");
+    std::optional<KeptMatch> match = ReadMatch(session, id, record);
+    if (!match) return {};
+    const bool isHost = hash == match->host_key();
+    const auto guest = std::find_if(match->guest_keys().begin(), match->guest_keys().end(),
+                                    [&hash](const auto& entry) { return entry.second == hash; });
+    if (!isHost && guest == match->guest_keys().end()) return {};
+    if (match->address() != _address && isHost && who.gone() == match->address() && !_isClosing) {
+      match->set_address(_address);
+      if (!Change(session, id, record, *match)) throw std::runtime_error("a match is being moved");
       Log("A match goes on here whose process has gone.");
     }
-    if (kept->address() != _address) return {Role::Elsewhere, 0, kept->address()};
-    return {isHost ? Role::Host : Role::Guest, kept->guests(), {}};
+    if (match->address() != _address) return {Role::Elsewhere, 0, match->address()};
+    if (isHost) return {Role::Host, match->guests(), {}, match->host()};
+    return {Role::Guest, match->guests(), {}, guest->first};
   } catch (const soci::soci_error& error) {
     Log("The database: " + error.get_error_message());
     throw;
   }
 }
 
+// Each of them may tell the leaderboard of one more match. Nobody plays two within a minute.
+void AllocationsService::Count(const std::string& host, const std::string& guest) {
+  if (host == guest) return;
+  const Records::Session session(_desk.records);
+  for (const std::string& player : {host, guest}) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
+}
+
 void AllocationsService::Remove(const std::string& allocationId) {
   std::string record;
   const Records::Session session(_desk.records);
-  const std::optional<Allocation> kept = ReadAllocation(session, allocationId, record);
+  const std::optional<KeptMatch> kept = ReadMatch(session, allocationId, record);
   if (kept && kept->address() == _address)
     *session << "DELETE FROM allocations WHERE join_code = :id AND record = :record", use(allocationId), use(record);
 }

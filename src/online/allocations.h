@@ -8,16 +8,22 @@
 
 namespace warfleet::online {
 
-class AllocationsService final : public Allocations::Service, public IGuestList {
+class AllocationsService final : public Allocations::CallbackService, public IGuestList {
  public:
   explicit AllocationsService(Desk& desk) : _desk(desk) {}
-  grpc::Status ListRegions(grpc::ServerContext* context, const Nothing*, Regions* regions) override;
-  grpc::Status Echo(grpc::ServerContext*, const Nothing*, Nothing*) override { return grpc::Status::OK; }
-  grpc::Status Create(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) override;
-  grpc::Status Join(grpc::ServerContext* context, const AllocationRequest* request, Allocation* allocation) override;
+  grpc::ServerUnaryReactor* ListRegions(grpc::CallbackServerContext* context, const Nothing*,
+                                        Regions* regions) override;
+  grpc::ServerUnaryReactor* Echo(grpc::CallbackServerContext* context, const Nothing*, Nothing*) override {
+    return _desk.AnswerNow(context, [] {});
+  }
+  grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const AllocationRequest* request,
+                                   Allocation* allocation) override;
+  grpc::ServerUnaryReactor* Join(grpc::CallbackServerContext* context, const AllocationRequest* request,
+                                 Allocation* allocation) override;
 
   Entry Find(const Frame::Open& who, const std::string& from) override;
   void Remove(const std::string& allocationId) override;
+  void Count(const std::string& host, const std::string& guest) override;
 
   void SetAddress(std::string address) { _address = std::move(address); }  // before the first call
   void Refuse() { _isClosing = true; }                                     // no new matches

@@ -21,60 +21,96 @@ bool Throttle::Allows(const std::string& who) {
   return true;
 }
 
+// The relay's door and the housekeeper have connections to the database left when all workers wait for it.
+static int WorkersOf(const Settings& settings) { return std::max(1, settings.databaseConnections - 2); }
+
 Desk::Desk(const Settings& settings)
     : settings(settings),
       records(settings),
       values(settings.values),
       signIns(settings.signInsPerSecond),
-      _calls(settings.callsPerSecond),
-      _strangers(5 * settings.callsPerSecond) {}
+      _players(settings.callsPerSecond),
+      _addresses(20 * settings.callsPerSecond),
+      _workers(WorkersOf(settings)) {}
 
 // "ipv4:10.0.0.7:41234"
 std::string Desk::AddressOf(const std::string& peer) { return peer.substr(0, peer.rfind(':')); }
 
+static Refusal TooManyCalls() { return {grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT}; }
+
 void Desk::CheckAddress(const std::string& peer) {
-  if (!_strangers.Allows(AddressOf(peer)))
-    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
+  if (!_addresses.Allows(AddressOf(peer))) throw TooManyCalls();
 }
 
-static std::string HashOfKey(const grpc::ServerContext& context) {
+static std::string HashOfKey(const grpc::CallbackServerContext& context) {
   const auto key = context.client_metadata().find("key-bin");
   if (key == context.client_metadata().end())
     throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   return HashOf(std::string(key->second.data(), key->second.size()));
 }
 
-std::string Desk::Recognise(const grpc::ServerContext& context) {
-  using Clock = std::chrono::steady_clock;
+grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
+  Calls::Call& call = calls.Begin(context, AddressOf(context.peer()));
+  const grpc::Status refusal = Guard([&] {
+    if (call.IsTooMany()) throw TooManyCalls();
+    CheckAddress(context.peer());
+    const bool isInLine = _workers.Do([this, &context, &call, work = std::move(work)] {
+      call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
+    });
+    if (!isInLine) throw TooManyCalls();
+  });
+  if (!refusal.ok()) call.Answer(refusal);
+  return &call;
+}
+
+std::string Desk::Recognise(const grpc::CallbackServerContext& context) {
   constexpr std::chrono::seconds longestMemory{60};
   constexpr size_t many = 100000;
   const std::string hash = HashOfKey(context);
-  if (!_calls.Allows(hash)) throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT};
-  {
-    const std::lock_guard lock(_mutex);
-    const auto known = _known.find(hash);
-    if (known != _known.end() && known->second.until > Clock::now()) return known->second.player;
-  }
-  CheckAddress(context.peer());  // keys that nobody has are tried by machines
+  if (!_players.Allows(hash)) throw TooManyCalls();
   std::string player;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   const std::lock_guard lock(_mutex);
   if (_known.size() > many) _known.clear();
-  _known[hash] = {player, Clock::now() + longestMemory};
+  _known[hash] = {player, std::chrono::steady_clock::now() + longestMemory};
   return player;
 }
 
-void Desk::Forget(const grpc::ServerContext& context) {
+std::string Desk::Remember(const grpc::CallbackServerContext& context) {
+  const std::string hash = HashOfKey(context);
+  {
+    const std::lock_guard lock(_mutex);
+    const auto known = _known.find(hash);
+    if (known != _known.end() && known->second.until > std::chrono::steady_clock::now()) {
+      if (!_players.Allows(hash)) throw TooManyCalls();
+      return known->second.player;
+    }
+  }
+  return Recognise(context);
+}
+
+void Desk::Forget(const grpc::CallbackServerContext& context) {
   const std::lock_guard lock(_mutex);
   _known.erase(HashOfKey(context));
 }
 
+size_t Desk::Players() {
+  const std::lock_guard lock(_mutex);
+  std::erase_if(_known,
+                [now = std::chrono::steady_clock::now()](const auto& entry) { return entry.second.until < now; });
+  return _known.size();
+}
+
 // What went wrong is for the operators; it never tells values, which may be secrets.
-grpc::Status Desk::Failed() {
+grpc::Status Desk::Guard(const std::function<void()>& work) {
   try {
-    throw;
+    work();
+    return grpc::Status::OK;
+  } catch (const Refusal& refusal) {
+    if (refusal.reason == RATE_LIMIT) ++_refusals;
+    return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
   } catch (const soci::soci_error& error) {
     Log("The database: " + error.get_error_message());
   } catch (const std::exception& exception) {

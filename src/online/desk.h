@@ -6,10 +6,12 @@
 #include <string>
 #include <unordered_map>
 
+#include "online/calls.h"
 #include "online/hash.h"
 #include "online/online.grpc.pb.h"
 #include "online/records.h"
 #include "online/settings.h"
+#include "online/workers.h"
 
 namespace warfleet::online {
 
@@ -41,43 +43,51 @@ class Desk {
  public:
   explicit Desk(const Settings& settings);
 
-  // `work(playerId)`, for a player whose key is known.
+  // `work(playerId)`, for a player who is known. It runs on one of a few threads, and may wait there for the database.
   template <class Work>
-  grpc::Status Answer(const grpc::ServerContext& context, Work work) {
-    return Guard(context, [&] { work(Recognise(context)); });
+  grpc::ServerUnaryReactor* Answer(grpc::CallbackServerContext* context, Work work) {
+    return Queue(*context, [this, context, work] { work(Recognise(*context)); });
+  }
+  // The same for who only looks: players are then remembered for a while.
+  template <class Work>
+  grpc::ServerUnaryReactor* AnswerReader(grpc::CallbackServerContext* context, Work work) {
+    return Queue(*context, [this, context, work] { work(Remember(*context)); });
   }
   // For anybody.
   template <class Work>
-  grpc::Status AnswerAll(const grpc::ServerContext& context, Work work) {
-    return Guard(context, [&] {
-      CheckAddress(context.peer());
+  grpc::ServerUnaryReactor* AnswerAll(grpc::CallbackServerContext* context, Work work) {
+    return Queue(*context, work);
+  }
+  // For anybody, and at once: `work()` never waits.
+  template <class Work>
+  grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, Work work) {
+    Calls::Call& call = calls.Begin(*context, AddressOf(context->peer()));
+    call.Answer(Guard([&] {
+      CheckAddress(context->peer());
       work();
-    });
+    }));
+    return &call;
   }
 
   const Settings settings;
   Records records;
   OperatorValues values;
   Throttle signIns;
+  Calls calls;
 
-  void Forget(const grpc::ServerContext& context);        // who has just deleted his account
-  static std::string AddressOf(const std::string& peer);  // without the port
-  void CheckAddress(const std::string& peer);             // that not too much is asked from there
+  void Forget(const grpc::CallbackServerContext& context);  // who has just deleted his account
+  static std::string AddressOf(const std::string& peer);    // without the port
+  void CheckAddress(const std::string& peer);               // that not too much is asked from there
+
+  // For whoever watches the service.
+  size_t Players();                                     // who have asked for something lately
+  int TakeRefusals() { return _refusals.exchange(0); }  // of calls that were too many
 
  private:
-  template <class Work>
-  grpc::Status Guard(const grpc::ServerContext& context, Work work) {
-    try {
-      work();
-      return grpc::Status::OK;
-    } catch (const Refusal& refusal) {
-      return {refusal.code, refusal.message, refusal.reason == NONE ? "" : std::to_string(refusal.reason)};
-    } catch (...) {
-      return Failed();
-    }
-  }
-  static grpc::Status Failed();
-  std::string Recognise(const grpc::ServerContext& context);
+  grpc::ServerUnaryReactor* Queue(grpc::CallbackServerContext& context, std::function<void()> work);
+  grpc::Status Guard(const std::function<void()>& work);
+  std::string Recognise(const grpc::CallbackServerContext& context);
+  std::string Remember(const grpc::CallbackServerContext& context);
 
   // Whom the database has told of lately.
   struct Known {
@@ -87,8 +97,9 @@ class Desk {
   std::mutex _mutex;
   std::unordered_map<std::string, Known> _known;  // by the hash of his key
 
-  Throttle _calls;
-  Throttle _strangers;
+  Throttle _players, _addresses;
+  std::atomic<int> _refusals = 0;
+  Workers _workers;
 };
 
 std::string RandomBytes(size_t count);

@@ -40,6 +40,17 @@ static LobbyPlayer* FindPlayer(Lobby& lobby, const std::string& id) {
   return found == lobby.mutable_players()->end() ? nullptr : &*found;
 }
 
+bool IsInvited(const Records::Session& session, const std::string& player, const std::string& host,
+               const std::string& joinCode) {
+  std::string record;
+  const int64_t now = Now();
+  *session << "SELECT record FROM lobbies WHERE host_id = :host AND expires > :now", use(host), use(now), into(record);
+  if (!session->got_data()) return false;
+  Lobby lobby = FromJson(record);
+  return FindPlayer(lobby, player) && std::any_of(lobby.data().begin(), lobby.data().end(),
+                                                  [&](const auto& entry) { return entry.second.value() == joinCode; });
+}
+
 // What others may not see is left out.
 static Lobby SeenBy(const std::string& viewer, Lobby lobby) {
   const bool isMember = FindPlayer(lobby, viewer) != nullptr;
@@ -65,11 +76,8 @@ static std::optional<double> NumberOf(const LobbyValue& value) {
 
 static void Merge(const google::protobuf::Map<std::string, LobbyValue>& changes,
                   google::protobuf::Map<std::string, LobbyValue>& data) {
-  constexpr size_t mostEntries = 20, longestKey = 64, longestValue = 2048;
-  for (const auto& [key, value] : changes) {
-    if (key.size() > longestKey || value.value().size() > longestValue) throw Invalid("A lobby's data is too long.");
-    data[key] = value;
-  }
+  constexpr size_t mostEntries = 20;
+  for (const auto& [key, value] : changes) data[key] = value;
   if (data.size() > mostEntries) throw Invalid("A lobby has too much data.");
 }
 
@@ -95,6 +103,14 @@ static void Apply(const LobbyPlayer& change, LobbyPlayer& player) {
   Merge(change.data(), *player.mutable_data());
 }
 
+// A search brings many lobbies at once, and no game takes an answer without end.
+static constexpr size_t longestLobby = 4096, longestPlayer = 1024, longestList = 512 * 1024;
+static void CheckSize(const Lobby& lobby) {
+  const auto isTooLong = [](const LobbyPlayer& player) { return player.ByteSizeLong() > longestPlayer; };
+  if (lobby.ByteSizeLong() > longestLobby || std::any_of(lobby.players().begin(), lobby.players().end(), isTooLong))
+    throw Invalid("A lobby holds 4 KB, and 1 KB of it for each player.");
+}
+
 // A lobby as a row: what queries look at stands beside the record.
 struct Row {
   explicit Row(const Lobby& lobby)
@@ -105,6 +121,7 @@ struct Row {
         created(lobby.created()),
         expires(Now() + lifeMs),
         slots(lobby.is_private() || lobby.is_locked() ? -1 : lobby.max_players() - lobby.players_size()) {
+    CheckSize(lobby);
     for (const auto& [key, value] : lobby.data()) {
       if (value.index() < N1) continue;
       const size_t column = static_cast<size_t>(value.index() - N1);
@@ -163,8 +180,27 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
   throw Refusal{grpc::StatusCode::ABORTED, "Too many change this lobby at once."};
 }
 
-grpc::Status LobbiesService::Create(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+// Nobody fills the list that the others look through.
+void LobbiesService::KeepOrigin(const std::string& address, const std::string& host) {
+  const int64_t now = Now();
+  constexpr size_t many = 4096;
+  const std::lock_guard lock(_mutex);
+  const auto isOld = [now](const auto& host) { return host.second < now; };
+  if (_hosts.size() > many) {
+    std::erase_if(_hosts,
+                  [&](const auto& entry) { return std::all_of(entry.second.begin(), entry.second.end(), isOld); });
+  }
+  auto& hosts = _hosts[address];
+  std::erase_if(hosts, isOld);
+  if (static_cast<int>(hosts.size()) >= _desk.settings.lobbiesPerAddress && !hosts.contains(host))
+    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many lobbies are open where you are.", RATE_LIMIT};
+  hosts[host] = now + lifeMs;
+}
+
+grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                                 Lobby* answer) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
+    KeepOrigin(Desk::AddressOf(context->peer()), player);
     constexpr size_t codeLength = 8;
     Lobby lobby;
     lobby.set_lobby_id(RandomId());
@@ -192,8 +228,9 @@ grpc::Status LobbiesService::Create(grpc::ServerContext* context, const LobbyCha
   });
 }
 
-grpc::Status LobbiesService::Join(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                               Lobby* answer) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
@@ -209,8 +246,9 @@ grpc::Status LobbiesService::Join(grpc::ServerContext* context, const LobbyChang
   });
 }
 
-grpc::Status LobbiesService::Query(grpc::ServerContext* context, const LobbyQuery* request, LobbyList* list) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
+                                                LobbyList* list) {
+  return _desk.AnswerReader(context, [=, this](const std::string& player) {
     constexpr int mostLobbies = 50, mostOrders = 6;
     const int count = std::clamp(request->count(), 1, mostLobbies);
     const int slots = std::max(0, request->available_slots());  // closed ones have -1
@@ -231,12 +269,14 @@ grpc::Status LobbiesService::Query(grpc::ServerContext* context, const LobbyQuer
                           << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
          use(slots), use(now), use(count), into(record));
     statement.execute();
-    while (statement.fetch()) *list->add_lobbies() = SeenBy(player, FromJson(record));
+    for (size_t size = 0; size < longestList && statement.fetch(); size += list->lobbies().rbegin()->ByteSizeLong())
+      *list->add_lobbies() = SeenBy(player, FromJson(record));
   });
 }
 
-grpc::Status LobbiesService::Get(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Get(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                              Lobby* answer) {
+  return _desk.AnswerReader(context, [=, this](const std::string& player) {
     std::string record;
     const int64_t now = Now();
     const Records::Session session(_desk.records);
@@ -247,8 +287,9 @@ grpc::Status LobbiesService::Get(grpc::ServerContext* context, const LobbyChange
   });
 }
 
-grpc::Status LobbiesService::Update(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Update(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                                 Lobby* answer) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (lobby.host_id() != player) throw NotPermitted();
       Apply(*request, lobby);
@@ -257,8 +298,9 @@ grpc::Status LobbiesService::Update(grpc::ServerContext* context, const LobbyCha
   });
 }
 
-grpc::Status LobbiesService::UpdatePlayer(grpc::ServerContext* context, const LobbyChange* request, Lobby* answer) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::UpdatePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                                       Lobby* answer) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     if (!request->player().player_id().empty() && request->player().player_id() != player) throw NotPermitted();
     const Lobby changed = ChangeLobby(player, *request, [&](Lobby& lobby) {
       LobbyPlayer* const self = FindPlayer(lobby, player);
@@ -269,8 +311,9 @@ grpc::Status LobbiesService::UpdatePlayer(grpc::ServerContext* context, const Lo
   });
 }
 
-grpc::Status LobbiesService::Ping(grpc::ServerContext* context, const LobbyChange* request, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                               Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const int64_t now = Now();
     const int64_t expires = now + lifeMs;
     const Records::Session session(_desk.records);
@@ -280,11 +323,13 @@ grpc::Status LobbiesService::Ping(grpc::ServerContext* context, const LobbyChang
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
+    KeepOrigin(Desk::AddressOf(context->peer()), player);
   });
 }
 
-grpc::Status LobbiesService::RemovePlayer(grpc::ServerContext* context, const LobbyChange* request, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                                       Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
@@ -299,13 +344,16 @@ grpc::Status LobbiesService::RemovePlayer(grpc::ServerContext* context, const Lo
   });
 }
 
-grpc::Status LobbiesService::Delete(grpc::ServerContext* context, const LobbyChange* request, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                                 Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const Records::Session session(_desk.records);
     soci::statement removal = (session->prepare << "DELETE FROM lobbies WHERE lobby_id = :id AND host_id = :host",
                                use(request->lobby_id()), use(player));
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
+    const std::lock_guard lock(_mutex);
+    _hosts[Desk::AddressOf(context->peer())].erase(player);
   });
 }
 

@@ -5,24 +5,39 @@
 
 namespace warfleet::online {
 
-class LobbiesService final : public Lobbies::Service {
+// Whether the player is in the lobby by which this host invites to the match with that code.
+bool IsInvited(const Records::Session& session, const std::string& player, const std::string& host,
+               const std::string& joinCode);
+
+class LobbiesService final : public Lobbies::CallbackService {
  public:
   explicit LobbiesService(Desk& desk) : _desk(desk) {}
-  grpc::Status Create(grpc::ServerContext* context, const LobbyChange* request, Lobby* lobby) override;
-  grpc::Status Join(grpc::ServerContext* context, const LobbyChange* request, Lobby* lobby) override;
-  grpc::Status Query(grpc::ServerContext* context, const LobbyQuery* request, LobbyList* list) override;
-  grpc::Status Get(grpc::ServerContext* context, const LobbyChange* request, Lobby* lobby) override;
-  grpc::Status Update(grpc::ServerContext* context, const LobbyChange* request, Lobby* lobby) override;
-  grpc::Status UpdatePlayer(grpc::ServerContext* context, const LobbyChange* request, Lobby* lobby) override;
-  grpc::Status Ping(grpc::ServerContext* context, const LobbyChange* request, Nothing*) override;
-  grpc::Status RemovePlayer(grpc::ServerContext* context, const LobbyChange* request, Nothing*) override;
-  grpc::Status Delete(grpc::ServerContext* context, const LobbyChange* request, Nothing*) override;
+  grpc::ServerUnaryReactor* Create(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                   Lobby* lobby) override;
+  grpc::ServerUnaryReactor* Join(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                 Lobby* lobby) override;
+  grpc::ServerUnaryReactor* Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
+                                  LobbyList* list) override;
+  grpc::ServerUnaryReactor* Get(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                Lobby* lobby) override;
+  grpc::ServerUnaryReactor* Update(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                   Lobby* lobby) override;
+  grpc::ServerUnaryReactor* UpdatePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                         Lobby* lobby) override;
+  grpc::ServerUnaryReactor* Ping(grpc::CallbackServerContext* context, const LobbyChange* request, Nothing*) override;
+  grpc::ServerUnaryReactor* RemovePlayer(grpc::CallbackServerContext* context, const LobbyChange* request,
+                                         Nothing*) override;
+  grpc::ServerUnaryReactor* Delete(grpc::CallbackServerContext* context, const LobbyChange* request, Nothing*) override;
 
  private:
   // Reads, changes and stores one lobby; begins again when somebody else was quicker.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
+  void KeepOrigin(const std::string& address, const std::string& host);
+
   Desk& _desk;
+  std::mutex _mutex;
+  std::map<std::string, std::map<std::string, int64_t>> _hosts;  // by address: until when each has a lobby
 };
 
 }  // namespace warfleet::online

@@ -1,4 +1,5 @@
-// Starts the online service: warfleet-online SETTINGS.
+// Starts the online service: warfleet-online SETTINGS. With "remove-player NAME" behind it only takes that player from
+// the records, his scores and all, beside a service that runs.
 #include <absl/synchronization/mutex.h>
 #include <sys/stat.h>
 
@@ -6,12 +7,31 @@
 
 #include "online/server.h"
 
+namespace warfleet::online {
+
+// Names are free, so several may bear it: then only an id will do.
+static int Remove(const Settings& settings, const std::string& nameOrId) {
+  Records records(settings);
+  const Records::Session session(records);
+  const std::vector<NamedPlayer> players = PlayersNamed(session, nameOrId);
+  if (players.size() == 1) RemovePlayer(session, players[0].id);
+  std::printf("%s\n", players.empty()       ? "There is no such player."
+                      : players.size() == 1 ? "This player has been removed:"
+                                            : "Several have this name. Nobody was removed: say the id of one.");
+  for (const NamedPlayer& player : players)
+    std::printf("%s  %s  %.0f\n", player.id.c_str(), player.name.c_str(), player.score);
+  return players.size() == 1 ? 0 : 1;
+}
+
+}  // namespace warfleet::online
+
 int main(int count, char** arguments) {
   using namespace warfleet::online;
-  if (count != 2) {
-    std::fprintf(
-        stderr,
-        "warfleet-online SETTINGS: the file says where to listen and where to keep records; ./serve makes one.\n");
+  const bool removes = count == 4 && std::string_view(arguments[2]) == "remove-player";
+  if (count != 2 && !removes) {
+    std::fprintf(stderr,
+                 "warfleet-online SETTINGS [remove-player NAME]: the file says where to listen and where to keep "
+                 "records; ./serve makes one.\n");
     return 2;
   }
   // Signals are taken by this thread alone, one after the other.
@@ -24,16 +44,18 @@ int main(int count, char** arguments) {
   std::signal(SIGXFSZ, SIG_IGN);                                        // a file that may not grow is a full disk
   absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);  // it costs a tenth of the time
   try {
-    Server server(Settings::Read(arguments[1]));
+    const Settings settings = Settings::Read(arguments[1]);
+    if (removes) return Remove(settings, arguments[3]);
+    Server server(settings);
     Log("The online service listens at " + server.Address());
     int signal = 0;
     sigwait(&ends, &signal);
     if (signal == SIGTERM && server.Links() > 0) {
-      constexpr int longestWait = 36'000;  // tenths of a second
+      constexpr std::chrono::seconds longestWait{3600};
+      constexpr timespec tenth{0, 100'000'000};
       Log("Told to end. Matches under way may go on for an hour; a second signal ends them.");
-      server.Drain();
-      for (int i = 0; i < longestWait && server.Links() > 0; ++i) {
-        const timespec tenth{0, 100'000'000};
+      server.Drain(longestWait);
+      for (const int64_t last = Now() + 1000 * longestWait.count(); server.Links() > 0 && Now() < last;) {
         if (sigtimedwait(&ends, nullptr, &tenth) > 0) break;
       }
     }

@@ -1,5 +1,7 @@
 #include "online/matchmaker.h"
 
+#include "online/players.h"
+
 namespace warfleet::online {
 
 using soci::into;
@@ -9,8 +11,9 @@ static constexpr int64_t lifeMs = 10'000;
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
-grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                                          Ticket* ticket) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     constexpr size_t longestQueue = 64;
     if (request->queue().size() > longestQueue)
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
@@ -30,8 +33,9 @@ grpc::Status MatchmakerService::CreateTicket(grpc::ServerContext* context, const
   });
 }
 
-grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                                       Ticket* ticket) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string kept = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
     int status = 0, port = 0;
@@ -50,8 +54,9 @@ grpc::Status MatchmakerService::GetTicket(grpc::ServerContext* context, const Ti
   });
 }
 
-grpc::Status MatchmakerService::DeleteTicket(grpc::ServerContext* context, const Ticket* request, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& player) {
+grpc::ServerUnaryReactor* MatchmakerService::DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                                          Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string kept = HashOf(request->ticket_id());
     const Records::Session session(_desk.records);
     *session << "DELETE FROM tickets WHERE ticket_id = :id AND player_id = :player", use(kept), use(player);
@@ -85,9 +90,9 @@ static std::optional<int> FindArena(soci::session& session, const std::string& q
   return session.got_data() ? std::optional(map) : std::nullopt;
 }
 
-grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, const Backfill* request,
-                                                Backfill* backfill) {
-  return _desk.Answer(*context, [&](const std::string&) {
+grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
+                                                             const Backfill* request, Backfill* backfill) {
+  return _desk.Answer(context, [=, this](const std::string&) {
     const std::string& key = _desk.settings.serversKey;
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};
@@ -99,6 +104,7 @@ grpc::Status MatchmakerService::ApproveBackfill(grpc::ServerContext* context, co
       *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
           use(request->backfill_id());
     }
+    for (const std::string& player : request->played()) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
     ListPlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;

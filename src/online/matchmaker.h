@@ -5,13 +5,17 @@
 
 namespace warfleet::online {
 
-class MatchmakerService final : public Matchmaker::Service {
+class MatchmakerService final : public Matchmaker::CallbackService {
  public:
   explicit MatchmakerService(Desk& desk) : _desk(desk) {}
-  grpc::Status CreateTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) override;
-  grpc::Status GetTicket(grpc::ServerContext* context, const Ticket* request, Ticket* ticket) override;
-  grpc::Status DeleteTicket(grpc::ServerContext* context, const Ticket* request, Nothing*) override;
-  grpc::Status ApproveBackfill(grpc::ServerContext* context, const Backfill* request, Backfill* backfill) override;
+  grpc::ServerUnaryReactor* CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                         Ticket* ticket) override;
+  grpc::ServerUnaryReactor* GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                      Ticket* ticket) override;
+  grpc::ServerUnaryReactor* DeleteTicket(grpc::CallbackServerContext* context, const Ticket* request,
+                                         Nothing*) override;
+  grpc::ServerUnaryReactor* ApproveBackfill(grpc::CallbackServerContext* context, const Backfill* request,
+                                            Backfill* backfill) override;
 
  private:
   Desk& _desk;

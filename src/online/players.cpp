@@ -18,8 +18,41 @@ static void CheckName(const std::string& name) {
     throw Invalid("A player's name has at most 64 bytes, and no control characters.");
 }
 
-grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRequest* request, Player* player) {
-  return _desk.AnswerAll(*context, [&] {
+void RemovePlayer(const Records::Session& session, const std::string& id) {
+  soci::transaction transaction(*session);
+  // Without the first two nothing more is written for him.
+  for (const char* const table : {"players", "played", "scores", "tickets"})
+    *session << "DELETE FROM " << table << " WHERE player_id = :id", use(id);
+  *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
+  transaction.commit();
+}
+
+std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId) {
+  std::vector<NamedPlayer> players;
+  NamedPlayer player;
+  soci::statement statement =
+      (session->prepare
+           << "SELECT p.player_id, p.player_name, COALESCE(MAX(s.value), 0) FROM players p LEFT JOIN scores s"
+              " ON s.player_id = p.player_id WHERE p.player_name = :name OR p.player_id = :id"
+              " GROUP BY p.player_id, p.player_name",
+       use(nameOrId), use(nameOrId), into(player.id), into(player.name), into(player.score));
+  statement.execute();
+  while (statement.fetch()) players.push_back(player);
+  return players;
+}
+
+void CountMatch(const Records::Session& session, const std::string& player, int seconds) {
+  const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds;
+  *session << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 1, CAST(:now AS BIGINT) FROM players "
+              "WHERE player_id = "
+              ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted = excluded.counted"
+              " WHERE played.counted <= :lastEnd",
+      use(now), use(player), use(lastEnd);
+}
+
+grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
+                                                 Player* player) {
+  return _desk.AnswerAll(context, [=, this] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
     if (!_desk.signIns.Allows(Desk::AddressOf(context->peer()))) {
@@ -51,30 +84,26 @@ grpc::Status PlayersService::SignIn(grpc::ServerContext* context, const SignInRe
   });
 }
 
-grpc::Status PlayersService::SetPlayerName(grpc::ServerContext* context, const Player* player, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& id) {
+grpc::ServerUnaryReactor* PlayersService::SetPlayerName(grpc::CallbackServerContext* context, const Player* player,
+                                                        Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& id) {
     CheckName(player->player_name());
     const Records::Session session(_desk.records);
     *session << "UPDATE players SET player_name = :name WHERE player_id = :id", use(player->player_name()), use(id);
   });
 }
 
-grpc::Status PlayersService::DeleteAccount(grpc::ServerContext* context, const Nothing*, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& id) {
-    const Records::Session session(_desk.records);
-    soci::transaction transaction(*session);
-    *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
-    *session << "DELETE FROM tickets WHERE player_id = :id", use(id);
-    *session << "DELETE FROM scores WHERE player_id = :id", use(id);
-    *session << "DELETE FROM players WHERE player_id = :id", use(id);
-    transaction.commit();
+grpc::ServerUnaryReactor* PlayersService::DeleteAccount(grpc::CallbackServerContext* context, const Nothing*,
+                                                        Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& id) {
+    RemovePlayer(Records::Session(_desk.records), id);
     _desk.Forget(*context);
   });
 }
 
-grpc::Status BoardsService::FetchConfiguration(grpc::ServerContext* context, const Nothing*,
-                                               Configuration* configuration) {
-  return _desk.AnswerAll(*context, [&] {
+grpc::ServerUnaryReactor* BoardsService::FetchConfiguration(grpc::CallbackServerContext* context, const Nothing*,
+                                                            Configuration* configuration) {
+  return _desk.AnswerNow(context, [=, this] {
     for (const auto& [key, value] : _desk.values.Get()) (*configuration->mutable_values())[key] = value;
   });
 }
@@ -84,21 +113,35 @@ static void CheckBoard(const std::string& leaderboard) {
   if (leaderboard != Leaderboard) throw Invalid("There is no such leaderboard.");
 }
 
-grpc::Status BoardsService::AddScore(grpc::ServerContext* context, const ScoreRequest* request, Nothing*) {
-  return _desk.Answer(*context, [&](const std::string& id) {
+grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* context, const ScoreRequest* request,
+                                                  Nothing*) {
+  return _desk.Answer(context, [=, this](const std::string& id) {
     CheckBoard(request->leaderboard());
-    constexpr double highest = 1e9;  // nobody plays so many matches
-    const double value = request->value();
-    if (!(std::abs(value) <= highest)) throw Invalid("That is no score.");
+    double value = request->value();
+    if (!std::isfinite(value)) throw Invalid("That is no score.");
     const Records::Session session(_desk.records);
+    soci::transaction transaction(*session);
+    // Nobody else tells of this player's matches meanwhile.
+    *session << "UPDATE played SET matches = matches WHERE player_id = :id", use(id);
+    int matches = 0;
+    double before = 0;
+    *session << "SELECT matches FROM played WHERE player_id = :id", use(id), into(matches);
+    if (!session->got_data()) return;
+    *session << "SELECT value FROM scores WHERE leaderboard = :board AND player_id = :id", use(request->leaderboard()),
+        use(id), into(before);
+    if (!session->got_data()) before = 0;
+    value = std::clamp(value, 0.0, before + MostRatingForAMatch * matches);
     *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
                 " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
         use(request->leaderboard()), use(id), use(value);
+    *session << "UPDATE played SET matches = 0 WHERE player_id = :id", use(id);
+    transaction.commit();
   });
 }
 
-grpc::Status BoardsService::GetScores(grpc::ServerContext* context, const ScoreRequest* request, Scores* scores) {
-  return _desk.Answer(*context, [&](const std::string&) {
+grpc::ServerUnaryReactor* BoardsService::GetScores(grpc::CallbackServerContext* context, const ScoreRequest* request,
+                                                   Scores* scores) {
+  return _desk.AnswerReader(context, [=, this](const std::string&) {
     CheckBoard(request->leaderboard());
     std::string name;
     double value = 0;

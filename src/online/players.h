@@ -5,23 +5,38 @@
 
 namespace warfleet::online {
 
-class PlayersService final : public Players::Service {
+struct NamedPlayer {
+  std::string id, name;
+  double score = 0;
+};
+std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
+void RemovePlayer(const Records::Session& session, const std::string& id);
+// He has played so many seconds: the leaderboard takes a little more from him. Only the first of several at once
+// counts.
+void CountMatch(const Records::Session& session, const std::string& player, int seconds);
+
+class PlayersService final : public Players::CallbackService {
  public:
   explicit PlayersService(Desk& desk) : _desk(desk) {}
-  grpc::Status SignIn(grpc::ServerContext* context, const SignInRequest* request, Player* player) override;
-  grpc::Status SetPlayerName(grpc::ServerContext* context, const Player* player, Nothing*) override;
-  grpc::Status DeleteAccount(grpc::ServerContext* context, const Nothing*, Nothing*) override;
+  grpc::ServerUnaryReactor* SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
+                                   Player* player) override;
+  grpc::ServerUnaryReactor* SetPlayerName(grpc::CallbackServerContext* context, const Player* player,
+                                          Nothing*) override;
+  grpc::ServerUnaryReactor* DeleteAccount(grpc::CallbackServerContext* context, const Nothing*, Nothing*) override;
 
  private:
   Desk& _desk;
 };
 
-class BoardsService final : public Boards::Service {
+class BoardsService final : public Boards::CallbackService {
  public:
   explicit BoardsService(Desk& desk) : _desk(desk) {}
-  grpc::Status FetchConfiguration(grpc::ServerContext* context, const Nothing*, Configuration* configuration) override;
-  grpc::Status AddScore(grpc::ServerContext* context, const ScoreRequest* request, Nothing*) override;
-  grpc::Status GetScores(grpc::ServerContext* context, const ScoreRequest* request, Scores* scores) override;
+  grpc::ServerUnaryReactor* FetchConfiguration(grpc::CallbackServerContext* context, const Nothing*,
+                                               Configuration* configuration) override;
+  grpc::ServerUnaryReactor* AddScore(grpc::CallbackServerContext* context, const ScoreRequest* request,
+                                     Nothing*) override;
+  grpc::ServerUnaryReactor* GetScores(grpc::CallbackServerContext* context, const ScoreRequest* request,
+                                      Scores* scores) override;
 
  private:
   Desk& _desk;

@@ -39,6 +39,8 @@ Records::Records(const Settings& settings)
         "CREATE TABLE IF NOT EXISTS scores (leaderboard TEXT NOT NULL, player_id TEXT NOT NULL, value DOUBLE PRECISION "
         "NOT NULL,"
         " PRIMARY KEY (leaderboard, player_id))",
+        "CREATE TABLE IF NOT EXISTS played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT "
+        "NULL)",
         "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
         "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
         "NULL)",
@@ -62,8 +64,8 @@ Records::Records(const Settings& settings)
 void Records::Open(soci::session& session) const {
   session.open(_database);
   if (IsPostgres(_database)) return;
-  for (const char* const setting :
-       {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL", "PRAGMA busy_timeout = 5000"})
+  for (const char* const setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL",
+                                    "PRAGMA busy_timeout = 5000", "PRAGMA journal_size_limit = 16000000"})
     session << setting;
 }
 

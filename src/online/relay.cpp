@@ -6,6 +6,9 @@
 
 namespace warfleet::online {
 
+// When devices of one address, or all together, hold up so much, each of them may only be a moment behind.
+static constexpr size_t mostBehind = 64 * 1024;
+static constexpr size_t mostForAddress = 16 * 1024 * 1024, mostForAll = 512 * 1024 * 1024;
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
 
@@ -15,6 +18,7 @@ struct RelayService::Match {
   Link* host = nullptr;
   std::map<uint64_t, Link*> guests;
   uint64_t lastGuest = 0;
+  std::set<std::string> counted;  // the guests with whom it has lasted long enough
   bool hasEnded = false;
   Clock::time_point withoutHostSince = Clock::now();
 };
@@ -22,7 +26,8 @@ struct RelayService::Match {
 // One device's stream. A read is always open, so the end is always heard of.
 class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
  public:
-  Link(RelayService& relay, grpc::CallbackServerContext& context) : _relay(relay), _context(context) {
+  Link(RelayService& relay, grpc::CallbackServerContext& context, std::pair<const std::string, Load>& home)
+      : _relay(relay), _context(context), _home(home) {
     StartRead(&_incoming);
   }
 
@@ -45,7 +50,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void OnWriteDone(bool isWritten) override {
     const std::lock_guard lock(_match->mutex);
-    _bytesWaiting -= _waiting.front().ByteSizeLong();
+    AddWaiting(-_waiting.front().ByteSizeLong());
     _waiting.pop_front();
     if (!isWritten) {
       _isOver = true;
@@ -66,7 +71,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     {
       const std::lock_guard lock(_relay._mutex);
       _relay._silent.erase(this);
-      --_relay._links;
+      AddWaiting(-_bytesWaiting);
+      _relay._links.erase(this);
+      if (--_home.second.links == 0) _relay._loads.erase(_home.first);
     }
     delete this;
   }
@@ -102,8 +109,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   void Send(Frame frame) {
     if (_isOver) return;
-    _bytesWaiting += frame.ByteSizeLong();
-    if (_bytesWaiting > MostBytesWaiting) {
+    AddWaiting(frame.ByteSizeLong());
+    const bool isTight = _home.second.bytes > mostForAddress || _relay._bytes > mostForAll;
+    if (_bytesWaiting > (isTight ? mostBehind : MostBytesWaiting)) {
       _isOver = true;
       _status = {grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device did not keep up."};
       _context.TryCancel();
@@ -129,6 +137,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return true;
   }
 
+  // With this guest the match has become one that counts.
+  bool HasPlayed(Clock::time_point now) const {
+    return !_player.empty() && now - _metAt >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS) &&
+           !_match->counted.contains(_player);
+  }
+  const std::string& Player() const { return _player; }
+
   void SendClosed(uint64_t peer, const std::string& reason) {
     Frame frame;
     frame.set_peer(peer);
@@ -137,6 +152,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
  private:
+  // Less, too: sizes go round.
+  void AddWaiting(size_t bytes) {
+    _bytesWaiting += bytes;
+    _home.second.bytes += bytes;
+    _relay._bytes += bytes;
+  }
   void FinishOnce() {
     if (!std::exchange(_hasFinished, true)) Finish(_status);
   }
@@ -154,6 +175,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const Frame::Open& who = _incoming.open();
     Match& match = *_match;
     _returns = who.returns();
+    _player = entry.player;
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
       return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
@@ -184,6 +206,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   static void Introduce(Link& host, Link& guest) {
+    if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
     Frame frame;
     frame.mutable_open();
     guest.Send(frame);
@@ -203,8 +226,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
       to = guest == _match->guests.end() ? nullptr : guest->second;
     }
     if (_incoming.has_closed()) {
-      constexpr size_t longestReason = 256;
-      const std::string reason = _incoming.closed().reason().substr(0, longestReason);
+      const std::string reason(CutReason(_incoming.closed().reason()));
       if (!isHost) {
         Leave(reason);
         return Close(grpc::Status::OK);
@@ -266,10 +288,13 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   RelayService& _relay;
   grpc::CallbackServerContext& _context;
+  std::pair<const std::string, Load>& _home;                  // all from the same address
   std::shared_ptr<Match> _match = std::make_shared<Match>();  // one of his own until he is in
   uint64_t _number = 0;                                       // the host's; guests have 1 and up
   std::string _place;                                         // of a guest: the hash of what he knows
   bool _returns = false;                                      // and the host knows him
+  std::string _player;                                        // empty: nobody knows who he is
+  Clock::time_point _metAt;                                   // a guest his host
   Clock::time_point _mayReturnUntil;  // unless he speaks: his device may have given up this way before it was let in
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
@@ -283,8 +308,8 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   grpc::Status _status;
 };
 
-RelayService::RelayService(IGuestList& guestList)
-    : _guestList(guestList), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
+RelayService::RelayService(IGuestList& guestList, Bounds bounds)
+    : _guestList(guestList), _bounds(bounds), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
 
 RelayService::~RelayService() {
   {
@@ -306,16 +331,32 @@ std::vector<std::string> RelayService::Matches() const {
 
 int RelayService::Links() const {
   const std::lock_guard lock(_mutex);
-  return _links;
+  return static_cast<int>(_links.size());
+}
+
+int RelayService::Played() const {
+  const std::lock_guard lock(_mutex);
+  return static_cast<int>(std::count_if(_matches.begin(), _matches.end(), [](const auto& entry) {
+    const std::lock_guard matchLock(entry.second->mutex);
+    return entry.second->host && !entry.second->guests.empty();
+  }));
 }
 
 void RelayService::Interrupt() { _isInterrupted = true; }
 
-grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
+void RelayService::EndLinks() {
   const std::lock_guard lock(_mutex);
-  auto* const link = new Link(*this, *context);  // it ends itself
+  for (Link* const link : _links) link->Cancel();
+}
+
+grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
+  const std::string peer = context->peer();
+  const std::lock_guard lock(_mutex);
+  auto& home = *_loads.try_emplace(peer.substr(0, peer.rfind(':'))).first;
+  auto* const link = new Link(*this, *context, home);  // it ends itself
   _silent[link] = Clock::now();
-  ++_links;
+  _links.insert(link);
+  if (++home.second.links > _bounds.linksPerAddress) link->Cancel();
   return link;
 }
 
@@ -345,6 +386,9 @@ void RelayService::LookAround(Clock::time_point now) {
   }
   for (const auto& [id, match] : _matches) {
     const std::lock_guard matchLock(match->mutex);
+    for (const auto& [number, guest] : match->guests) {
+      if (match->host && guest->HasPlayed(now)) _played[{match->host->Player(), guest->Player()}] = match;
+    }
     const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
     if (withoutHost > longestWithoutHost) match->hasEnded = true;
     if (match->hasEnded) {
@@ -357,20 +401,33 @@ void RelayService::LookAround(Clock::time_point now) {
       std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
     }
   }
-  if (!_ended.empty()) _news.notify_all();
+  if (!_ended.empty() || !_played.empty()) _news.notify_all();
 }
 
 // All that needs the list of guests, which may take its time. Nobody else waits for that.
 void RelayService::KeepDoor() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty(); });
+    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty() || !_played.empty(); });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
       _callers.pop_front();
       lock.unlock();
       caller->ComeIn();
+      lock.lock();
+      continue;
+    }
+    if (!_played.empty()) {
+      const auto played = _played.extract(_played.begin());
+      lock.unlock();
+      try {
+        _guestList.Count(played.key().first, played.key().second);
+        const std::lock_guard matchLock(played.mapped()->mutex);
+        played.mapped()->counted.insert(played.key().second);
+      } catch (...) {
+        // It is counted at the next look around.
+      }
       lock.lock();
       continue;
     }

@@ -28,20 +28,29 @@ class IGuestList {
     Role role = Role::None;
     int guests = 1;       // in this match
     std::string address;  // of the process that carries it, when that is another one
+    std::string player;   // if anybody knows him
   };
   virtual ~IGuestList() = default;
   virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
-  virtual void Remove(const std::string& allocationId) = 0;  // this match is over
+  virtual void Remove(const std::string& allocationId) = 0;                         // this match is over
+  virtual void Count(const std::string& /*host*/, const std::string& /*guest*/) {}  // theirs has become one that counts
 };
 
 class RelayService final : public Relay::CallbackService {
  public:
-  explicit RelayService(IGuestList& guestList);
+  struct Bounds {
+    int linksPerAddress = 64;
+    int matchCountsAfterInS = MatchCountsAfterInS;
+  };
+  explicit RelayService(IGuestList& guestList) : RelayService(guestList, Bounds()) {}
+  RelayService(IGuestList& guestList, Bounds bounds);
   ~RelayService() override;  // after its server has ended
 
   std::vector<std::string> Matches() const;
   int Links() const;
-  void Interrupt();  // the service ends, the matches do not: their players look for them elsewhere
+  int Played() const;  // matches with both players
+  void Interrupt();    // the service ends, the matches do not: their players look for them elsewhere
+  void EndLinks();
 
   grpc::ServerBidiReactor<Frame, Frame>* Carry(grpc::CallbackServerContext* context) override;
 
@@ -49,18 +58,27 @@ class RelayService final : public Relay::CallbackService {
   using Clock = std::chrono::steady_clock;
   struct Match;
   class Link;
+  // What devices that don't read hold up here, all or those of one address.
+  struct Load {
+    int links = 0;
+    std::atomic<size_t> bytes = 0;
+  };
   void Watch();
   void LookAround(Clock::time_point now);
   void KeepDoor();
   bool WasAway(Clock::time_point heardOf = {}) const;
 
   IGuestList& _guestList;
+  const Bounds _bounds;
   mutable std::mutex _mutex;
   std::map<std::string, std::shared_ptr<Match>> _matches;
   std::map<Link*, Clock::time_point> _silent;  // those who have not said yet who they are
   std::deque<Link*> _callers;                  // those who have, and wait for an answer
   std::set<std::string> _ended;                // matches that the list of guests still has
-  int _links = 0;
+  std::map<std::pair<std::string, std::string>, std::shared_ptr<Match>> _played;  // by host and guest: not yet counted
+  std::map<std::string, Load> _loads;                                             // by address
+  std::set<Link*> _links;
+  std::atomic<size_t> _bytes = 0;  // of all loads
   bool _ends = false;
   std::atomic<bool> _isInterrupted = false;
   std::atomic<Clock::time_point> _lastLook = Clock::now(),

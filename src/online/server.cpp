@@ -2,6 +2,7 @@
 
 #include <arpa/inet.h>
 #include <fcntl.h>
+#include <google/protobuf/stubs/logging.h>
 #include <grpc/support/log.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
@@ -101,6 +102,7 @@ void Door::Listen() {
     }
     const std::string address = NameOf(from, false);
     if (!HasRoomFor(address)) {
+      ++_refusals;
       constexpr int64_t quiet = 10'000;  // ms: a flood must not fill the log
       if (Now() - lastRefusal > quiet) {
         Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
@@ -150,9 +152,14 @@ static void AllowManyFiles() {
   ::setrlimit(RLIMIT_NOFILE, &files);
 }
 
-Server::Server(const Settings& settings) : _door(settings.listen, settings.connectionsPerAddress), _desk(settings) {
+Server::Server(const Settings& settings)
+    : _door(settings.listen, settings.connectionsPerAddress),
+      _desk(settings),
+      _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS}) {
   AllowManyFiles();
-  gpr_set_log_function([](gpr_log_func_args*) {});  // it only tells of strangers who speak another language
+  // They only tell of strangers who speak another language, or send what is no text.
+  gpr_set_log_function([](gpr_log_func_args*) {});
+  google::protobuf::SetLogHandler(nullptr);
   // Who listens everywhere does not know his own name: players then use the one they know.
   const bool listensEverywhere = _door.Address().starts_with("0.0.0.0:") || _door.Address().starts_with("[::]:");
   _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address()
@@ -167,10 +174,6 @@ Server::Server(const Settings& settings) : _door(settings.listen, settings.conne
   builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
-  constexpr int mostCallsAtOnce = 256;  // a database that hangs must not fill the machine with them
-  grpc::ResourceQuota quota;
-  quota.SetMaxThreads(mostCallsAtOnce);
-  builder.SetResourceQuota(quota);
   for (grpc::Service* const service :
        std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);
@@ -198,22 +201,34 @@ Server::~Server() {
   if (_housekeeper.joinable()) _housekeeper.join();
   constexpr std::chrono::milliseconds longestGoodbye{500};
   _relay.Interrupt();
-  if (_server) _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
+  if (_draining.joinable()) {
+    _relay.EndLinks();
+    _desk.calls.End(std::chrono::seconds(0));
+    _draining.join();
+  } else if (_server) {
+    _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
+  }
 }
 
-void Server::Drain() {
+void Server::Drain(std::chrono::seconds longest) {
   _allocations.Refuse();
   _door.Close();
+  _draining = std::thread([this, longest] { _server->Shutdown(std::chrono::system_clock::now() + longest); });
 }
 
 void Server::KeepHouse() {
   constexpr std::chrono::seconds pause{10};
+  constexpr int reportsEvery = 6;
+  constexpr std::chrono::seconds longestCall{12};  // no game waits for more than ten
   std::unique_lock lock(_mutex);
+  int round = 0;
   do {
     lock.unlock();
+    _desk.calls.End(longestCall);
     try {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
+      if (++round % reportsEvery == 0) Report();
     } catch (const soci::soci_error& error) {
       Log("Old lobbies stay for now: " + error.get_error_message());
     } catch (const std::exception& exception) {
@@ -221,6 +236,17 @@ void Server::KeepHouse() {
     }
     lock.lock();
   } while (!_ending.wait_for(lock, pause, [this] { return _ends; }));
+}
+
+// For whoever watches: what goes on in this process, and in all lobbies.
+void Server::Report() {
+  int lobbies = 0;
+  const int64_t now = Now();
+  *Records::Session(_desk.records) << "SELECT COUNT(*) FROM lobbies WHERE expires > :now", soci::use(now),
+      soci::into(lobbies);
+  Log("In the last minute: players " + std::to_string(_desk.Players()) + ", lobbies " + std::to_string(lobbies) +
+      ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
+      ", connections " + std::to_string(_door.TakeRefusals()));
 }
 
 }  // namespace warfleet::online

@@ -27,6 +27,7 @@ class Door {
   bool IsOnThisMachine() const { return _isOnThisMachine; }
   void Open(Enter enter);
   void Close();
+  int TakeRefusals() { return _refusals.exchange(0); }
 
  private:
   struct Guest {
@@ -42,6 +43,7 @@ class Door {
   bool _isOnThisMachine = false;
   Enter _enter;
   std::atomic<bool> _isClosing = false;
+  std::atomic<int> _refusals = 0;
   std::map<std::string, std::vector<Guest>> _guests;
   std::thread _thread;
 };
@@ -52,17 +54,18 @@ class Server {
   ~Server();
 
   const std::string& Address() const { return _door.Address(); }
-  // New matches go elsewhere, and nobody new comes in; those under way may end.
-  void Drain();
+  // Players are sent to the service that follows at this address. Matches under way may end, for so long.
+  void Drain(std::chrono::seconds longest);
   int Links() const { return _relay.Links(); }
 
  private:
   void KeepHouse();
+  void Report();
 
   Door _door;
   Desk _desk;
   AllocationsService _allocations{_desk};
-  RelayService _relay{_allocations};
+  RelayService _relay;
   PlayersService _players{_desk};
   BoardsService _boards{_desk};
   LobbiesService _lobbies{_desk};
@@ -72,7 +75,7 @@ class Server {
   std::mutex _mutex;
   std::condition_variable _ending;
   bool _ends = false;
-  std::thread _housekeeper;
+  std::thread _housekeeper, _draining;
 };
 
 }  // namespace warfleet::online

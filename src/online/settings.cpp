@@ -1,5 +1,6 @@
 #include "online/settings.h"
 
+#include <charconv>
 #include <chrono>
 #include <ctime>
 #include <fstream>
@@ -7,11 +8,15 @@
 
 namespace warfleet::online {
 
-// A slip of the pen is told by its line and not quoted: it may stand in a password.
-static nlohmann::json ReadJson(const std::filesystem::path& file) {
+static std::string ReadWholeFile(const std::filesystem::path& file) {
   std::ifstream stream(file);
   if (!stream) throw std::runtime_error("cannot read " + file.string());
-  const std::string text(std::istreambuf_iterator<char>(stream), {});
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+// A slip of the pen is told by its line and not quoted: it may stand in a password.
+static nlohmann::json ReadJson(const std::filesystem::path& file) {
+  const std::string text = ReadWholeFile(file);
   try {
     return nlohmann::json::parse(text, nullptr, true, true);
   } catch (const nlohmann::json::parse_error& error) {
@@ -50,6 +55,10 @@ Settings Settings::Read(const std::filesystem::path& file) {
       value.get_to(settings.callsPerSecond);
     else if (name == "signInsPerSecond")
       value.get_to(settings.signInsPerSecond);
+    else if (name == "lobbiesPerAddress")
+      value.get_to(settings.lobbiesPerAddress);
+    else if (name == "matchCountsAfterInS")
+      value.get_to(settings.matchCountsAfterInS);
     else if (name == "databaseConnections")
       value.get_to(settings.databaseConnections);
     else
@@ -72,24 +81,92 @@ Settings Settings::Read(const std::filesystem::path& file) {
   return settings;
 }
 
+// Lines of one kind begin alike, up to the first number or colon. Whatever goes wrong with each call is told a few
+// times, and then counted.
 void Log(const std::string& text) {
+  constexpr std::time_t period = 600;
+  constexpr int mostInPeriod = 12;
+  struct Kind {
+    std::time_t since = 0;
+    int lines = 0;
+  };
   static std::mutex mutex;
+  static std::map<std::string, Kind> kinds;
   const std::lock_guard lock(mutex);
   const std::time_t now = std::time(nullptr);
-  // What goes wrong with each call is told once in a while.
-  constexpr std::time_t quiet = 10;
-  static std::string last;
-  static std::time_t lastTime = 0;
-  if (text == last && now - lastTime < quiet) return;
-  last = text;
-  lastTime = now;
+  Kind& kind = kinds[text.substr(0, text.find_first_of("0123456789:"))];
+  std::string line = text;
+  if (now - kind.since >= period) {
+    if (kind.lines > mostInPeriod)
+      line += "  (and " + std::to_string(kind.lines - mostInPeriod) + " such lines before)";
+    kind = {now, 0};
+  }
+  if (++kind.lines > mostInPeriod) return;
   std::tm local{};
   localtime_r(&now, &local);
   char time[32];
   std::strftime(time, sizeof(time), "%F %T", &local);
-  std::string line = text;
   std::replace_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }, ' ');
   std::fprintf(stderr, "%s  %s\n", time, line.c_str());
+}
+
+namespace {
+
+// Reads a text and knows in which line it is.
+class LineReader {
+ public:
+  using iterator_category = std::input_iterator_tag;
+  using value_type = char;
+  using difference_type = std::ptrdiff_t;
+  using pointer = const char*;
+  using reference = const char&;
+  LineReader(const char* at, int& line) : _at(at), _line(&line) {}
+  reference operator*() const { return *_at; }
+  LineReader& operator++() {
+    *_line += std::exchange(_isNext, *_at++ == '\n');  // whoever reads a number looks at what follows it
+    return *this;
+  }
+  bool operator==(const LineReader& other) const { return _at == other._at; }
+
+ private:
+  const char* _at;
+  int* _line;
+  bool _isNext = false;
+};
+
+}  // namespace
+
+// Games take a price that they can't read for none, and everything would be free. So it never gets there.
+static nlohmann::json ReadValues(const std::filesystem::path& file) {
+  using json = nlohmann::json;
+  constexpr int deepest = 32;
+  const std::string text = ReadWholeFile(file);
+  int line = 1, end = 1;
+  std::string key;
+  const auto fault = [&](const std::string& what) {
+    return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
+  };
+  const auto check = [&](int depth, json::parse_event_t event, const json& value) {
+    if (depth > deepest) throw fault("this is too deep");
+    if (event == json::parse_event_t::key) key = value;
+    if (event != json::parse_event_t::value) return true;
+    const bool isPrice = key == "coins" || key == "credits";
+    const bool isArenas = key.starts_with("cost") || key.starts_with("prize") || key.starts_with("consolation");
+    if (!isPrice && !isArenas) return true;
+    const std::string price = isPrice && value.is_string()             ? value.get<std::string>()
+                              : isArenas && value.is_number_unsigned() ? value.dump()
+                                                                       : "none";
+    constexpr int dearest = 1'000'000'000;
+    int number = -1;
+    const auto [last, error] = std::from_chars(price.data(), price.data() + price.size(), number);
+    if (error == std::errc() && last == price.data() + price.size() && number >= 0 && number <= dearest) return true;
+    throw fault("\"" + key + "\" must be a whole number" + (isPrice ? " in quotes, as \"12\"" : ", as 12"));
+  };
+  try {
+    return json::parse(LineReader(text.data(), line), LineReader(text.data() + text.size(), end), check, true, true);
+  } catch (const json::parse_error&) {
+    throw fault("this is no JSON");
+  }
 }
 
 std::map<std::string, std::string> OperatorValues::Get() {
@@ -101,7 +178,7 @@ std::map<std::string, std::string> OperatorValues::Get() {
   std::string fault;
   try {
     std::map<std::string, std::string> values;
-    const nlohmann::json json = ReadJson(_file);
+    const nlohmann::json json = ReadValues(_file);
     for (const auto& [key, value] : json.items()) values[key] = value.dump();
     if (!_values.empty()) Log("The operators' values have changed.");
     _values = std::move(values);

@@ -6,6 +6,8 @@
 #include <mutex>
 #include <string>
 
+#include "online/agreed.h"
+
 namespace warfleet::online {
 
 struct Settings {
@@ -20,6 +22,8 @@ struct Settings {
   int connectionsPerAddress = 64;
   double callsPerSecond = 10;   // of a player
   double signInsPerSecond = 5;  // from one address
+  int lobbiesPerAddress = 12;
+  int matchCountsAfterInS = MatchCountsAfterInS;  // shorter ones bring nothing on the leaderboard
   int databaseConnections = 16;
 
   // Files that it names lie beside it. Throws for what it doesn't know.

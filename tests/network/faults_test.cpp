@@ -1,6 +1,4 @@
-#include <arpa/inet.h>
 #include <gmock/gmock.h>
-#include <sys/socket.h>
 
 #include "network/service/relay_link.h"
 #include "network/test_service.h"
@@ -19,7 +17,7 @@ std::unique_ptr<OnlineService> Player(const TestService& service, const std::str
 struct Invitation {
   explicit Invitation(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
     hosts.relay = Answer(ann->CreateAllocation(2));
-    guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+    guests.relay = Join(*bob, *ann, hosts.relay->JoinCode);
   }
   std::unique_ptr<OnlineService> ann, bob;
   Route hosts, guests;
@@ -50,27 +48,6 @@ void ExpectHello(Host& host, Link& guest) {
   EXPECT_EQ("hello", heard);
 }
 
-sockaddr_in PlaceOf(const std::string& address) {
-  sockaddr_in place{};
-  place.sin_family = AF_INET;
-  ::inet_pton(AF_INET, "127.0.0.1", &place.sin_addr);
-  place.sin_port = htons(static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1))));
-  return place;
-}
-
-// A stranger's connection, from an address of his own on this machine.
-int Connect(const std::string& to, const char* from = "127.0.0.9") {
-  const int connection = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  sockaddr_in own{};
-  own.sin_family = AF_INET;
-  ::inet_pton(AF_INET, from, &own.sin_addr);
-  ::bind(connection, reinterpret_cast<sockaddr*>(&own), sizeof(own));
-  const sockaddr_in place = PlaceOf(to);
-  if (::connect(connection, reinterpret_cast<const sockaddr*>(&place), sizeof(place)) == 0) return connection;
-  ::close(connection);
-  return -1;
-}
-
 // This program's own connections to there.
 std::set<int> ConnectionsTo(const std::string& address) {
   std::set<int> connections;
@@ -89,7 +66,7 @@ std::set<int> ConnectionsTo(const std::string& address) {
 struct Third {
   Third(const TestService& service, const Pair& match) : eve(Player(service, "eve")) {
     Route route;
-    route.relay = Answer(eve->JoinAllocation(match.hosts.relay->JoinCode));
+    route.relay = Join(*eve, *match.ann, match.hosts.relay->JoinCode);
     route.relay->Address = "localhost" + service.address.substr(service.address.rfind(':'));
     const std::set<int> others = ConnectionsTo(service.address);
     link = JoinMatch(*eve, route);
@@ -181,7 +158,7 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   // Eve has seen the code in the lobby, and is quicker than Bob. She says that she was here before.
   const auto eve = Player(service, "eve");
   Route route;
-  route.relay = Answer(eve->JoinAllocation(match.hosts.relay->JoinCode));
+  route.relay = Join(*eve, *match.ann, match.hosts.relay->JoinCode);
   const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
   stranger->Send("I am Bob");
   std::unique_ptr<Link> newcomer;
@@ -241,7 +218,7 @@ TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
   RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 5000);
   first.process->Signal(SIGCONT);
   EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
-  EXPECT_EQ(second.address, Answer(match.bob->JoinAllocation(match.hosts.relay->JoinCode)).Address);
+  EXPECT_EQ(second.address, Join(*match.bob, *match.ann, match.hosts.relay->JoinCode).Address);
 }
 
 TEST(ServiceFaultsTest, AGuestWhomHisHostHasNotNoticedComesAnew) {
@@ -298,7 +275,8 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   TestService service;
   const auto ann = Player(service, "ann");
   const std::string id = ann->PlayerId();
-  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 77));
+  CountMatch(*ann);
+  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 17));
   const Lobby lobby = Answer(ann->CreateLobby("goes on", 2, false, {}, {}));
   service.process.reset();
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann->GetLobby(lobby.Id)));
@@ -308,29 +286,31 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   service.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
   EXPECT_EQ(id, Answer(ann->SignIn()).Id);
-  EXPECT_EQ(77, Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_EQ(17, Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
   EXPECT_EQ(lobby.LobbyCode, Answer(ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
 TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
   TestService service;
   const auto ann = Player(service, "ann");
-  double score = 0;
+  CountMatch(*ann);
+  double score = 30;
   for (int end = 1; end <= 2; ++end) {
     std::thread killer([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(60 + 7 * end));
       service.process->Signal(SIGKILL);
     });
-    while (ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", score + 1)) == -1) ++score;
+    constexpr double step = 0.001;
+    while (ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", score - step)) == -1) score -= step;
     killer.join();
     service.Restart();
     EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
     const double kept = Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
-    EXPECT_TRUE(kept == score || kept == score + 1)
+    EXPECT_TRUE(kept == score || kept == score - step)
         << kept << " instead of " << score;  // the last answer may have been lost on its way
     score = kept;
   }
-  EXPECT_GT(score, 2);
+  EXPECT_LT(score, 29.998);
 }
 
 TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
@@ -347,13 +327,14 @@ TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
 TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   TestService service("", "{}", "ulimit -f 300; ");  // in KB, for each of its files
   Pair match(service);
+  CountMatch(*match.ann);
   Answer(match.ann->AddScore("WF-PvP1v1Leaderboard", 5));
   // Lobbies with much to say, until no more fit.
-  const DataMap data{{"Chat", {std::string(2000, 'x')}}, {"More", {std::string(2000, 'y')}}};
+  const DataMap data{{"Chat", {std::string(3500, 'x')}}};
   int kept = 0;
   Completion<Lobby> last;
   for (; kept < 1000; ++kept) {
-    last = match.bob->CreateLobby("long", 2, false, data, data);
+    last = match.bob->CreateLobby("long", 2, false, {}, data);
     if (ReasonOf(last) != -1) break;
   }
   EXPECT_GT(kept, 3);
@@ -424,7 +405,7 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
 
   // A guest who floods the host is cut off; the host plays on.
   Route route;
-  route.relay = Answer(eve->JoinAllocation(Answer(match.ann->CreateAllocation(1)).JoinCode));
+  route.relay = Join(*eve, *match.ann, Answer(match.ann->CreateAllocation(1)).JoinCode);
   const std::unique_ptr<Link> stranger = JoinMatch(*eve, route);
   stranger->Send("nobody is there");
   const std::string longest(Link::LongestMessage, 'x');

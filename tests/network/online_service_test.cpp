@@ -67,19 +67,23 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   EXPECT_NE(ann, Answer(again->SignIn()).Id);
 }
 
-TEST_F(OnlineServiceTest, TheLatestScoreCounts) {
+TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsMatchesCoverIt) {
   const auto ann = Player("ann"), bob = Player("bob");
+  const auto scores = [&] { return Answer(ann->GetScores("WF-PvP1v1Leaderboard")); };
   Answer(ann->SetPlayerName("Ann"));
-  for (const double score : {50.0, 30.5}) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score));
-  Answer(bob->AddScore("WF-PvP1v1Leaderboard", 40));
-  const std::vector<ILeaderboards::Score> scores = Answer(ann->GetScores("WF-PvP1v1Leaderboard"));
-  ASSERT_EQ(2u, scores.size());
-  EXPECT_EQ(40, scores[0].Value);
-  EXPECT_EQ("Ann", scores[1].PlayerName);
-  EXPECT_EQ(30.5, scores[1].Value);
-  EXPECT_EQ(1, scores[1].Rank);
-  for (const double wrong : {std::nan(""), 1e300})
-    EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", wrong)));
+  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1e9));
+  EXPECT_TRUE(scores().empty()) << "she has not played";
+  for (int i = 0; i < 2; ++i) CountMatch(*ann);  // at once: nobody does
+  for (const double score : {1e9, 1e9}) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score));
+  CountMatch(*bob);
+  Answer(bob->AddScore("WF-PvP1v1Leaderboard", 29));
+  EXPECT_EQ(30, scores().at(0).Value);
+  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 28.5));
+  ASSERT_EQ(2u, scores().size());
+  EXPECT_EQ("Ann", scores()[1].PlayerName);
+  EXPECT_EQ(28.5, scores()[1].Value);
+  EXPECT_EQ(1, scores()[1].Rank);
+  EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", std::nan(""))));
 }
 
 TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {
@@ -162,7 +166,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
   Route hosts, guests;
   if (GetParam()) {
     hosts.relay = Answer(ann->CreateAllocation(2));
-    guests.relay = Answer(bob->JoinAllocation(hosts.relay->JoinCode));
+    guests.relay = Join(*bob, *ann, hosts.relay->JoinCode);
     EXPECT_NE(hosts.relay->Key, guests.relay->Key);
     EXPECT_THROW(Answer(bob->JoinAllocation("nonsense")), ServiceError);
   } else {
@@ -243,7 +247,7 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
   OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
   Answer(ann.SignIn());
   Answer(bob.SignIn());
-  const Allocation hosts = Answer(ann.CreateAllocation(1)), guests = Answer(bob.JoinAllocation(hosts.JoinCode));
+  const Allocation hosts = Answer(ann.CreateAllocation(1)), guests = Join(bob, ann, hosts.JoinCode);
   const MatchTicket ticket = Answer(ann.CreateTicket("queue", 1));
   const std::string key = ReadWholeFile(files::SavedData() + "/player-ann.key");
   ASSERT_EQ(32u, key.size());
@@ -269,8 +273,7 @@ TEST_F(OnlineServiceTest, NothingThatIsWrittenDownOpensADoor) {
     return written.find(secret) != std::string::npos || written.find(hex) != std::string::npos ||
            written.find(base64) != std::string::npos;
   };
-  for (const std::string& secret : {key, hosts.Key, guests.Key, hosts.JoinCode, ticket.Id})
-    EXPECT_FALSE(isWritten(secret)) << secret;
+  for (const std::string& secret : {key, hosts.Key, guests.Key, ticket.Id}) EXPECT_FALSE(isWritten(secret)) << secret;
   EXPECT_EQ(std::string::npos, written.find("swordfish"));
 }
 
@@ -281,6 +284,12 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"])
       << "a slip of the pen changes nothing";
   EXPECT_NE("", Service().process->Hear("stay as they were"));
+  // The game would take it for a price of nothing.
+  Service().SetValues("{\"ECO_CONFIG\": {\"categories\": [{\"items\": [{\"coins\": \"10\"},\n{\"coins\": \"1O\"}]}]}}");
+  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
+  EXPECT_EQ("\"coins\" must be a whole number in quotes, as \"12\"", Service().process->Hear("values.json:2: "));
+  Service().SetValues(std::string(200'000, '['));
+  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
   Service().SetValues(R"({"PVP_SERVER_AVAILABLE": true} // at last)");
   EXPECT_EQ("true", Answer(player->FetchConfiguration())["PVP_SERVER_AVAILABLE"]);
   EXPECT_FALSE(Answer(player->MeasureLatency()).empty());

@@ -18,7 +18,7 @@ TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   Route route;
   route.relay = Answer(ann.CreateAllocation(8));
   const std::unique_ptr<Host> host = HostMatch(ann, route);
-  route.relay = Answer(bob.JoinAllocation(route.relay->JoinCode));
+  route.relay = Join(bob, ann, route.relay->JoinCode);
   const std::unique_ptr<Link> guest = JoinMatch(bob, route);
   std::unique_ptr<Link> toGuest;
   ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
@@ -62,6 +62,67 @@ TEST(RelayFramesTest, WhateverAGuestSendsTheOthersPlayOn) {
   EXPECT_TRUE(RunUntil([&] { return toGuest->Receive(heard); }));
   EXPECT_EQ("still here", heard);
   EXPECT_EQ(Link::State::Open, host->GetState());
+}
+
+// A relay that once says something that can't be read, and goes on as if nothing had been.
+class Mumbler final : public online::Relay::WithRawCallbackMethod_Carry<online::Relay::Service> {
+ public:
+  std::atomic<int> visits = 0, returns = 0;
+
+ private:
+  struct Stream final : grpc::ServerBidiReactor<grpc::ByteBuffer, grpc::ByteBuffer> {
+    explicit Stream(Mumbler& relay) : relay(relay), visit(++relay.visits) { StartRead(&incoming); }
+    void OnReadDone(bool isRead) override {
+      if (!isRead) return Finish(grpc::Status::OK);
+      online::Frame hello;
+      grpc::ByteBuffer copy = incoming;
+      if (grpc::SerializationTraits<online::Frame>::Deserialize(&copy, &hello).ok() && hello.open().returns())
+        ++relay.returns;
+      if (said == 0) OnWriteDone(true);
+      StartRead(&incoming);
+    }
+    void OnWriteDone(bool isWritten) override {
+      if (!isWritten || said == 2) return;
+      online::Frame frame;
+      if (++said == 1) frame.mutable_open();
+      if (said == 2) {
+        frame.set_number(1);
+        frame.set_data("clear");
+      }
+      std::string text = frame.SerializeAsString();
+      if (said == 2 && visit == 1) text = "\xff\xff";
+      const grpc::Slice slice(text);
+      outgoing = grpc::ByteBuffer(&slice, 1);
+      StartWrite(&outgoing);
+    }
+    void OnDone() override { delete this; }
+    Mumbler& relay;
+    const int visit;
+    int said = 0;
+    grpc::ByteBuffer incoming, outgoing;
+  };
+  grpc::ServerBidiReactor<grpc::ByteBuffer, grpc::ByteBuffer>* Carry(grpc::CallbackServerContext*) override {
+    return new Stream(*this);
+  }
+};
+
+TEST(RelayFramesTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
+  Mumbler relay;
+  int port = 0;
+  grpc::ServerBuilder builder;
+  builder.AddListeningPort("127.0.0.1:0", grpc::InsecureServerCredentials(), &port);
+  builder.RegisterService(&relay);
+  const std::unique_ptr<grpc::Server> server = builder.BuildAndStart();
+  const std::string address = "127.0.0.1:" + std::to_string(port);
+  OnlineService bob({address, ""}, "bob");
+  Route route;
+  route.relay = Allocation{.AllocationId = "match", .Address = address};
+  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
+  EXPECT_EQ("clear", heard);
+  EXPECT_EQ(1, relay.returns) << "the other player must know who comes";
+  server->Shutdown(std::chrono::system_clock::now());
 }
 
 // Two devices with a cable between them load for as long as they need.

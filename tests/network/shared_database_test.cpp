@@ -24,17 +24,19 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     OnlineService annAgain({second.address, ""}, "ann");
     EXPECT_EQ(ann.PlayerId(), Answer(annAgain.SignIn()).Id);
 
-    const Lobby lobby =
-        Answer(ann.CreateLobby("Ann's", 2, false, {}, {{"Score", {"7", Visibility::Public, DataIndex::N1}}}));
+    const Allocation hosts = Answer(ann.CreateAllocation(2));
+    const Lobby lobby = Answer(
+        ann.CreateLobby("Ann's", 2, false, {},
+                        {{"Score", {"7", Visibility::Public, DataIndex::N1}}, {"RelayJoinCode", {hosts.JoinCode}}}));
     const std::vector<Lobby> found = Answer(bob.QueryLobbies({16, 1, {{DataIndex::N1}}}));
     ASSERT_EQ(1u, found.size());
     EXPECT_EQ(2u, Answer(bob.JoinLobbyById(found[0].Id, {})).Players.size());
     EXPECT_EQ(2u, Answer(ann.GetLobby(lobby.Id)).Players.size());
 
     // A place at the one's relay is found through the other.
-    const Allocation hosts = Answer(ann.CreateAllocation(2));
     const Allocation guests = Answer(bob.JoinAllocation(hosts.JoinCode));
     EXPECT_EQ(first.address, guests.Address);
+    CountMatch(ann);
     Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
     EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
 

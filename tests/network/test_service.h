@@ -1,9 +1,11 @@
 // An online service for one test: a process of its own on a free port, gone with the test.
 #pragma once
 
+#include <arpa/inet.h>
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -115,8 +117,8 @@ class TestService {
 
   void Start(const std::string& listen) {
     std::ofstream(folder + "/settings.json")
-        << "{" << _settings << R"("listen": ")" << listen << R"(", "signInsPerSecond": 1000, "callsPerSecond": )"
-        << _callsPerSecond << "}";
+        << R"({"serversKey": "test", )" << _settings << R"("listen": ")" << listen
+        << R"(", "signInsPerSecond": 1000, "callsPerSecond": )" << _callsPerSecond << "}";
     process = std::make_unique<Process>(std::vector<std::string>{
         "bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
     address = process->Hear("listens at ");
@@ -171,6 +173,39 @@ int ReasonOf(const Completion<T>& completion) {
     return error.Reason;
   }
   return -1;
+}
+
+inline sockaddr_in PlaceOf(const std::string& address) {
+  sockaddr_in place{};
+  place.sin_family = AF_INET;
+  ::inet_pton(AF_INET, "127.0.0.1", &place.sin_addr);
+  place.sin_port = htons(static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1))));
+  return place;
+}
+
+// A stranger's connection, from an address of his own on this machine.
+inline int Connect(const std::string& to, const char* from = "127.0.0.9") {
+  const int connection = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  sockaddr_in own{};
+  own.sin_family = AF_INET;
+  ::inet_pton(AF_INET, from, &own.sin_addr);
+  ::bind(connection, reinterpret_cast<sockaddr*>(&own), sizeof(own));
+  const sockaddr_in place = PlaceOf(to);
+  if (::connect(connection, reinterpret_cast<const sockaddr*>(&place), sizeof(place)) == 0) return connection;
+  ::close(connection);
+  return -1;
+}
+
+// Comes to a host's match as players do: by a lobby that names it.
+inline Allocation Join(OnlineService& guest, OnlineService& host, const std::string& joinCode) {
+  const Lobby lobby = Answer(host.CreateLobby("match", 2, false, {}, {{"RelayJoinCode", {joinCode}}}));
+  Answer(guest.JoinLobbyById(lobby.Id, {}));
+  return Answer(guest.JoinAllocation(joinCode));
+}
+
+// A match on an operators' server that counts: the leaderboard takes up to 30 more from him.
+inline void CountMatch(OnlineService& player) {
+  Answer(player.ApproveBackfill({.Key = "test", .Id = "server", .Played = {player.PlayerId()}}));
 }
 
 }  // namespace warfleet::network

@@ -39,7 +39,7 @@ using battle::TargetType;
 static const RegisterComponents<PvPBattleSceneGod> registered;
 
 // A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
-constexpr float CountsAfterInS = 60;
+constexpr float CountsAfterInS = online::MatchCountsAfterInS;
 constexpr const char* Flight = "Flight";
 
 static std::string CommonText(const std::string& key) {
@@ -53,7 +53,7 @@ static const data::Arena& ArenaOf(const MatchRecord& record, const data::Applica
 // ---------------------------------------------------------------- score and rating
 
 float NewRating(float own, float opponents, bool wasVictory) {
-  constexpr float most = 30;
+  constexpr float most = online::MostRatingForAMatch;
   const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
   return own + most * ((wasVictory ? 1 : 0) - expected);
 }

@@ -27,6 +27,17 @@ void MatchplayBackfiller::StopBackfill() {
   EndTasks();
 }
 
+Task<> MatchplayBackfiller::TellPlayed(std::vector<std::string> players) {
+  FreePlaces none = _place;
+  none.Count = 0;
+  none.Played = std::move(players);
+  try {
+    co_await _service.ApproveBackfill(none);
+  } catch (const std::exception& exception) {
+    log::Message(std::string("The leaderboard does not hear of this match: ") + exception.what());
+  }
+}
+
 static auto WithTicket(const std::string& id) {
   return [&id](const MatchTicket& ticket) { return ticket.Id == id; };
 }

@@ -8,6 +8,7 @@
 #include "engine/scenes.h"
 #include "network/match/heckles.h"
 #include "network/service/online_service.h"
+#include "online/agreed.h"
 
 namespace warfleet::network {
 
@@ -92,6 +93,12 @@ void MatchplayNetworkServer::BeginMatch() {
               {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score},
               std::move(left.link));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+  if (_backfiller) {
+    _scene->DeferReal(match, online::MatchCountsAfterInS, [this, &match, record] {
+      const bool isDecided = match.GetBattle().Mine().IsDestroyed() || match.GetBattle().Theirs().IsDestroyed();
+      if (!isDecided) _backfiller->TellPlayed({record.host.playerId, record.guest.playerId});
+    });
+  }
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     battle::Cruiser& cruiser = match.GetBattle().Of(side);

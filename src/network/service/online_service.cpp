@@ -509,6 +509,7 @@ Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces p
   backfill.set_room(places.Count);
   if (places.Map) backfill.set_map(*places.Map);
   for (std::string& ticket : places.Arrived) backfill.add_arrived(std::move(ticket));
+  for (std::string& player : places.Played) backfill.add_played(std::move(player));
   return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
 }
 

@@ -115,6 +115,7 @@ struct FreePlaces {
   int Count = 0;
   std::optional<int> Map;            // in which somebody waits there already
   std::vector<std::string> Arrived;  // the tickets of whoever has come
+  std::vector<std::string> Played;   // players whose match there has become one that counts
 };
 
 struct LatencyResult {

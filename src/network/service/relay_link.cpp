@@ -103,7 +103,7 @@ class RelayLink : public Link {
     if (_state != State::Open) return;
     Repeat(std::numeric_limits<double>::infinity());
     Frame frame;
-    frame.mutable_closed()->set_reason(std::string(reason.substr(0, 256)));
+    frame.mutable_closed()->set_reason(std::string(online::CutReason(reason)));
     Write(std::move(frame));
     End(state, std::string(reason));
   }

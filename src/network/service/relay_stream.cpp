@@ -55,6 +55,12 @@ bool RelayStream::IsIn() {
   return _isIn;
 }
 
+bool RelayStream::IsDeaf() {
+  constexpr std::chrono::seconds longestEnd{1};  // which otherwise follows at once
+  const std::lock_guard lock(_mutex);
+  return _isOver && !_isDone && std::chrono::steady_clock::now() - _overSince > longestEnd;
+}
+
 bool RelayStream::Read(std::vector<Frame>& frames) {
   const std::lock_guard lock(_mutex);
   frames.clear();
@@ -83,6 +89,7 @@ void RelayStream::OnReadDone(bool isRead) {
     _reading.Clear();
     StartRead(&_reading);
   } else if (!std::exchange(_isOver, true)) {
+    _overSince = std::chrono::steady_clock::now();
     RemoveHold();
   }
 }

@@ -25,6 +25,8 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   void Cancel() { _context.TryCancel(); }
 
   bool IsIn();
+  // Something came that can't be read. Nothing more will, though the relay knows of no end.
+  bool IsDeaf();
   // What has arrived since the last time. False: nothing will come any more.
   bool Read(std::vector<Frame>& frames);
   const grpc::Status& Status() const { return _status; }  // once it is done
@@ -54,6 +56,7 @@ class RelayStream final : public grpc::ClientBidiReactor<Frame, Frame> {
   bool _isClosing = false;
   bool _hasSaidAll = false;
   bool _isOver = false;
+  std::chrono::steady_clock::time_point _overSince;
   bool _isDone = false;
   grpc::Status _status;
 };

@@ -42,6 +42,17 @@ Way::News Way::Read(std::vector<Frame>& frames) {
   const bool isOpen = _stream->Read(frames), isIn = _stream->IsIn();
   if (isIn) Arrive();
   _hasMet |= std::any_of(frames.begin(), frames.end(), [](const Frame& frame) { return frame.has_open(); });
+  if (isOpen && _stream->IsDeaf()) {
+    if (!_service) {
+      _stream->Cancel();
+      return News::None;
+    }
+    // The relay lets the old way go when the new one is there. Were it cancelled before, this player would have left.
+    _stream.reset();
+    _nextTry = now;
+    _brokenSince = now;
+    return News::Broken;
+  }
   if (isOpen) {
     constexpr std::chrono::seconds longestTry{3};
     if (isIn) {

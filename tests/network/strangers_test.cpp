@@ -1,0 +1,189 @@
+#include <gmock/gmock.h>
+#include <grpcpp/grpcpp.h>
+
+#include "network/service/relay_link.h"
+#include "network/test_service.h"
+#include "online/online.grpc.pb.h"
+
+namespace warfleet::network {
+
+namespace {
+
+std::unique_ptr<OnlineService> Player(const TestService& service, const std::string& profile) {
+  auto player = std::make_unique<OnlineService>(ServicePlace{service.address, ""}, profile);
+  Answer(player->SignIn());
+  return player;
+}
+
+// A match between Ann and Bob, which has begun.
+struct Battle {
+  explicit Battle(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
+    Route route;
+    route.relay = Answer(ann->CreateAllocation(2));
+    code = route.relay->JoinCode;
+    host = HostMatch(*ann, route);
+    route.relay = Join(*bob, *ann, code);
+    guest = JoinMatch(*bob, route);
+    RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
+  }
+  bool CanTalk() {
+    const auto hears = [](Link& from, Link& to) {
+      from.Send("are you there?");
+      std::string heard;
+      return RunUntil([&] { return to.Receive(heard); }, 5000);
+    };
+    return hears(*guest, *toGuest) && hears(*toGuest, *guest);
+  }
+  std::unique_ptr<OnlineService> ann, bob;
+  std::string code;
+  std::unique_ptr<Host> host;
+  std::unique_ptr<Link> guest, toGuest;
+};
+
+// A connection that takes no answers: HTTP/2 with windows of nothing.
+class Deaf {
+ public:
+  Deaf(const std::string& service, const std::string& from) : _connection(Connect(service, from.c_str())) {
+    Send("PRI * HTTP/2.0\r\n\r\nSM\r\n\r\n");
+    SendFrame(4, 0, 0, std::string("\0\4\0\0\0\0", 6));
+  }
+  ~Deaf() { ::close(_connection); }
+  Deaf(Deaf&& other) : _connection(std::exchange(other._connection, -1)) {}
+  void Ask(const std::string& method) {
+    std::string headers;
+    const std::pair<const char*, std::string> all[] = {
+        {":method", "POST"}, {":scheme", "http"}, {":path", "/warfleet.online." + method},
+        {":authority", "x"}, {"te", "trailers"},  {"content-type", "application/grpc"}};
+    for (const auto& [name, value] : all) {
+      headers += '\0';
+      headers += static_cast<char>(std::strlen(name)) + std::string(name);
+      headers += static_cast<char>(value.size()) + value;
+    }
+    SendFrame(1, 4, _stream, headers);
+    SendFrame(0, 1, _stream, std::string(5, '\0'));  // a request with nothing in it
+    _stream += 2;
+  }
+
+ private:
+  void Send(const std::string& bytes) const { ::send(_connection, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
+  void SendFrame(char type, char flags, int stream, const std::string& content) const {
+    std::string head(9, '\0');
+    head[1] = static_cast<char>(content.size() >> 8);
+    head[2] = static_cast<char>(content.size());
+    head[3] = type;
+    head[4] = flags;
+    head[8] = static_cast<char>(stream);
+    head[7] = static_cast<char>(stream >> 8);
+    Send(head + content);
+  }
+  int _connection;
+  int _stream = 1;
+};
+
+}  // namespace
+
+// The codes of matches stand in lobbies, for all to see.
+TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
+  const TestService service;
+  Battle battle(service);
+  const auto eve = Player(service, "eve");
+  EXPECT_THROW(Answer(eve->JoinAllocation(battle.code)), ServiceError);
+
+  // Zed was in the lobby, and says goodbye in letters of two bytes, one more than fit.
+  const auto zed = Player(service, "zed");
+  const Allocation place = Join(*zed, *battle.ann, battle.code);
+  const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  grpc::ClientContext context;
+  const auto stream = stub->Carry(&context);
+  online::Frame frame, answer;
+  frame.mutable_open()->set_allocation_id(place.AllocationId);
+  frame.mutable_open()->set_key(place.Key);
+  stream->Write(frame);
+  stream->Read(&answer);
+  std::string reason = "x";
+  for (int i = 0; i < 400; ++i) reason += "\xc3\xa4";
+  frame.mutable_closed()->set_reason(reason);
+  stream->Write(frame);
+  while (stream->Read(&answer)) {
+  }
+  EXPECT_TRUE(stream->Finish().ok());
+  EXPECT_TRUE(battle.CanTalk());
+}
+
+TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
+  const TestService service;
+  const auto ann = Player(service, "ann");
+  std::vector<Deaf> strangers;
+  for (int i = 0; i < 32; ++i) strangers.emplace_back(service.address, "127.0.0." + std::to_string(10 + i % 8));
+  for (int call = 0; call < 90; ++call) {
+    for (Deaf& stranger : strangers) stranger.Ask("Boards/FetchConfiguration");
+  }
+  std::vector<std::chrono::duration<double, std::milli>> times;
+  for (int i = 0; i < 21; ++i) {
+    const auto begin = std::chrono::steady_clock::now();
+    Answer(ann->FetchConfiguration());
+    Answer(ann->QueryLobbies({}));
+    times.push_back((std::chrono::steady_clock::now() - begin) / 2);
+  }
+  std::sort(times.begin(), times.end());
+  EXPECT_LT(times[times.size() / 2].count(), 100);
+}
+
+TEST(StrangersTest, FullLobbiesHideNoOthers) {
+  const TestService service(R"("lobbiesPerAddress": 100, )");
+  std::vector<std::unique_ptr<OnlineService>> hosts;
+  const auto fill = [](size_t size) { return DataMap{{"1", {std::string(size, '\1'), Visibility::Public}}}; };
+  for (int i = 0; i < 40; ++i) {
+    hosts.push_back(Player(service, "host" + std::to_string(i)));
+    Answer(hosts.back()->CreateLobby("x", 16, false, fill(900), fill(2900)));
+  }
+  EXPECT_EQ(ServiceError::Validation, ReasonOf(hosts[0]->CreateLobby("x", 16, false, {}, fill(5000))));
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  const Lobby lobby = Answer(ann->CreateLobby("Ann's", 2, false, {}, {}));
+  EXPECT_EQ(41u, Answer(bob->QueryLobbies({50})).size());
+  Answer(bob->JoinLobbyById(lobby.Id, {}));
+}
+
+TEST(StrangersTest, OneAddressOpensFewLobbies) {
+  const TestService service(R"("lobbiesPerAddress": 2, )");
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
+  const auto open = [](OnlineService& player) { return player.CreateLobby("x", 2, false, {}, {}); };
+  const std::string first = Answer(open(*ann)).Id;
+  Answer(open(*bob));
+  EXPECT_EQ(ServiceError::RateLimit, ReasonOf(open(*eve)));
+  Answer(open(*bob));
+  Answer(ann->DeleteLobby(first));
+  Answer(open(*eve));
+}
+
+TEST(StrangersTest, OnlyMatchesThatWerePlayedBringScores) {
+  const TestService service(R"("matchCountsAfterInS": 1, )");
+  const Battle battle(service);
+  const auto best = [&] {
+    Answer(battle.bob->AddScore("WF-PvP1v1Leaderboard", 1000));
+    const auto scores = Answer(battle.bob->GetScores("WF-PvP1v1Leaderboard"));
+    return scores.empty() ? 0 : scores[0].Value;
+  };
+  EXPECT_EQ(0, best());
+  EXPECT_TRUE(RunUntil([&] { return best() == 30; }));
+  EXPECT_FALSE(RunUntil([&] { return best() != 30; }, 3000)) << "each counts once";
+}
+
+// Texts that are none, as millions of them could come.
+TEST(StrangersTest, TheLogStaysShort) {
+  const TestService service("", "{}", "", 1000000);
+  const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
+  const auto stub = online::Players::NewStub(channel);
+  for (int i = 0; i < 3000; ++i) {
+    grpc::ClientContext context;
+    online::Player name;
+    name.GetReflection()->MutableUnknownFields(&name)->AddLengthDelimited(2, "\xff\xfe");
+    online::Nothing answer;
+    context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(5));
+    ASSERT_NE(grpc::StatusCode::DEADLINE_EXCEEDED, stub->SetPlayerName(&context, name, &answer).error_code());
+  }
+  service.process->Hear("nothing", 500);
+  EXPECT_LT(service.process->heard.size(), 2000u);
+}
+
+}  // namespace warfleet::network
