@@ -54,7 +54,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
   for (const data::BuildingKey& key : all.buildings) missing.insert(key.PrefabName() + "(Clone)");
   for (const data::UnitKey& key : all.units) missing.insert(key.PrefabName() + "(Clone)");
   for (size_t i = 0; i < hulls.size(); i += 2) {
-    const battle::BattleRules rules = QuickRules(hulls[i], hulls[i + 1]);
+    const battle::BattleRules rules = QuickRules(hulls[i], hulls[(i + 1) % hulls.size()]);
     SCOPED_TRACE(rules.sides[0].hull.PrefabName() + " against " + rules.sides[1].hull.PrefabName());
     TwoDevices devices(rules);
     MatchPlayer left = devices.PlayerOf(Faction::Blues, 5 * i), right = devices.PlayerOf(Faction::Reds, 5 * i + 17);
