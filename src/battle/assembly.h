@@ -6,6 +6,7 @@
 namespace warfleet::battle {
 
 class IRankedTargetTracker;
+class IUpdater;
 class ITargetIndicator;
 class IUserChosenTargetHelper;
 
@@ -29,6 +30,7 @@ UserChosenTarget MakeUserChosenTarget(Scene& scene, IPrioritisedSoundPlayer& sou
 ITurretStatsFactory* MakeTurretStatsFactory(Scene& scene, IBoostFactory& boostFactory,
                                             GlobalBoostProviders& globalBoostProviders);
 // Units.
+Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater);
 UnitPoolProvider* MakeUnitPoolProvider(Scene& scene, IUIManager& uiManager, IFactoryProvider& factoryProvider);
 
 }  // namespace warfleet::battle

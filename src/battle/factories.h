@@ -22,6 +22,7 @@ class Pool;
 namespace warfleet::battle {
 
 class AircraftProvider;
+class Airspace;
 class Bodykit;
 class DroneController;
 class Cruiser;
@@ -113,6 +114,7 @@ class IFactoryProvider final {
   // The pools of units need the interface; nothing else is asked for before.
   void Initialise(IUIManager& uiManager);
 
+  battle::Airspace& Airspace() const { return *_airspace; }
   BattleContext& Context() const { return _context; }
   IBoostFactory& BoostFactory() const { return *_boostFactory; }
   IDeferrerProvider& DeferrerProvider() const { return *_deferrerProvider; }
@@ -138,6 +140,7 @@ class IFactoryProvider final {
   IBoostFactory* _boostFactory;
   IDeferrerProvider* _deferrerProvider;
   IUpdaterProvider* _updaterProvider;
+  battle::Airspace* _airspace;
   IDroneMonitor* _droneMonitor = nullptr;
   mutable IPoolProviders _pools;
   mutable ISoundFactoryProvider _sound;

@@ -27,6 +27,7 @@ IFactoryProvider::IFactoryProvider(BattleContext& context, IPrefabFactory& prefa
   _deferrerProvider =
       &scene.Make<warfleet::DeferrerProvider>(services.Add<TimeScaleDeferrer>(), services.Add<RealTimeDeferrer>());
   _updaterProvider = &services.Add<battle::UpdaterProvider>();
+  _airspace = MakeAirspace(scene, _updaterProvider->PerFrameUpdater());
 }
 
 void IFactoryProvider::Initialise(IUIManager& uiManager) {

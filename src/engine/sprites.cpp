@@ -8,7 +8,7 @@
 namespace warfleet {
 
 static const RegisterComponents<SpriteRenderer, FillImage, LineRenderer, BoltRenderer, TrailRenderer, WorldText,
-                                PaintBelow>
+                                PaintBelow, DrawnAside>
     registered;
 
 void Paint::AddFields(Fields& fields) {
@@ -27,6 +27,38 @@ void PaintBelow::BeforeDraw(Painter& painter) const {
   state.colour = state.colour * paint.colour;
   state.added = {state.added.r + paint.added.r, state.added.g + paint.added.g, state.added.b + paint.added.b, 0};
   state.lamps *= paint.lamps;
+}
+
+static std::vector<const DrawnAside*>& AllAside() {
+  static std::vector<const DrawnAside*> all = [] {
+    constexpr size_t usualNumber = 1000;  // shots in the air, and who fires them
+    std::vector<const DrawnAside*> empty;
+    empty.reserve(usualNumber);
+    return empty;
+  }();
+  return all;
+}
+void DrawnAside::OnSwitchedOn() { AllAside().push_back(this); }
+void DrawnAside::OnSwitchedOff() { std::erase(AllAside(), this); }
+
+void DrawnAside::BeforeDraw(Painter& painter) const {
+  if (by == Vector2{}) return;
+  const Vector2 moved = painter.state.world.Vector(by);
+  for (Affine* const frame : {&painter.state.frame, &painter.state.world}) {
+    frame->tx += moved.x;
+    frame->ty += moved.y;
+  }
+}
+
+float DrawnAside::Furthest() {
+  float furthest = 0;
+  for (const DrawnAside* aside : AllAside()) furthest = std::max(furthest, aside->by.SquaredLength());
+  return std::sqrt(furthest);
+}
+
+Vector2 DrawnAside::WayOf(const SceneObject& object) {
+  const DrawnAside* const aside = object.FindAbove<DrawnAside>();
+  return aside ? aside->by : Vector2{};
 }
 
 void SpriteRenderer::AddFields(Fields& fields) {

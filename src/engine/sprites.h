@@ -37,6 +37,18 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
+// Draws its object and all below it beside their place, with what they leave in the air. The pointer finds them where
+// they are seen; nobody else knows of it.
+class DrawnAside final : public Component {
+ public:
+  void BeforeDraw(Painter& painter) const override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
+  static float Furthest();                          // of all that there are
+  static Vector2 WayOf(const SceneObject& object);  // from its place to where it is seen
+  Vector2 by;
+};
+
 // Something that animations can make appear and vanish.
 class IFadable {
  public:

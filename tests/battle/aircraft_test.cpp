@@ -9,6 +9,7 @@
 #include "battle/combat/target_chain.h"
 #include "core/prefab.h"
 #include "engine/random.h"
+#include "engine/sprites.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -49,6 +50,28 @@ TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
   EXPECT_EQ(40, right.FindFighterPatrolPoints(15).front().x);
   EXPECT_EQ((std::vector<Vector2>{{-30, 4.5f}, {-30, 20}, {40, 20}, {30, 20}}),
             left.FindVuravedivPatrolPoints({-30, 3}, 20));
+}
+
+TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
+  Sky sky;
+  std::vector<AircraftController*> crowd;
+  for (int i = 0; i < 6; ++i) crowd.push_back(&sky.Launch(Units::Fighter, {0, 20}));
+  AircraftController& alone = sky.Launch(Units::Fighter, {-60, 20}, Faction::Reds);
+  for (int i = 0; i < 180; ++i) {
+    for (AircraftController* fighter : crowd) fighter->SetPosition({0, 20});
+    alone.SetPosition({-60, 20});
+    sky.battle.scene->Frame(1 / 60.0);
+  }
+  const auto seen = [](const AircraftController& plane) {
+    return plane.Position() + DrawnAside::WayOf(plane.GameObject());
+  };
+  for (const AircraftController* one : crowd) {
+    for (const AircraftController* other : crowd) {
+      if (one != other) EXPECT_GT(Distance(seen(*one), seen(*other)), 1);
+    }
+    EXPECT_GT(seen(*one).y, WaterLine);
+  }
+  EXPECT_LT(Distance(seen(alone), alone.Position()), 0.01f);
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {

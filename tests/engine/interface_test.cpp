@@ -164,6 +164,18 @@ TEST_F(InterfaceTest, TheEventGoesOnToWhoeverTakesIt) {
   EXPECT_EQ("Enter Down Up Click ", outer.heard);
 }
 
+TEST_F(InterfaceTest, WhateverIsDrawnAsideIsPressedWhereItIsSeen) {
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  SceneObject& plane = scene.AddObject("Plane");
+  plane.Add<BoxCollider>().size = {40, 40};
+  plane.Add<DrawnAside>().by = {100, 50};
+  Ear& ear = plane.Add<Ear>();
+  Click({960, 540});
+  EXPECT_EQ("", ear.heard);
+  Click({1060, 590});
+  EXPECT_EQ("Enter Down Up Click ", ear.heard);
+}
+
 TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {
   scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
   SceneObject& ship = scene.AddObject("Ship");

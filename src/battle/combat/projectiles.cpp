@@ -1,6 +1,7 @@
 #include "battle/combat/projectiles.h"
 
 #include "battle/assembly.h"
+#include "battle/buildables/aircraft/airspace.h"
 #include "battle/buildables/units/unit.h"
 #include "battle/combat/damage.h"
 #include "battle/hulls/i_cruiser.h"
@@ -12,6 +13,7 @@
 #include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -26,6 +28,7 @@ void ProjectileController::AddFields(Fields& fields) {
   fields.Add("rigidBody", _rigidBody).Child(".");
   fields.Add("collider", _collider).Child(".");
   fields.Add("trail", _trail).Child(".").Optional();
+  fields.Add("aside", _aside).Child(".").Optional();
   fields.Add("rocketTarget", _rocketTarget).Child("RocketTarget").Optional();
 }
 
@@ -53,6 +56,7 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
   GameObject().SetWorldPosition(args.Position);
+  if (_aside) _aside->by = unit ? DrawnAside::WayOf(unit->GameObject()) : Vector2{};
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
@@ -98,8 +102,11 @@ bool ProjectileController::HasSunk() const {
   return _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine - depthInM;
 }
 
-void ProjectileController::ShowStep(float) {
+// It leaves the muzzle where that is seen, and soon flies where it is.
+void ProjectileController::ShowStep(float deltaTime) {
   if (!_isFlying) return;
+  constexpr float share = 5;  // a second
+  if (_aside) _aside->by *= std::max(0.0f, 1 - share * deltaTime);
   TurnAlongVelocity();
   _positionChanged.Raise();
 }
@@ -140,7 +147,7 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
 }
 
 void ProjectileController::ShowExplosion() {
-  const Vector2 position = GameObject().WorldPosition();
+  const Vector2 position = _factoryProvider->Airspace().FindSeenPlace(GameObject().WorldPosition());
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
 }

@@ -10,6 +10,7 @@
 
 namespace warfleet {
 class Collider;
+class DrawnAside;
 class Rigidbody;
 }  // namespace warfleet
 
@@ -79,6 +80,7 @@ class ProjectileController : public Prefab,
   Rigidbody* _rigidBody = nullptr;
   Collider* _collider = nullptr;
   ProjectileTrail* _trail = nullptr;
+  DrawnAside* _aside = nullptr;
   RocketTarget* _rocketTarget = nullptr;  // those that can be shot down
 
   IFactoryProvider* _factoryProvider = nullptr;

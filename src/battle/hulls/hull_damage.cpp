@@ -16,6 +16,7 @@ void HullWound::AddFields(Fields& fields) {
   fields.Add("scorch", _scorch).Child("Scorch");
   fields.Add("smoke", _smoke).Child("Smoke");
   fields.Add("fire", _fire).Child("Fire");
+  fields.Add("blaze", _blaze).Child("Blaze");
 }
 
 void HullWound::Show(int strength) {
@@ -30,6 +31,7 @@ void HullWound::Show(int strength) {
   _scorch->SetActive(strength > 0);
   play(*_smoke, strength > 0);
   play(*_fire, strength > 1);
+  play(*_blaze, strength > 1);
 }
 
 // Slow and never quite regular; ships that lie side by side do not nod together.
@@ -89,7 +91,7 @@ void HullDamage::ShowFrame(float deltaTime) {
   const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
   if (stage != _stage) {
     _stage = stage;
-    for (int i = 0; i < static_cast<int>(_wounds.size()); ++i) _wounds[i]->Show(std::clamp(stage - i, 0, 2));
+    for (int i = 0; i < static_cast<int>(_wounds.size()); ++i) _wounds[i]->Show(i < stage ? std::min(stage, 2) : 0);
   }
   const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);

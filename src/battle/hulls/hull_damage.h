@@ -21,6 +21,7 @@ class HullWound final : public Component {
   SceneObject* _scorch = nullptr;
   ParticleSystem* _smoke = nullptr;
   ParticleSystem* _fire = nullptr;
+  ParticleSystem* _blaze = nullptr;  // the black smoke that is seen from the other end of the sea
 };
 
 // Draws a hull, or a building on its deck, as if the ship leant over. Nothing is aimed or hit otherwise for it.
@@ -37,8 +38,8 @@ class Leaning final : public Component {
   Vector2 _about;
 };
 
-// One more wound at two thirds, one third and one tenth of the health, and the ship settles by the bow. Repairs undo
-// it. A whole one sways by a hair.
+// One more wound at two thirds, one third and one tenth of the health; from the second on all burn, and the ship
+// settles by the bow. Repairs undo it. A whole one sways by a hair.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -86,8 +86,8 @@ void NearSea::AddFields(Fields& fields) {
 void NearSea::SetColours(const Colour& sea, const Colour& deepSea) {
   surface->paint.colour = sea;
   for (size_t i = 0; i < swells.size(); ++i) {
-    const float depth = static_cast<float>(i + 1) / static_cast<float>(swells.size());
-    swells[i]->paint.colour = Lerp(sea, deepSea, depth);
+    const float share = static_cast<float>(i + 1) / static_cast<float>(swells.size());
+    swells[i]->paint.colour = Lerp(sea, deepSea, 1 - std::pow(1 - share, 1.25f));  // dark ones differ most to the eye
   }
   deep->colour = deepSea;
 }

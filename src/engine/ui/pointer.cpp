@@ -6,6 +6,7 @@
 #include "engine/physics.h"
 #include "engine/scenes.h"
 #include "engine/screen.h"
+#include "engine/sprites.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/keys.h"
 #include "engine/ui/lists.h"
@@ -150,7 +151,14 @@ static SceneObject* HitWorld(Vector2 position) {
   for (auto scene = scenes.rbegin(); scene != scenes.rend(); ++scene) {
     const Camera* const camera = Camera::Main(**scene);
     if (!camera) continue;
-    (*scene)->GetPhysics().FindAt(camera->ScreenToWorld(position), 0, found);
+    const Vector2 point = camera->ScreenToWorld(position);
+    const float furthestAside = DrawnAside::Furthest();
+    (*scene)->GetPhysics().FindInCircle(point, furthestAside, 0, found);
+    if (furthestAside > 0) {
+      std::erase_if(found, [&](const Collider* collider) {
+        return !collider->Contains(point - DrawnAside::WayOf(collider->GameObject()));
+      });
+    }
     SceneObject* foremost = nullptr;
     for (const Collider* collider : found) {
       // Ranges of guns and the like are no surfaces: only what itself hears the pointer is hit.

@@ -1,6 +1,7 @@
 #include "battle/buildables/aircraft/aircraft.h"
 
 #include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/aircraft/airspace.h"
 #include "battle/buildables/turrets/aiming.h"
 #include "battle/combat/damage.h"
 #include "battle/combat/effects.h"
@@ -36,6 +37,7 @@ void AircraftController::AddFields(Fields& fields) {
 void AircraftController::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
                                           const ILocTable& commonStrings) {
   Unit::StaticInitialise(parent, healthBar, commonStrings);
+  _aside = parent.Find<DrawnAside>();
   _sideView = _spriteRenderer->sprite;
   _sprites = pictures::Sheet(_sideView->name + ".sheet");
   _fittings.clear();
@@ -57,6 +59,7 @@ void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& fac
 void AircraftController::Activate(const BuildableActivationArgs& args) {
   _activeMovementController = _patrollingMovementController = nullptr;
   _fall = Fall::None;
+  if (_aside) _aside->by = {};
   _spriteRenderer->sprite = _sideView;
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
   _kamikazeController->GameObject().SetActive(false);
@@ -139,6 +142,7 @@ void AircraftController::ShowStep(float) {
 // At once: it may be shot down before its first frame.
 void AircraftController::ShowCompleted() {
   Unit::ShowCompleted();
+  if (_aside && GetTargetType() == TargetType::Aircraft) FactoryProvider().Airspace().Enter(*_aside, Body(), Size());
   ShowFrame(0);
 }
 
@@ -158,6 +162,12 @@ void AircraftController::ShowSprite(size_t index) {
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x * share;
 }
 
+// Where it was seen last, it falls.
+void AircraftController::ShowDestroyed() {
+  if (_aside) FactoryProvider().Airspace().Leave(*_aside);
+  Unit::ShowDestroyed();
+}
+
 void AircraftController::OnLifeEnded() {
   _boostChanged.End();
   CleanUp();
@@ -165,6 +175,7 @@ void AircraftController::OnLifeEnded() {
 
 void AircraftController::Deactivate() {
   _directionChanged.End();
+  if (_aside) FactoryProvider().Airspace().Leave(*_aside);
   _activeMovementController = nullptr;
   Unit::Deactivate();
 }

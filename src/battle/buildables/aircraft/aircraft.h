@@ -8,6 +8,7 @@
 namespace warfleet {
 class AudioSource;
 class Collider;
+class DrawnAside;
 }  // namespace warfleet
 
 namespace warfleet::battle {
@@ -60,6 +61,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   bool ShowSmokeWhenDestroyed() const override { return true; }
   bool ShouldShowDeathEffects() const override { return Unit::ShouldShowDeathEffects() && !IsInKamikazeMode(); }
   void ShowDeathEffects() override;
+  void ShowDestroyed() override;
   void Deactivate() override;
 
   // None: it stands still.
@@ -93,6 +95,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   AudioSource* _splashSound = nullptr;
   Collider* _collider = nullptr;
 
+  DrawnAside* _aside = nullptr;
   SpriteRenderer* _spriteRenderer = nullptr;
   const Picture* _sideView = nullptr;
   std::vector<const Picture*> _sprites;  // from standing still, seen from ahead, to full speed, seen from the side

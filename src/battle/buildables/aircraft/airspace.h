@@ -1,0 +1,37 @@
+// Aircraft that are after the same target all fly to the same point. Here each gets room of its own, for the eye only:
+// rules, guns and the other device know nothing of it.
+#pragma once
+
+#include "battle/updaters.h"
+
+namespace warfleet {
+class DrawnAside;
+class Rigidbody;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class Airspace final : public Listener {
+ public:
+  explicit Airspace(IUpdater& perFrameUpdater);
+
+  // While it flies: `aside` says how far from its place it is drawn. `room` is what it takes up in the air.
+  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room);
+  void Leave(const DrawnAside& aside);
+
+  // Where it looks as if a shot had struck that struck here: on the aircraft whose place it is.
+  Vector2 FindSeenPlace(Vector2 position) const;
+
+ private:
+  struct Plane {
+    DrawnAside* aside;
+    const Rigidbody* body;
+    Vector2 room;
+    Vector2 place;   // at this moment
+    Vector2 wanted;  // metres a second
+  };
+  void MoveApart(float deltaTime);
+  std::vector<Plane> _planes;
+};
+
+}  // namespace warfleet::battle
