@@ -6,6 +6,7 @@
 #include "data/model/cloud_save.h"
 #include "data/model/data_provider.h"
 #include "data/model/economy.h"
+#include "data/model/shop.h"
 #include "engine/files.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
@@ -114,6 +115,21 @@ TEST_F(OnlineTest, WhatTheBalanceDoesNotCoverIsTakenBack) {
   EXPECT_TRUE(game.Heckles[5]->isOwned);
   EXPECT_THAT(game.GetHeckles(), testing::Not(testing::Contains(4)));
   EXPECT_EQ(3'000'000'000, game.Credits) << "a large balance stays whole";
+}
+
+TEST_F(OnlineTest, WhatIsTakenBackGivesBackWhatWasPaid) {
+  GameModel& game = provider->GetGameModel();
+  game.Coins = 500;
+  game.Heckles[3]->heckleCost = 200;
+  economy->isConnected = false;
+  ASSERT_EQ(Sale::Bought, provider->GetShop().Buy(Shop::Heckles(), 3));
+  Scenes::Current().Frame(0.01);
+  game.Heckles[3]->heckleCost = 450;  // meanwhile
+  economy->isConnected = true;
+  economy->balances = {{"COIN", 100}, {"CREDIT", 0}};  // the rest was spent on another device
+  Settle();
+  EXPECT_FALSE(game.Heckles[3]->isOwned);
+  EXPECT_EQ(100, game.Coins);
 }
 
 TEST_F(OnlineTest, PurchasesChargeThePriceLater) {

@@ -45,29 +45,35 @@ void BattleHotkeys::CheckSpeeds() {
     (speeds.PauseButton().IsSelected() ? speeds.NormalSpeedButton() : speeds.PauseButton()).TriggerClick();
 }
 
-// The n-th key of the open menu presses its n-th card: the menus may share their keys.
-void BattleHotkeys::CheckOpenMenu() {
+// Of the cards in the menu where this one lies, from left to right. Menus may share their keys.
+std::array<KeyCode, 5> BattleHotkeys::KeysBeside(const IBuildable& card) const {
   const data::HotkeysModel& keys = _args.hotkeys;
-  const KeyCode rows[][5] = {
-      {keys.DroneStation, keys.AirFactory, keys.NavalFactory, keys.DroneStation4, keys.DroneStation8},
-      {keys.ShipTurret, keys.AirTurret, keys.Mortar, keys.SamSite, keys.TeslaCoil},
-      {keys.Artillery, keys.Railgun, keys.RocketLauncher, keys.MLRS, keys.GatlingMortar},
-      {keys.Shield, keys.Booster, keys.StealthGenerator, keys.SpySatellite, keys.ControlTower},
-      {keys.Vuravediv, keys.NukeLauncher, keys.Ultralisk, keys.KamikazeSignal, keys.Broadsides},
-      {keys.Bomber, keys.Gunship, keys.Fighter, keys.SteamCopter, keys.Zedovavudo},
-      {keys.AttackBoat, keys.Frigate, keys.Destroyer, keys.Ruvori, keys.AttackRIB},
-  };
-  if (std::none_of(&rows[0][0], &rows[0][0] + 35, [this](KeyCode key) { return IsPressed(key); })) return;
+  if (const auto* const unit = dynamic_cast<const IUnit*>(&card)) {
+    if (unit->Category() == UnitCategory::Naval)
+      return {keys.AttackBoat, keys.Frigate, keys.Destroyer, keys.Ruvori, keys.AttackRIB};
+    return {keys.Bomber, keys.Gunship, keys.Fighter, keys.SteamCopter, keys.Zedovavudo};
+  }
+  switch (dynamic_cast<const IBuilding&>(card).Category()) {
+    case BuildingCategory::Factory:
+      return {keys.DroneStation, keys.AirFactory, keys.NavalFactory, keys.DroneStation4, keys.DroneStation8};
+    case BuildingCategory::Defence: return {keys.ShipTurret, keys.AirTurret, keys.Mortar, keys.SamSite, keys.TeslaCoil};
+    case BuildingCategory::Offence:
+      return {keys.Artillery, keys.Railgun, keys.RocketLauncher, keys.MLRS, keys.GatlingMortar};
+    case BuildingCategory::Tactical:
+      return {keys.Shield, keys.Booster, keys.StealthGenerator, keys.SpySatellite, keys.ControlTower};
+    case BuildingCategory::Ultra:
+      return {keys.Vuravediv, keys.NukeLauncher, keys.Ultralisk, keys.KamikazeSignal, keys.Broadsides};
+  }
+  return {};
+}
+
+void BattleHotkeys::CheckOpenMenu() {
   const std::vector<IBuildableButton*> buttons = _args.buildMenu.ShownButtons();
   const IBuildable* const first = buttons.empty() ? nullptr : buttons.front()->Buildable();
   if (!first) return;
-  const auto* const building = dynamic_cast<const IBuilding*>(first);
-  const auto* const unit = dynamic_cast<const IUnit*>(first);
-  const int row = building                                          ? static_cast<int>(building->Category())
-                  : unit && unit->Category() == UnitCategory::Naval ? 6
-                                                                    : 5;
-  for (size_t i = 0; i < std::min<size_t>(buttons.size(), 5); ++i) {
-    if (!IsPressed(rows[row][i])) continue;
+  const std::array<KeyCode, 5> keys = KeysBeside(*first);
+  for (size_t i = 0; i < std::min(buttons.size(), keys.size()); ++i) {
+    if (!IsPressed(keys[i])) continue;
     buttons[i]->TriggerClick();
     return AimAtBestPlace();
   }

@@ -2,6 +2,8 @@
 // place that the arrows lead to.
 #pragma once
 
+#include <array>
+
 #include "battle/hulls/i_slots.h"
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
@@ -30,6 +32,7 @@ class BattleHotkeys final : public Listener {
   void Check();
   void CheckSpeeds();
   void CheckOpenMenu();
+  std::array<KeyCode, 5> KeysBeside(const IBuildable& card) const;
   void CheckPlaces();
   std::vector<ISlot*> LitPlaces() const;
   void AimAtBestPlace();

@@ -95,9 +95,9 @@ void Shop::Own(const Goods<TRecord>& goods, int index) {
 template <class TRecord>
 void Shop::HandOver(const Goods<TRecord>& goods, int index, Price price) {
   GameModel& game = _data.GetGameModel();
-  const auto& record = (game.*goods.catalogue).at(index);
   Own(goods, index);
-  (game.*goods.outstanding).push_back(record);
+  // A copy: what was paid stays, also when prices change.
+  (game.*goods.outstanding).push_back(std::make_shared<TRecord>(*(game.*goods.catalogue).at(index)));
   if (price.currency == Currency::Coupons) {
     const std::string deal = std::string(goods.noun) + " " + std::to_string(index) + " ";
     _wallet.AddCoupons(-price.amount, {{undelivered, Preferences::Current().Text(undelivered) + deal}});

@@ -19,7 +19,7 @@ struct Goods {
   using Records = std::vector<std::shared_ptr<TRecord>>;
   const char* noun;
   Records GameModel::* catalogue;
-  Records GameModel::* outstanding;  // bought, and not yet settled with the service
+  Records GameModel::* outstanding;  // bought at that price, and not yet settled with the service
   Currency currency;
   int (*price)(const TRecord&);
   void (GameModel::*add)(int);
