@@ -200,7 +200,6 @@ void LobbiesService::KeepOrigin(const std::string& address, const std::string& h
 grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                  Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    KeepOrigin(Desk::AddressOf(context->peer()), player);
     constexpr size_t codeLength = 8;
     Lobby lobby;
     lobby.set_lobby_id(RandomId());
@@ -212,6 +211,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     Apply(request->player(), host);
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
+    KeepOrigin(Desk::AddressOf(context->peer()), player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"

@@ -23,6 +23,15 @@ static int Remove(const Settings& settings, const std::string& nameOrId) {
   return players.size() == 1 ? 0 : 1;
 }
 
+static void TellHowToPlay(const Server& server, const Settings& settings) {
+  std::printf("To play:  WARFLEET_SERVICE=%s", server.AddressForPlayers().c_str());
+  if (!settings.certificate.empty()) std::printf(" WARFLEET_SERVICE_CERTIFICATE=%s", settings.certificate.c_str());
+  std::printf(" ./play\n");
+  if (!settings.certificate.empty())
+    std::printf("On other machines players need a copy of that certificate, and its place there.\n");
+  std::fflush(stdout);
+}
+
 }  // namespace warfleet::online
 
 int main(int count, char** arguments) {
@@ -48,6 +57,7 @@ int main(int count, char** arguments) {
     if (removes) return Remove(settings, arguments[3]);
     Server server(settings);
     Log("The online service listens at " + server.Address());
+    TellHowToPlay(server, settings);
     int signal = 0;
     sigwait(&ends, &signal);
     if (signal == SIGTERM && server.Links() > 0) {

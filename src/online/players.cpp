@@ -27,15 +27,18 @@ void RemovePlayer(const Records::Session& session, const std::string& id) {
   transaction.commit();
 }
 
+// Behind their names stand their captains: "Ann#CaptainExo007".
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId) {
   std::vector<NamedPlayer> players;
   NamedPlayer player;
+  const std::string beginning = nameOrId + "#";
   soci::statement statement =
       (session->prepare
            << "SELECT p.player_id, p.player_name, COALESCE(MAX(s.value), 0) FROM players p LEFT JOIN scores s"
-              " ON s.player_id = p.player_id WHERE p.player_name = :name OR p.player_id = :id"
-              " GROUP BY p.player_id, p.player_name",
-       use(nameOrId), use(nameOrId), into(player.id), into(player.name), into(player.score));
+              " ON s.player_id = p.player_id WHERE p.player_id = :id OR p.player_name = :name"
+              " OR substr(p.player_name, 1, length(:beginning)) = :again GROUP BY p.player_id, p.player_name",
+       use(nameOrId), use(nameOrId), use(beginning), use(beginning), into(player.id), into(player.name),
+       into(player.score));
   statement.execute();
   while (statement.fetch()) players.push_back(player);
   return players;

@@ -4,6 +4,8 @@
 #include <fcntl.h>
 #include <google/protobuf/stubs/logging.h>
 #include <grpc/support/log.h>
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
 #include <poll.h>
@@ -161,9 +163,8 @@ Server::Server(const Settings& settings)
   gpr_set_log_function([](gpr_log_func_args*) {});
   google::protobuf::SetLogHandler(nullptr);
   // Who listens everywhere does not know his own name: players then use the one they know.
-  const bool listensEverywhere = _door.Address().starts_with("0.0.0.0:") || _door.Address().starts_with("[::]:");
-  _allocations.SetAddress(settings.publicAddress.empty() && !listensEverywhere ? _door.Address()
-                                                                               : settings.publicAddress);
+  _allocations.SetAddress(settings.publicAddress.empty() && !_door.ListensEverywhere() ? _door.Address()
+                                                                                       : settings.publicAddress);
   grpc::ServerBuilder builder;
   constexpr int second = 1000, longestCall = LongestMessage + 44 * 1024;  // and what is around it
   builder.SetMaxReceiveMessageSize(longestCall);
@@ -208,6 +209,25 @@ Server::~Server() {
   } else if (_server) {
     _server->Shutdown(std::chrono::system_clock::now() + longestGoodbye);
   }
+}
+
+// Who listens everywhere has many: the first one that others know.
+std::string Server::AddressForPlayers() const {
+  if (!_desk.settings.publicAddress.empty()) return _desk.settings.publicAddress;
+  if (!_door.ListensEverywhere()) return Address();
+  std::string host = "127.0.0.1";
+  ifaddrs* all = nullptr;
+  if (::getifaddrs(&all) == 0) {
+    for (const ifaddrs* one = all; one; one = one->ifa_next) {
+      if (!one->ifa_addr || one->ifa_addr->sa_family != AF_INET || (one->ifa_flags & IFF_LOOPBACK)) continue;
+      sockaddr_storage address{};
+      std::memcpy(&address, one->ifa_addr, sizeof(sockaddr_in));
+      host = NameOf(address, false);
+      break;
+    }
+    ::freeifaddrs(all);
+  }
+  return host + Address().substr(Address().rfind(':'));
 }
 
 void Server::Drain(std::chrono::seconds longest) {

@@ -25,6 +25,7 @@ class Door {
 
   const std::string& Address() const { return _address; }  // with the port that it got
   bool IsOnThisMachine() const { return _isOnThisMachine; }
+  bool ListensEverywhere() const { return _address.starts_with("0.0.0.0:") || _address.starts_with("[::]:"); }
   void Open(Enter enter);
   void Close();
   int TakeRefusals() { return _refusals.exchange(0); }
@@ -54,6 +55,7 @@ class Server {
   ~Server();
 
   const std::string& Address() const { return _door.Address(); }
+  std::string AddressForPlayers() const;
   // Players are sent to the service that follows at this address. Matches under way may end, for so long.
   void Drain(std::chrono::seconds longest);
   int Links() const { return _relay.Links(); }

@@ -347,17 +347,21 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx")) << "the log tells no values: some are secrets";
 }
 
-TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndFirst) {
+TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   TestService service;
   Pair match(service);
-  service.process->Signal(SIGTERM);
-  EXPECT_NE("", service.process->Hear("Told to end."));
+  const std::unique_ptr<Process> old = std::move(service.process);
+  old->Signal(SIGTERM);
+  EXPECT_NE("", old->Hear("Told to end."));
   EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; })) << "nobody new comes in";
+  service.Restart();
+  Answer(match.ann->CreateAllocation(2));  // by the one who has followed
   EXPECT_TRUE(match.CanTalk());
+  EXPECT_EQ(0, match.guest->Attempt() + match.toGuest->Attempt()) << "nobody noticed";
   match.guest.reset();
   match.toGuest.reset();
   match.host.reset();
-  EXPECT_EQ(0, service.process->Wait());
+  EXPECT_EQ(0, old->Wait());
 }
 
 TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
@@ -376,6 +380,8 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   };
   OnlineService ann(trusting(right), "ann"), bob(trusting(wrong), "bob"), eve({service.address, ""}, "eve");
   Answer(ann.SignIn());
+  const ServicePlace both{service.address, ReadWholeFile(wrong + ".pem") + ReadWholeFile(right + ".pem")};
+  Answer(OnlineService(both, "cid").SignIn());  // while a certificate is being changed
   Route route;
   route.relay = Answer(ann.CreateAllocation(1));
   EXPECT_EQ(Link::State::Open, HostMatch(ann, route)->GetState());

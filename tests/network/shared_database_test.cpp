@@ -40,6 +40,14 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
     EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
 
+    // Whoever has deleted his account changes nothing more anywhere.
+    OnlineService cid({first.address, ""}, "cid"), cidAgain({second.address, ""}, "cid");
+    Answer(cid.SignIn());
+    Answer(cidAgain.SignIn());
+    Answer(cidAgain.GetScores("WF-PvP1v1Leaderboard"));
+    Answer(cid.DeleteAccount());
+    EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(cidAgain.CreateLobby("x", 2, false, {}, {})));
+
     // The one is killed for good: their match goes on through the other.
     Route route;
     route.relay = hosts;

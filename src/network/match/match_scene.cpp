@@ -148,7 +148,10 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string&
   Settle();
 }
 
+// The leaderboard takes only matches that the service knows of, as its panel says.
 Task<> MatchCompletionHandler::TellRating() {
+  const ConnectionManager* const connection = ConnectionManager::Instance();
+  if (connection && !connection->HasWitness() && !_record.IsOnServer()) co_return;
   try {
     co_await Services::Current().leaderboards->AddScore(online::Leaderboard,
                                                         _application.GetDataProvider().GetGameModel().BattleWinScore());
