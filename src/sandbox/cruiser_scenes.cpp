@@ -73,6 +73,48 @@ class SlotBoostersTestGod final : public TestGodBase {
   }
 };
 
+// Buildings on a deck are lost, one after the other, and built again.
+class LostBuildingsTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("buildings", buildings);
+    fields.Add("standsForS", standsForS).Within(0.1, 100);
+    fields.Add("intervalInS", intervalInS).Within(0, 100);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    auto& cruiser = First<Cruiser>();
+    helper.SetupCruiser(cruiser, Faction::Blues);
+    const std::vector<data::BuildingKey> all = data::StaticPrefabKeys::Buildings::AllKeys();
+    for (size_t i = 0; i < buildings.size(); ++i) {
+      const auto key = std::find_if(all.begin(), all.end(),
+                                    [&](const data::BuildingKey& key) { return key.PrefabName() == buildings[i]; });
+      if (key == all.end()) throw std::invalid_argument("There is no building \"" + buildings[i] + "\"");
+      const auto& wrapper = helper.PrefabFactory().GetBuildingWrapperPrefab(*key);
+      const SlotSpecification& place = wrapper.Buildable().GetSlotSpecification();
+      if (cruiser.SlotAccessor().GetFreeSlots(place.Type).empty()) continue;
+      Build(cruiser, wrapper, *cruiser.SlotAccessor().GetFreeSlots(place.Type).front(),
+            standsForS + intervalInS * static_cast<float>(i));
+    }
+  }
+
+ private:
+  void Build(Cruiser& cruiser, const IBuildableWrapper<IBuilding>& wrapper, ISlot& slot, float endsAfterS) {
+    IBuilding& building = cruiser.ConstructBuilding(wrapper, slot);
+    GetScene().Defer(*this, endsAfterS, [this, &cruiser, &wrapper, &slot, &building] {
+      constexpr float ruinLiesForS = 6;
+      building.Destroy();
+      GetScene().Defer(*this, ruinLiesForS,
+                       [this, &cruiser, &wrapper, &slot] { Build(cruiser, wrapper, slot, standsForS); });
+    });
+  }
+  std::vector<std::string> buildings;
+  float standsForS = 2;
+  float intervalInS = 1;
+};
+
 // Every slot makes room for a fresh copy of its template, which is shown.
 class SlotReplacer final : public Component {
  public:
@@ -313,10 +355,10 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
   Vector2 explosionPosition{0, 1};
 };
 
-const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, SlotReplacer, CruiserRegionController,
-                         SmartSlotPlacementTestGod, LittleCruiserController, CruiserDeathCameraTestGod,
-                         CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod, CruiserDeathPerformanceTestGod,
-                         CruiserDeathTestGod, CruiserDeathTransitionTestGod>
+const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, LostBuildingsTestGod, SlotReplacer,
+                         CruiserRegionController, SmartSlotPlacementTestGod, LittleCruiserController,
+                         CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
+                         CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod>
     registered;
 
 }  // namespace

@@ -149,5 +149,25 @@ TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {
   EXPECT_EQ(battle.opponent->MaxHealth() - 100, battle.opponent->Health());
 }
 
+TEST(RuinTest, LiesWhereABuildingFellUntilTheNextOneIsBegun) {
+  TestBattle battle;
+  const data::BuildingKey& key = data::StaticPrefabKeys::Buildings::AntiAirTurret;
+  IBuilding& building = battle.Build(key);
+  ISlot& slot = *battle.player->SlotAccessor().GetSlot(building);
+  const SceneObject& ruin = dynamic_cast<Slot&>(slot).GameObject().Child("Ruin");
+  EXPECT_FALSE(ruin.IsActive());
+  building.Destroy();
+  EXPECT_TRUE(ruin.IsActive());
+  battle.Run(2);
+  ASSERT_TRUE(slot.IsFree());
+  IBuilding& next = battle.player->ConstructBuilding(battle.Prefab(key), slot);
+  EXPECT_FALSE(ruin.IsActive());
+  battle.Run(0.5);
+  next.Destroy();
+  EXPECT_TRUE(ruin.IsActive());
+  battle.Run(20);
+  EXPECT_FALSE(ruin.IsActive());  // it burns out by itself
+}
+
 }  // namespace
 }  // namespace warfleet::battle

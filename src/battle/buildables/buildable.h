@@ -77,6 +77,7 @@ class Buildable : public Target, public virtual IBuildable {
   const Event<Fact>& FactChanged() const override { return Target::FactChanged(); }
   void SetColor(Colour colour) override;
   Vector2 Size() const override { return _progressDisplay->Area().Size(); }
+  const std::vector<SpriteRenderer*>& InGameRenderers() const { return _inGameRenderers; }
   Bounds Area() const { return _progressDisplay->Area(); }  // of the finished thing, around its place
 
   const Event<>& StartedConstruction() const override { return _startedConstruction; }
@@ -144,7 +145,6 @@ class Buildable : public Target, public virtual IBuildable {
   IBoostableGroup& LocalBoosterBoostableGroup() const { return *_localBoosterBoostableGroup; }
   IBoostableGroup& BuildRateBoostableGroup() const { return *_buildRateBoostableGroup; }
   SceneObject& Parent() const { return *_parent; }  // the wrapper's object, shown and hidden as a whole
-  const std::vector<SpriteRenderer*>& InGameRenderers() const { return _inGameRenderers; }
   float CumulativeBuildProgressInDroneS() const { return _cumulativeBuildProgressInDroneS; }
 
   std::string stringKeyName;

@@ -16,6 +16,7 @@ namespace warfleet::battle {
 class IBuilding;
 class ICruiser;
 class PlacementOutline;
+class Ruin;
 
 enum class SlotType { Utility = 1, Mast, Bow, Platform, Deck };
 inline const char* NamesOf(SlotType) { return "Utility=1 Mast Bow Platform Deck"; }
@@ -72,6 +73,7 @@ class Slot final : public Component, public virtual IClickableEmitter {
   ParticleSystem* _placementFeedback = nullptr;
   SceneObject* _placementBeacon = nullptr;
   PlacementOutline* _outline = nullptr;
+  Ruin* _ruin = nullptr;
 
   ICruiser* _parentCruiser = nullptr;
   std::vector<Slot*> _neighbouringSlots;

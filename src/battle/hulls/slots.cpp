@@ -4,6 +4,7 @@
 #include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/hulls/ruins.h"
 #include "core/i_sound_players.h"
 #include "engine/fields.h"
 #include "engine/input.h"
@@ -43,6 +44,7 @@ void Slot::AddFields(Fields& fields) {
   fields.Add("placementFeedback", _placementFeedback).Child("SlotImage/BuildingPlacedFeedback").Optional();
   fields.Add("placementBeacon", _placementBeacon).Child("SlotImage/BuildingPlacementBeacon").Optional();
   fields.Add("outline", _outline).Child("Outline");
+  fields.Add("ruin", _ruin).Child("Ruin");
 }
 
 template <class T>
@@ -87,13 +89,10 @@ Vector2 Slot::Size() const {
 void Slot::SetBuilding(IBuilding* building) {
   _buildingDestroyed.End();
   if (building) {
+    _ruin->Clear();
     BuildingPlacer().PlaceBuilding(*building, *this);
     _buildingDestroyed = building->Destroyed().Subscribe([this, building] {
-      _parentCruiser->FactoryProvider()
-          .PoolProviders()
-          .ExplosionPoolProvider()
-          .GetPool(ExplosionKind::Large)
-          .GetItem(Position());
+      _ruin->Fall(*building, _parentCruiser->FactoryProvider().PoolProviders().ExplosionPoolProvider());
       const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
       if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {

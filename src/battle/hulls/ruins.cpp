@@ -1,0 +1,133 @@
+#include "battle/hulls/ruins.h"
+
+#include "battle/buildables/buildable.h"
+#include "battle/combat/effects.h"
+#include "battle/hulls/i_cruiser.h"
+#include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/particles.h"
+#include "engine/physics.h"
+#include "engine/picture.h"
+#include "engine/sprites.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<Ruin> registered;
+
+namespace {
+
+constexpr float smokesForS = 7, fadesForS = 1;
+
+// A large building takes longer to go down, and more than one blast.
+float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
+int BlastsFor(const Bounds& area) { return area.Size().y > 6 ? 3 : area.Size().x * area.Size().y > 12 ? 2 : 1; }
+constexpr float secondsBetweenBlasts = 0.22f;
+
+Affine Turned(float degrees, Vector2 about, Vector2 by) {
+  const float cosine = std::cos(ToRadians(degrees)), sine = std::sin(ToRadians(degrees));
+  return {cosine,
+          sine,
+          -sine,
+          cosine,
+          about.x - cosine * about.x + sine * about.y + by.x,
+          about.y - sine * about.x - cosine * about.y + by.y};
+}
+
+}  // namespace
+
+void Ruin::AddFields(Fields& fields) {
+  fields.Add("rubble", _rubble).Child("Rubble");
+  fields.Add("fire", _fire).Child("Fire");
+  fields.Add("smoke", _smoke).Child("Smoke");
+  fields.Add("shards", _shards).Child("Shards");
+}
+
+void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
+  const auto& fallen = dynamic_cast<const Buildable&>(building);
+  if (fallen.BuildProgress() <= 0) return;  // only a plan
+  GameObject().SetActive(true);
+  const Affine toSlot = GameObject().ToWorld().Inverse();
+  _numOfParts = 0;
+  for (const SpriteRenderer* drawing : fallen.InGameRenderers()) {
+    if (_numOfParts == _parts.size()) break;
+    _parts[_numOfParts++] = {drawing, toSlot * drawing->GameObject().ToWorld()};
+  }
+  // What is largest is the body, and comes first.
+  const auto size = [](const Part& part) {
+    const Vector2 box = part.drawing->sprite ? part.drawing->sprite->box.Size() : Vector2{};
+    return box.x * box.y;
+  };
+  const auto body = std::max_element(_parts.begin(), _parts.begin() + static_cast<std::ptrdiff_t>(_numOfParts),
+                                     [&](const Part& a, const Part& b) { return size(a) < size(b); });
+  if (_numOfParts == 0) return;
+  std::swap(*body, _parts.front());
+  const Bounds seen = _parts.front().drawing->WorldBounds();
+  _area = {toSlot.Point(seen.min), toSlot.Point(seen.min)};
+  _area.Include(toSlot.Point(seen.max));
+  _look = LookOf(building.GetFaction());
+  _explosions = &explosions;
+  _time = 0;
+  _numOfBlasts = 0;
+  Explode();
+  const float width = Clamp(_area.Size().x, 1.4f, 5);
+  for (ParticleSystem* system : {_fire, _smoke, _shards}) {
+    system->shapeWidth = 0.7f * width;
+    system->startSizeMultiplier = 0.55f + 0.15f * width;
+    system->StopAndClear();
+    system->Play();
+  }
+  _rubble->GameObject().at = {_area.Centre().x, _area.min.y};
+  _rubble->GameObject().scale = {width / 3, 0.5f + width / 6};
+  _rubble->SetAlpha(0);
+}
+
+void Ruin::Clear() { GameObject().SetActive(false); }
+
+// The first blast sits in the middle, the others at both ends.
+void Ruin::Explode() {
+  const int number = _numOfBlasts++;
+  const Vector2 size = _area.Size();
+  const float side = number == 0 ? 0 : number == 1 ? 0.28f : -0.28f;
+  const Vector2 at = _area.Centre() + Vector2{side * size.x, (number == 2 ? 0.1f : -0.15f) * size.y};
+  const ExplosionKind kind = size.x * size.y < 7         ? ExplosionKind::Medium
+                             : size.y > 6 && number == 2 ? ExplosionKind::NovaShellImpact
+                                                         : ExplosionKind::Large;
+  _explosions->GetPool(kind).GetItem(GameObject().ToWorld().Point(at));
+}
+
+void Ruin::ShowFrame(float deltaTime) {
+  _time += deltaTime;
+  if (_numOfBlasts < BlastsFor(_area) && _time >= secondsBetweenBlasts * static_cast<float>(_numOfBlasts)) Explode();
+  const float fall = SecondsToFall(_area);
+  _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((smokesForS - _time) / fadesForS, 0, 1)));
+  if (_time > smokesForS && !_smoke->IsAlive()) Clear();
+}
+
+void Ruin::Draw(Painter& painter) const {
+  constexpr float flies = 2.4f;
+  if (_time > flies) return;
+  const Painter::State before = painter.state;
+  const float share = _time / SecondsToFall(_area);
+  const float burnt = Lerp(1, 0.42f, std::min(1.0f, share * 1.2f));
+  painter.state.look = _look;
+  painter.state.lamps = 0;
+  painter.state.colour = before.colour * Colour{burnt, burnt * 0.92f, burnt * 0.86f, 1};
+  const auto draw = [&](const Part& part, const Affine& moved) {
+    painter.state.frame = before.frame * moved * part.frame;
+    part.drawing->Draw(painter);
+  };
+  for (size_t i = _numOfParts; i-- > 1;) {
+    const float way = i % 2 ? 1.0f : -1.0f, number = static_cast<float>(i);
+    const Vector2 by{way * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
+    draw(_parts[i], Turned(-way * (150 + 40 * number) * _time, _parts[i].frame.Point({}), by));
+  }
+  if (share < 1 && _numOfParts > 0) {
+    // Nothing shows below the deck.
+    painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
+    const float down = share * share * share, trembling = std::sin(_time * 70) * 0.05f * (1 - share);
+    draw(_parts[0], Turned(-20 * share * share, {_area.Centre().x, _area.min.y}, {trembling, -down * _area.Size().y}));
+  }
+  painter.state = before;
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,48 @@
+// What is seen of a building that was destroyed: it bursts, breaks down into the deck, and its heap smokes for a while.
+#pragma once
+
+#include <array>
+
+#include "engine/scene_object.h"
+
+namespace warfleet {
+class ParticleSystem;
+class SpriteRenderer;
+}  // namespace warfleet
+
+namespace warfleet::battle {
+
+class ExplosionPoolProvider;
+class IBuilding;
+
+// One a slot. It lies behind whatever is built there next, and is gone as soon as that is begun.
+class Ruin final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Fall(const IBuilding& building, ExplosionPoolProvider& explosions);
+  void Clear();
+  void ShowFrame(float deltaTime) override;
+  void Draw(Painter& painter) const override;
+
+ private:
+  // The body goes down; what was mounted on it is thrown off.
+  struct Part {
+    const SpriteRenderer* drawing;
+    Affine frame;  // within the slot
+  };
+  void Explode();
+  std::array<Part, 12> _parts{};
+  size_t _numOfParts = 0;
+  ExplosionPoolProvider* _explosions = nullptr;
+  std::string_view _look;
+  Bounds _area;  // of the body, within the slot
+  float _time = 0;
+  int _numOfBlasts = 0;
+
+  SpriteRenderer* _rubble = nullptr;
+  ParticleSystem* _fire = nullptr;
+  ParticleSystem* _smoke = nullptr;
+  ParticleSystem* _shards = nullptr;
+};
+
+}  // namespace warfleet::battle
