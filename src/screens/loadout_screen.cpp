@@ -87,15 +87,12 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   });
 }
 
-// What was won or bought since the last time is there.
+// As it was left, with what was won or bought since.
 void InfiniteLoadoutScreenController::OnPresenting() {
   ShowCategories();
-  for (int i = 0; i < static_cast<int>(ItemType::Heckle); ++i) {
-    if (!categories->GameObject().Children()[i]->Child("New").IsActive()) continue;
-    if (i != categories->Selected()) return categories->Select(i);  // shows what is new
-    break;
-  }
-  ShowItems(static_cast<ItemType>(categories->Selected()));
+  std::optional<Key> shown;
+  if (_selected < _items.size()) shown = _items[_selected].key;
+  ShowItems(static_cast<ItemType>(categories->Selected()), shown);
 }
 
 // Empty ones cannot be opened, nor what is nothing like the thing that is being compared. Those with something new are
@@ -169,13 +166,13 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
                     key);
 }
 
-void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
+void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   size_t shown = 0;
-  bool isNewShown = false;
+  bool isFound = false;
   for (const Key& key : Owned(type)) {
     auto& made = Templates::Clone(*card.root, *list).Get<LoadoutCard>();
     const size_t place = _items.size();
@@ -193,10 +190,10 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type) {
     made.picture->GameObject().Parent()->SetActive(!isHeckle);
     made.words->GameObject().SetActive(isHeckle);
     (isHeckle ? made.words : made.itemName)->SetText(NameOfItem(key));
-    if (type == ItemType::Hull && IsChosen(key) && !isNewShown) shown = place;
-    if (!isNewShown && IsNew(key)) {
+    if (type == ItemType::Hull && IsChosen(key) && !isFound) shown = place;
+    if (!isFound && (wanted ? key == *wanted : IsNew(key))) {
       shown = place;
-      isNewShown = true;
+      isFound = true;
     }
     UpdateCard(_items.back());
   }
@@ -219,6 +216,9 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   item.card->newItemMark->SetActive(IsNew(item.key));
   const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
   const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;
+  const battle::Bodykit* const paint =
+      std::holds_alternative<HullKey>(item.key) ? battle::FindBodykit(ChosenOption(item.key)) : nullptr;
+  item.card->picture->look = paint ? paint->look : "player";
   item.card->variantIcon->GameObject().SetActive(variant && variant->icon);
   if (variant && variant->icon) item.card->variantIcon->SetSprite(variant->icon);
 }
@@ -418,6 +418,7 @@ void InfiniteLoadoutScreenController::ShowComparison() {
   compareButton->SetIsSelected(_compared.has_value());
   if (!_compared) return comparedDetails->Hide();
   ShowIn(*comparedDetails, *_compared, ChosenOption(*_compared));
+  comparedDetails->ShowFigures(true);
   browser->SetActive(false);
 }
 
@@ -434,6 +435,7 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
     heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
   }
   ShowIn(*details, key, option);
+  details->ShowFigures(_compared.has_value());
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);

@@ -72,7 +72,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   data::Loadout& Loadout() const;
   std::vector<Key> Owned(ItemType type) const;
   void ShowCategories();
-  void ShowItems(ItemType type);
+  void ShowItems(ItemType type, const std::optional<Key>& wanted = std::nullopt);  // none: the first new one
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;

@@ -54,6 +54,21 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
+TEST_F(LoadoutScreenTest, OpenedAgainItShowsWhatWasLookedAt) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
+  const auto card = [&](int place) -> ui::ButtonLook& {
+    return screen.GameObject().Child("List/Content").Children().at(place)->Get<ui::ButtonLook>();
+  };
+  scene.Run(0.1);
+  card(1).GameObject().Get<LoadoutCard>().TriggerClick();
+  game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
+  screen.OnPresenting();
+  scene.Run(0.1);
+  EXPECT_EQ(static_cast<int>(ItemType::Defence), screen.GameObject().Child("Categories").Get<ui::Tabs>().Selected());
+  EXPECT_TRUE(card(1).IsSelected());
+  EXPECT_TRUE(screen.GameObject().Child("Categories/Hulls/New").IsActive());
+}
+
 TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const SceneObject& tabs = screen.GameObject().Child("Categories");
