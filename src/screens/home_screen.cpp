@@ -7,6 +7,7 @@
 #include "engine/device.h"
 #include "engine/fields.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
 #include "publisher/game_setting.h"
 #include "publisher/orb_sdk_manager.h"
 #include "publisher/sdk.h"
@@ -20,6 +21,7 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("firstTimeLayout", firstTimeLayout).Child("FirstTimeLayout");
   fields.Add("firstTimeNonTutorial", firstTimeNonTutorial).Child("FirstTimeNonTutorial");
   fields.Add("defaultLayout", defaultLayout).Child("DefaultLayout");
+  fields.Add("whoIsLeft", whoIsLeft).Child("DefaultLayout/Continue/Left");
   fields.Add("captain", captain).Child("Captain");
   fields.Add("version", version).Child("Version");
   fields.Add("lumoCheckBtn", lumoCheckBtn).Child("CheckForUpdate");
@@ -46,6 +48,10 @@ void HomeScreenController::OnPresenting() {
   captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
   captain->Child("Rank").Get<ui::Text>().SetText(
       ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
+  const std::string left = WhoIsLeft();
+  whoIsLeft->SetActive(!left.empty());
+  whoIsLeft->Get<ui::Text>().SetText(left);
+  ui::Rect::Of(whoIsLeft->Parent()->Child("Label")).SetOffset({0, left.empty() ? 0.0f : 13.0f});
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

@@ -61,7 +61,10 @@ void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());
-  continueSubtitle->SetText(texts::Fill(texts::Find("ScreensScene/UI/HubScreen/NextCaptain"), {talk.EnemyName}));
+  const std::string left = WhoIsLeft();
+  continueSubtitle->SetText(
+      left.empty() ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/NextCaptain"), {talk.EnemyName})
+                   : texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {talk.EnemyName, left}));
 }
 
 void BattleHubScreensController::AddFields(Fields& fields) {

@@ -1,5 +1,8 @@
 #include "screens/levels_screen.h"
 
+#include "battle/buildables/i_unit.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/prefab_factory.h"
 #include "core/i_loc_table.h"
 #include "data/content/levels.h"
 #include "data/content/trash_talk.h"
@@ -10,6 +13,7 @@
 #include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/keys.h"
 #include "engine/ui/rect.h"
@@ -133,7 +137,7 @@ void LevelsScreenController::AddSet(const Picture& chart) {
   for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
   size_t next = 0;
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()) && next < islands.size(); ++id) {
-    const int level = LevelOfSideQuest(id);
+    const int level = Services().data.LockedInfo().LevelOfSideQuest(id);
     if (level >= set.firstLevel && level <= set.lastLevel) AddSideQuest(set, id, islands[next++]);
   }
   AddIndicator(set, static_cast<int>(_sets.size()));
@@ -147,18 +151,11 @@ void LevelsScreenController::AddSecretSet() {
           chart.box.Size().x};
   size_t place = 0;
   for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()); ++id) {
-    if (LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size())
+    if (Services().data.LockedInfo().LevelOfSideQuest(id) > LastLevelOnCharts && place < chart.points.size())
       AddSideQuest(set, id, chart.points[place++].second);
   }
   AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);
-}
-
-int LevelsScreenController::LevelOfSideQuest(int sideQuestID) const {
-  const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
-  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0
-             ? quest.UnlockRequirementLevel
-             : LevelOfSideQuest(quest.RequiredSideQuestID);
 }
 
 // The middle of its picture lies on a point of the chart.
@@ -200,19 +197,54 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
     God().GoToTrashScreen(levelNum);
   });
   button.SetEnabled(isUnlocked);
+  place.FindChild("Next")->SetActive(isUnlocked && levelNum > static_cast<int>(completed.size()));
+}
+
+namespace {
+
+// What the first thing that is won is called.
+class NameOfItem final : public data::IItemDetails {
+ public:
+  explicit NameOfItem(battle::PrefabFactory& prefabs) : _prefabs(prefabs) {}
+  void ShowItemDetails(const data::HullKey& hull) override { name = _prefabs.GetCruiserPrefab(hull).Name(); }
+  void ShowItemDetails(const data::UnitKey& unit) override {
+    name = _prefabs.GetUnitWrapperPrefab(unit).Buildable().Name();
+  }
+  void ShowItemDetails(const data::BuildingKey& building) override {
+    name = _prefabs.GetBuildingWrapperPrefab(building).Buildable().Name();
+  }
+  std::string name;
+
+ private:
+  battle::PrefabFactory& _prefabs;
+};
+
+}  // namespace
+
+std::string LevelsScreenController::NameOfPrize(int sideQuestID) const {
+  battle::PrefabFactory prefabs(GetScene(), Services().prefabs, Services().commonStrings);
+  NameOfItem first(prefabs);
+  const data::Loot loot = Services().data.GetStaticData().GetSideQuestLoot(sideQuestID);
+  if (!loot.Items().empty()) loot.Items().front()->ShowItemDetails(first);
+  return first.name;
 }
 
 void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vector2 at) {
   const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
   const data::GameModel& game = Services().data.GetGameModel();
-  const bool isOpen = _numOfLevelsUnlocked >= quest.UnlockRequirementLevel &&
-                      (quest.RequiredSideQuestID < 0 || game.IsSideQuestCompleted(quest.RequiredSideQuestID));
+  const bool isOpen = Services().data.LockedInfo().IsSideQuestOpen(sideQuestID);
+  const bool isWon = game.IsSideQuestCompleted(sideQuestID);
   SceneObject& place = AddPlace(set, at, sideQuestButton);
   place.name = "SideQuest" + std::to_string(sideQuestID);
   const data::TrashTalkData& talk = TalkBefore(quest.SideLevelNum, true);
   ShowCaptain(place, talk, isOpen);
   SetText(place, "Name", isOpen ? talk.EnemyName : "?");
-  place.FindChild("Checked")->SetActive(isOpen && game.IsSideQuestCompleted(sideQuestID));
+  const std::string prize = isOpen && !isWon ? NameOfPrize(sideQuestID) : "";
+  SetText(place, "Prize",
+          prize.empty() ? texts::Find("ScreensScene/UI/LevelsScreen/SideQuest")
+                        : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize}));
+  place.FindChild("Checked")->SetActive(isOpen && isWon);
+  place.FindChild("Next")->SetActive(IsCampaignWon() && sideQuestID == Services().data.LockedInfo().NextSideQuest());
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] {
     God().GoToSideQuestTrashScreen(sideQuestID, first - 1);
@@ -251,8 +283,10 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
-  secretLevelsHint->SetActive(_numOfLevelsUnlocked == LastLevelOnCharts &&
-                              _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts);
+  const std::string left = WhoIsLeft();
+  secretLevelsHint->SetActive(!left.empty() || (_numOfLevelsUnlocked == LastLevelOnCharts &&
+                                                _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts));
+  if (!left.empty()) SetText(*secretLevelsHint, "Text", left);
 }
 
 }  // namespace warfleet::screens

@@ -38,7 +38,7 @@ class LevelsScreenController final : public ScreenController {
   void AddLevel(const Set& set, int levelNum, Vector2 at);
   void AddSideQuest(const Set& set, int sideQuestID, Vector2 at);
   void AddIndicator(Set& set, int index);
-  int LevelOfSideQuest(int sideQuestID) const;  // whose harbour it lies near
+  std::string NameOfPrize(int sideQuestID) const;  // empty: it brings nothing
   bool CanShowNext() const;
 
   SceneObject* sets = nullptr;

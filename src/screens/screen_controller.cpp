@@ -6,6 +6,7 @@
 #include "data/content/trash_talk.h"
 #include "data/model/data_provider.h"
 #include "engine/scene.h"
+#include "engine/texts.h"
 
 namespace warfleet::screens {
 
@@ -25,6 +26,21 @@ const Picture* ScreenController::PlayersCaptain() const {
 
 const data::TrashTalkData& ScreenController::TalkBefore(int number, bool isSideQuest) const {
   return *data::TrashTalkProvider(Services().prefabs, Services().storyStrings).GetTrashTalkAsync(number, isSideQuest);
+}
+
+bool ScreenController::IsCampaignWon() const {
+  return Services().data.GetGameModel().NumOfLevelsCompleted() >= data::StaticData::NUM_OF_STANDARD_LEVELS;
+}
+
+std::string ScreenController::WhoIsLeft() const {
+  const data::LockedInformation& locked = Services().data.LockedInfo();
+  const int quest = IsCampaignWon() ? locked.NextSideQuest() : -1;
+  if (quest < 0) return {};
+  const std::string& name = TalkBefore(Services().data.GetSideQuest(quest).SideLevelNum, true).EnemyName;
+  const int level = locked.LevelOfSideQuest(quest);
+  return level > data::StaticData::NUM_OF_STANDARD_LEVELS
+             ? texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/LeftOnLastChart"), {name})
+             : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/Left"), {name, std::to_string(level)});
 }
 
 }  // namespace warfleet::screens

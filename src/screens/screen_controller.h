@@ -86,6 +86,9 @@ class ScreenController : public Component {
   const Picture* PlayersCaptain() const;
   // Who awaits the player at a level or side quest, and what he has to say.
   const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
+  bool IsCampaignWon() const;
+  // Then: who still waits beside it, and where. Empty when nobody does.
+  std::string WhoIsLeft() const;
 
  private:
   bool _isAboutToLeave = false;

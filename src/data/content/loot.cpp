@@ -53,6 +53,26 @@ int LockedInformation::NumOfLevelsUnlocked() const {
   return std::min(_gameModel.NumOfLevelsCompleted() + 1, most);
 }
 
+bool LockedInformation::IsSideQuestOpen(int sideQuestID) const {
+  const SideQuestData& quest = _staticData.SideQuests().at(sideQuestID);
+  return NumOfLevelsUnlocked() >= quest.UnlockRequirementLevel &&
+         (quest.RequiredSideQuestID < 0 || _gameModel.IsSideQuestCompleted(quest.RequiredSideQuestID));
+}
+
+int LockedInformation::LevelOfSideQuest(int sideQuestID) const {
+  const SideQuestData& quest = _staticData.SideQuests().at(sideQuestID);
+  return quest.UnlockRequirementLevel > 0 || quest.RequiredSideQuestID < 0
+             ? quest.UnlockRequirementLevel
+             : LevelOfSideQuest(quest.RequiredSideQuestID);
+}
+
+int LockedInformation::NextSideQuest() const {
+  for (int id = 0; id < static_cast<int>(_staticData.SideQuests().size()); ++id) {
+    if (IsSideQuestOpen(id) && !_gameModel.IsSideQuestCompleted(id)) return id;
+  }
+  return -1;
+}
+
 int LockedInformation::NumOfLockedHulls() const {
   return static_cast<int>(_staticData.HullKeys().size()) - static_cast<int>(_gameModel.UnlockedHulls().size());
 }

@@ -65,6 +65,9 @@ class LockedInformation {
       : _gameModel(gameModel), _staticData(staticData) {}
 
   int NumOfLevelsUnlocked() const;
+  bool IsSideQuestOpen(int sideQuestID) const;
+  int LevelOfSideQuest(int sideQuestID) const;  // whose harbour it lies near
+  int NextSideQuest() const;                    // open and not won yet; -1: none
   int NumOfLockedHulls() const;
   int NumOfBuildings(BuildingCategory buildingCategory) const;
   int NumOfLockedBuildings(BuildingCategory buildingCategory) const;
