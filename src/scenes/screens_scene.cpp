@@ -17,6 +17,7 @@
 #include "engine/texts.h"
 #include "scenes/landing_scene.h"
 #include "screens/edition.h"
+#include "screens/levels_screen.h"
 #include "screens/loot.h"
 #include "screens/shop_screen.h"
 #include "ui/buttons.h"
@@ -28,8 +29,9 @@ static const RegisterComponents<ScreensSceneGod> registered;
 
 // Whose chapter picture has been shown; 0: none. It outlives the scene, which is left for that picture.
 static int s_levelToShowCutscene = 0;
-static bool s_haveOpened = false;  // since the game was started
-static int s_levelLastTold = 0;    // whose story need not be told again at once
+static bool s_wasAtHome = false, s_wasOnCharts = false;  // when that picture was opened
+static bool s_haveOpened = false;                        // since the game was started
+static int s_levelLastTold = 0;                          // whose story need not be told again at once
 
 void ScreensSceneGod::AddFields(Fields& fields) {
   const auto screen = [&](const char* name, screens::ScreenController*& field, const char* child) {
@@ -109,8 +111,10 @@ void ScreensSceneGod::OpenFirstScreen() {
     }
     return GotoHubScreen();
   }
-  if (s_levelToShowCutscene != 0) return GoToTrashScreen(s_levelToShowCutscene);
-  GoToHomeScreen();
+  if (s_levelToShowCutscene == 0) return GoToHomeScreen();
+  GoToTrashScreen(s_levelToShowCutscene);
+  _port = s_wasAtHome ? homeScreen : hubScreen;
+  _before = s_wasOnCharts ? levelsScreen : _port;
 }
 
 void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool playDefaultMusic) {
@@ -129,8 +133,12 @@ void ScreensSceneGod::GoToScreen(screens::ScreenController* destination, bool pl
 
 // A quarrel was begun on the charts, unless one sailed on from home or the harbour.
 void ScreensSceneGod::GoBack() {
-  if (_currentScreen == trashScreen && _before != homeScreen && _before != hubScreen) return GoToLevelsScreen();
-  GoToScreen(_port ? _port : hubScreen);
+  const data::ApplicationModel& application = _services->application;
+  if (_currentScreen != trashScreen || _before == homeScreen || _before == hubScreen)
+    return GoToScreen(_port ? _port : hubScreen);
+  GoToLevelsScreen();
+  if (levelsScreen && application.Mode == GameMode::SideQuest)
+    levelsScreen->GameObject().Get<screens::LevelsScreenController>().ShowSideQuest(application.SelectedSideQuestID());
 }
 
 void ScreensSceneGod::SelectLevel(int levelNum) {
@@ -150,6 +158,8 @@ void ScreensSceneGod::GoToTrashScreen(int levelNum) {
   if (application.Mode == GameMode::Campaign && LevelStages::IsFirstOfStage(levelNum) && levelNum != s_levelLastTold &&
       Templates::SceneExists("StageInterstitialScene")) {
     s_levelToShowCutscene = s_levelLastTold = levelNum;
+    s_wasAtHome = _port == homeScreen;
+    s_wasOnCharts = _currentScreen != homeScreen && _currentScreen != hubScreen;
     _services->data.SaveGame();
     return ISceneNavigator::Current().GoToScene("StageInterstitialScene", true);
   }

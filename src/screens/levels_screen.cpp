@@ -262,12 +262,25 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
 void LevelsScreenController::OnPresenting() {
   DrawCharts();
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
-  const auto found = std::find_if(_sets.begin(), _sets.end(),
-                                  [next](const Set& set) { return next >= set.firstLevel && next <= set.lastLevel; });
-  ShowSet(found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin()));
-  if (SceneObject* const place =
-          sets->FindChild(_sets.empty() ? "" : _sets[_visibleSetIndex].object->name + "/Level" + std::to_string(next)))
-    ui::keys::BeginAt(*place);
+  ShowSet(SetOf(next));
+  BeginKeysAt("Level" + std::to_string(next));
+}
+
+void LevelsScreenController::ShowSideQuest(int sideQuestID) {
+  ShowSet(SetOf(Services().data.LockedInfo().LevelOfSideQuest(sideQuestID)));
+  BeginKeysAt("SideQuest" + std::to_string(sideQuestID));
+}
+
+int LevelsScreenController::SetOf(int levelNum) const {
+  const auto found = std::find_if(_sets.begin(), _sets.end(), [levelNum](const Set& set) {
+    return levelNum >= set.firstLevel && levelNum <= set.lastLevel;
+  });
+  return found == _sets.end() ? 0 : static_cast<int>(found - _sets.begin());
+}
+
+void LevelsScreenController::BeginKeysAt(const std::string& place) const {
+  if (_sets.empty()) return;
+  if (SceneObject* const found = _sets[_visibleSetIndex].object->FindChild(place)) ui::keys::BeginAt(*found);
 }
 
 bool LevelsScreenController::CanShowNext() const {

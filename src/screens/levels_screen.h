@@ -21,6 +21,7 @@ class LevelsScreenController final : public ScreenController {
   void Cancel() override { God().GoBack(); }
 
   void ShowSet(int setIndex);
+  void ShowSideQuest(int sideQuestID);  // the chart on which it lies
   int VisibleSetIndex() const { return _visibleSetIndex; }
 
  private:
@@ -40,6 +41,8 @@ class LevelsScreenController final : public ScreenController {
   void AddIndicator(Set& set, int index);
   std::string NameOfPrize(int sideQuestID) const;  // empty: it brings nothing
   bool CanShowNext() const;
+  int SetOf(int levelNum) const;
+  void BeginKeysAt(const std::string& place) const;  // on the chart that is shown
 
   SceneObject* sets = nullptr;
   SceneObject* indicators = nullptr;

@@ -83,6 +83,8 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   opponent().TakeDamage(100, nullptr);
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/Retry"));
+  EXPECT_LT(opponent().Health(), opponent().MaxHealth()) << "he is asked first";
+  ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   PlayFor(1);
   ASSERT_TRUE(Reach("BattleScene"));
   PlayFor(2);
@@ -90,6 +92,7 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   EXPECT_EQ(1, Scenes::Current().GetClock().TimeScale());
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
+  ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   ASSERT_TRUE(Reach("ScreensScene"));
   EXPECT_EQ((data::BattleResult{2, false}), Game().LastBattleResult);
 }
@@ -120,6 +123,27 @@ TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
+// The menus have been loaded anew meanwhile.
+TEST_F(VoyageTest, AfterAChaptersPictureTheWayBackLeadsWhereOneCameFrom) {
+  for (int level = 2; level <= 7; ++level) Game().AddCompletedLevel({level, Difficulty::Normal});
+  const auto seePicture = [&] {
+    EXPECT_TRUE(Reach("StageInterstitialScene"));
+    PlayFor(2, InputScript("1.5 key Return"));
+    EXPECT_TRUE(Press("TrashScreen/Back"));
+    PlayFor(0.5);
+  };
+  ASSERT_TRUE(Press("DefaultLayout/Continue"));
+  seePicture();
+  EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
+  for (int level = 8; level <= 10; ++level) Game().AddCompletedLevel({level, Difficulty::Normal});
+  ASSERT_TRUE(Press("DefaultLayout/Levels"));
+  ASSERT_TRUE(Press("Level11"));
+  seePicture();
+  EXPECT_TRUE(Scenes::Current().FindObject("LevelsScreen"));
+  ASSERT_TRUE(Press("LevelsScreen/Back"));
+  EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
+}
+
 // Who has found no other player may fight the computer instead: once.
 TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
   ASSERT_TRUE(Reach("ScreensScene"));
@@ -132,6 +156,7 @@ TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
   ASSERT_TRUE(Reach("BattleScene"));
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
+  ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   ASSERT_TRUE(Reach("ScreensScene"));
   PlayFor(2);
   EXPECT_TRUE(Scenes::Current().FindObject("HubScreen"));

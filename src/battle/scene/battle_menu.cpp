@@ -22,6 +22,9 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Menu/Buttons/Title");
   fields.Add("settings", settings).Child("Menu/Settings");
   fields.Add("question", question).Child("Menu/Question");
+  fields.Add("questionTitle", questionTitle).Child("Menu/Question/Title");
+  fields.Add("questionText", questionText).Child("Menu/Question/Price");
+  fields.Add("leaveText", leaveText).Child("Menu/Question/Leave/Label");
   fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
   fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
   fields.Add("endGameButton", endGameButton).Child("Menu/Buttons/EndGame");
@@ -31,7 +34,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Operation("ShowSettings", [this] { ShowSettings(); });
   fields.Operation("SaveSettings", [this] { SaveSettings(); });
   fields.Operation("QuitGame", [this] { QuitGame(); });
-  fields.Operation("Abandon", [this] { Abandon(); });
+  fields.Operation("Complete", [this] { Complete(); });
   fields.Operation("RetryLevel", [this] { RetryLevel(); });
 }
 
@@ -93,16 +96,23 @@ void MainMenuManager::ShowSettings() {
 
 void MainMenuManager::SaveSettings() { _editor.Save(); }
 
-void MainMenuManager::QuitGame() {
-  if (!_args->isLeavingADefeat || !_args->isLeavingADefeat()) return Abandon();
+// What the player would lose is said first. Lessons can be had again.
+void MainMenuManager::Leave(bool retryLevel) {
+  _isRetrying = retryLevel;
+  if (_args->isTutorial || !_args->isUndecided || !_args->isUndecided()) return Complete();
+  questionTitle->SetKey(retryLevel ? "BattleScene/StartingAgain" : "BattleScene/Leaving");
+  questionText->SetKey(retryLevel       ? "BattleScene/StartingAgainCosts"
+                       : _args->isMatch ? "BattleScene/LeavingCosts"
+                                        : "BattleScene/LeavingBattleCosts");
+  leaveText->SetKey(retryLevel ? "BattleScene/Retry" : "BattleScene/EndGame");
   buttons->SetActive(false);
   question->SetActive(true);
 }
 
 // The menu stays until the scene has changed.
-void MainMenuManager::Complete(bool retryLevel) {
+void MainMenuManager::Complete() {
   _args->pauseGameManager.ResumeGame();
-  _args->battleCompletionHandler.CompleteBattle(false, retryLevel);
+  _args->battleCompletionHandler.CompleteBattle(false, _isRetrying);
   _dismissed.Raise();
 }
 

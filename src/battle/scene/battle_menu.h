@@ -28,9 +28,9 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
-    bool isMatch = false;                              // the battle goes on meanwhile, and is not fought again
-    bool isOnlyPause = false;                          // no other button stops the battle: this one says that it does
-    std::function<bool()> isLeavingADefeat = nullptr;  // the player is asked whether he means it
+    bool isMatch = false;                         // the battle goes on meanwhile, and is not fought again
+    bool isOnlyPause = false;                     // no other button stops the battle: this one says that it does
+    std::function<bool()> isUndecided = nullptr;  // then the player is asked whether he means to leave
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
@@ -41,9 +41,8 @@ class MainMenuManager final : public Component {
   void ShowMenu();
   void DismissMenu();
   void ShowSettings();
-  void QuitGame();
-  void Abandon() { Complete(false); }
-  void RetryLevel() { Complete(true); }
+  void QuitGame() { Leave(false); }
+  void RetryLevel() { Leave(true); }
   const Event<>& Dismissed() const { return _dismissed; }
   SceneObject& OpenButton() const { return *openButton; }
 
@@ -54,17 +53,19 @@ class MainMenuManager final : public Component {
     using ModalManager::ModalManager;
     using ModalManager::ShowModal;
   };
-  void Complete(bool retryLevel);
+  void Leave(bool retryLevel);
+  void Complete();
   void SaveSettings();
 
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr,
               *saveButton = nullptr;
   ui::Image* openIcon = nullptr;
-  ui::LocalisedText* title = nullptr;
+  ui::LocalisedText *title = nullptr, *questionTitle = nullptr, *questionText = nullptr, *leaveText = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;
   bool _stoppedBattle = false;
+  bool _isRetrying = false;
   ui::SettingsEditor _editor;
   Event<> _dismissed;
 };

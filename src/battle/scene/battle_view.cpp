@@ -100,7 +100,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   scene.Make<PausableAudioListener>(pause);
   _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch,
                      !isMatch && battle.Context().rules.mode != GameMode::Skirmish,
-                     [isMatch, &player, &enemy] { return isMatch && player.IsAlive() && enemy.IsAlive(); }});
+                     [&player, &enemy] { return player.IsAlive() && enemy.IsAlive(); }});
   _music->Initialise(args.place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion,
                                                sound.PrioritisedSoundPlayer(),
