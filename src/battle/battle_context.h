@@ -49,14 +49,13 @@ struct CombatRules {
   float shipRangeLeewayInM = 0.01f;  // how far out of reach a ship takes its target to be in reach
   bool explosionsAddUp =
       false;  // whoever is in both circles of an explosion suffers from both, with each part that is hit
-  float rocketTargetLifeInS = 1000;       // how long a rocket in flight can be shot down
-  float slotIsFreeAfterInS = 1;           // from its building's end
-  float sectorShieldReachInM = 0;         // how far off buildings are covered by a barrier; 0: only where its light is
-  bool areTurtlesBoosted = false;         // their shields fill faster by what speeds up those of their cruiser
-  bool isEndOfWorkHeard = false;          // of a cruiser's drones, as their start is
-  bool haveSatellitesVariants = false;    // that of the building that launched them
-  bool doVariantsChangeFactories = true;  // in how many drones they ask for; otherwise all units of a kind take as many
-  int soundsAtOnce = 10;                  // of explosions, wrecks and shields
+  float rocketTargetLifeInS = 1000;     // how long a rocket in flight can be shot down
+  float slotIsFreeAfterInS = 1;         // from its building's end
+  float sectorShieldReachInM = 0;       // how far off buildings are covered by a barrier; 0: only where its light is
+  bool areTurtlesBoosted = false;       // their shields fill faster by what speeds up those of their cruiser
+  bool isEndOfWorkHeard = false;        // of a cruiser's drones, as their start is
+  bool haveSatellitesVariants = false;  // that of the building that launched them
+  int soundsAtOnce = 10;                // of explosions, wrecks and shields
   static CombatRules OfMatch() {
     return {.shipRangeLeewayInM = 0.2f,
             .explosionsAddUp = true,
@@ -66,7 +65,6 @@ struct CombatRules {
             .areTurtlesBoosted = true,
             .isEndOfWorkHeard = true,
             .haveSatellitesVariants = true,
-            .doVariantsChangeFactories = false,
             .soundsAtOnce = 21};
   }
 };

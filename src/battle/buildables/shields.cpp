@@ -89,6 +89,8 @@ void Shield::EnableShield() {
 
 void Shield::OnTakeDamage() { ShowHit(); }
 
+void Shield::ShowHealth() const { healthBar->GameObject().SetActive(true); }
+
 void Shield::ShowHit() {
   constexpr double debounceTimeInS = 0.5;
   _flashBrightness = 1;
@@ -238,6 +240,7 @@ void ShieldGenerator::ShowDestroyed() {
 void GrapheneBarrier::AddFields(Fields& fields) {
   ShieldGenerator::AddFields(fields);
   fields.Add("animator", animator).Child(".");
+  fields.Add("rechargeRateWhenCovered", rechargeRateWhenCovered).Within(0, 1000);
 }
 
 void GrapheneBarrier::StaticInitialise(SceneObject& parent, HealthBarController& healthBar,
@@ -253,10 +256,14 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   Listen(_shieldController->ShieldDamaged(), [this] { OnShieldDamaged(); });
   Listen(HealthChanged(), [this] { OnHealthChanged(); });
   Listen(Damaged(), [this] { _shieldController->ShowHit(); });
+  if (!ReachesFar()) return;
+  _shieldController->ShowHealth();
+  _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
 }
 
 // Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be
-// covered in its turn, and shows what local boosters do for it.
+// covered in its turn: then its light alone suffers, so that has a bar of its own and fills up by itself. Local
+// boosters help it.
 bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
 
 bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }
@@ -276,7 +283,10 @@ void GrapheneBarrier::OnShieldDamaged() {
   TakeDamage(Health() - maxHealth * share, &EnemyCruiser(), !ReachesFar());
 }
 
+// Mending takes nothing from a light that is healthier than its barrier.
 void GrapheneBarrier::OnHealthChanged() {
+  const bool isMended = Health() > std::exchange(_lastHealth, Health());
+  if (isMended && _shieldController->Health() / _shieldController->MaxHealth() > Health() / maxHealth) return;
   _shieldController->MirrorHealth(_shieldController->MaxHealth() * Health() / maxHealth);
 }
 

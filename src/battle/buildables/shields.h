@@ -60,6 +60,7 @@ class Shield : public Target {
   // For the barrier, whose health is its shield's.
   void MirrorHealth(float health);
   void ShowHit();
+  void ShowHealth() const;  // a bar of its own
 
  protected:
   void Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType targetType);
@@ -166,6 +167,8 @@ class GrapheneBarrier final : public ShieldGenerator {
   void OnShieldDamaged();
   void OnHealthChanged();
   Animator* animator = nullptr;
+  float rechargeRateWhenCovered = 0;  // of its light, between two players
+  float _lastHealth = 0;
   GrapheneSectorShieldController* _shieldController = nullptr;
 };
 
