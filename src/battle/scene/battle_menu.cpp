@@ -62,8 +62,14 @@ void MainMenuManager::ShowFrame(float) {
   }
 }
 
+// A match goes on without him: whoever comes back in a hurry wants to see it.
 void MainMenuManager::OnPause(bool paused) {
-  if (paused && _args) ShowMenu();
+  if (paused && _args && !_args->isMatch) ShowMenu();
+}
+
+// The battle may end while he tries other volumes.
+void MainMenuManager::OnRemoved() {
+  if (_args && IsShown() && settings->IsActive()) _editor.Reset();
 }
 
 void MainMenuManager::ShowMenu() {

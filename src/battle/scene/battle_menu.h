@@ -36,6 +36,7 @@ class MainMenuManager final : public Component {
   void Initialise(const Args& args);
   void ShowFrame(float deltaTime) override;  // the key for it
   void OnPause(bool paused) override;        // whoever leaves the game finds it standing
+  void OnRemoved() override;
 
   bool IsShown() const { return menu->IsActive(); }
   void ShowMenu();

@@ -57,10 +57,9 @@ std::string BattleSceneHelper::EnemyName(int number, bool isSideQuest) const {
 }
 
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher) {
-  const size_t mostOfACategory = 5;
-  const auto take = [mostOfACategory](auto& all, const auto& limits) {
+  const auto take = [](auto& all, const auto& limits) {
     for (const auto& [category, keys] : limits)
-      all.insert(all.end(), keys.begin(), keys.begin() + std::min(keys.size(), mostOfACategory));
+      all.insert(all.end(), keys.begin(), keys.begin() + std::min<size_t>(keys.size(), MostOfACategory));
   };
   SideSetup side{.isPerson = true,
                  .hull = loadout.Hull,

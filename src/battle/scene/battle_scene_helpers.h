@@ -32,6 +32,8 @@ struct BattlePlace {
   bool isSideQuestBackground = false;
 };
 
+constexpr int MostOfACategory = 5;  // in a build menu
+
 // What a player brings into battle: the hull, the build menu with its variants, and the bodykit.
 SideSetup SetupOf(const data::Loadout& loadout, IPrefabFetcher& prefabFetcher);
 

@@ -58,6 +58,7 @@ class BattleView final : public Component {
   void Show(Battle& battle, const Args& args);
   TutorialParts PartsForTutorial();
   UIManager& GetUIManager() const { return *_uiManager; }
+  IBroadcastingFilter& NavigationButtonsFilter() { return _navigation.NavigationButtonsFilter; }
 
  private:
   void ShowSky(const BattlePlace& place);

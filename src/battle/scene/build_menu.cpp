@@ -64,6 +64,8 @@ void BuildMenu::Initialise(const Args& args) {
   _uiManager = &args.uiManager;
   _uiSoundPlayer = &args.uiSoundPlayer;
   clickAndDragIcon->GameObject().SetActive(false);
+  if (args.playerCruiser.GetFaction() == Faction::Reds)
+    clickAndDragIcon->GameObject().scale = {-1, 1};  // as it will stand
   selectorPanel->Initialise();
 
   auto& dismiss = dismissButton->Get<ui::CanvasGroupButton>();

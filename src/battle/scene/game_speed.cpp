@@ -20,9 +20,9 @@ void GameSpeedButton::AddFields(Fields& fields) {
 }
 
 void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
-                                 ITime& time) {
+                                 ITime* time) {
   CanvasGroupButton::Initialise(soundPlayer);
-  _time = &time;
+  _time = time;
   SetIsSelected(false);
   _isEnabledToggler = std::make_unique<ui::FilterToggler>(shouldBeEnabledFilter, std::vector<ui::ITogglable*>{this});
 }
@@ -30,7 +30,7 @@ void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingF
 void GameSpeedButton::SetIsSelected(bool isSelected) {
   _isSelected = isSelected;
   ClickableTogglable::SetIsSelected(isSelected);
-  _time->SetTimeScale(isSelected ? timeScale : DEFAULT_TIME_SCALE);
+  if (_time) _time->SetTimeScale(isSelected ? timeScale : DEFAULT_TIME_SCALE);
 }
 
 ToggleButtonGroup::ToggleButtonGroup(const std::vector<IGameSpeedButton*>& buttons, IGameSpeedButton& defaultButton)
@@ -56,8 +56,8 @@ void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcas
                                       ITime& time, GameMode mode) {
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
   for (GameSpeedButton* button : buttons) {
-    if (mode == GameMode::PvP_1VS1) button->timeScale = GameSpeedButton::DEFAULT_TIME_SCALE;  // also for the keys
-    button->Initialise(soundPlayer, shouldBeEnabledFilter, time);
+    button->Initialise(soundPlayer, shouldBeEnabledFilter,
+                       mode == GameMode::PvP_1VS1 ? nullptr : &time);  // two players' time is neither's
   }
   GameObject().SetActive(mode != GameMode::PvP_1VS1);
   pause->GameObject().SetActive(mode == GameMode::Skirmish);  // elsewhere the menu and the keyboard stop the battle

@@ -16,7 +16,7 @@ class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGame
 
   void AddFields(Fields& fields) override;
   using CanvasGroupButton::Initialise;
-  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime& time);
+  void Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter, ITime* time);
   // Also of a button that is not on show: the pause can be selected in every mode.
   bool IsSelected() const override { return _isSelected; }
   void SetIsSelected(bool isSelected) override;

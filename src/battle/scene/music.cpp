@@ -128,11 +128,19 @@ void DangerMonitor::End() {
 }
 
 LevelMusicPlayer::LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor,
-                                   const IBattleCompletionHandler& battleCompletionHandler) {
+                                   const IBattleCompletionHandler& battleCompletionHandler,
+                                   const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
   Listen(dangerMonitor.IsInDanger().ValueChanged(), [&musicPlayer, &dangerMonitor] {
     dangerMonitor.IsInDanger().Value() ? musicPlayer.PlaySecondary() : musicPlayer.StopSecondary();
   });
-  Listen(battleCompletionHandler.BattleCompleted(), [&musicPlayer] { musicPlayer.Stop(); });
+  const auto end = [this, &musicPlayer](const auto&...) {
+    StopListening();
+    musicPlayer.Stop();
+  };
+  Listen(battleCompletionHandler.BattleCompleted(), end);
+  // A cruiser goes down in silence.
+  Listen(playerCruiser.Destroyed(), end);
+  Listen(enemyCruiser.Destroyed(), end);
   musicPlayer.Play();
 }
 

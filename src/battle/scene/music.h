@@ -91,7 +91,8 @@ class DangerMonitor final : public Listener {
 class LevelMusicPlayer final : public Listener {
  public:
   LevelMusicPlayer(LayeredMusicPlayer& musicPlayer, const DangerMonitor& dangerMonitor,
-                   const IBattleCompletionHandler& battleCompletionHandler);
+                   const IBattleCompletionHandler& battleCompletionHandler, const ICruiser& playerCruiser,
+                   const ICruiser& enemyCruiser);
 };
 
 }  // namespace warfleet::battle

@@ -191,7 +191,10 @@ class Tooltip final : public Component {
   void OnSwitchedOff() override;
   bool OnPointer(const PointerEvent& event) override;
   void ShowLate(float deltaTime) override;
-  void SetText(std::string text) { _text = std::move(text); }
+  void SetText(std::string text) {  // in place of the template's
+    _key.clear();
+    _text = std::move(text);
+  }
   void SetFocused(SceneObject* element);  // it, or one in it; nothing: no more
 
   static void DrawShown(Painter& painter);

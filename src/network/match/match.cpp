@@ -28,7 +28,7 @@ class GuestCommands final : public battle::PlayerCommands {
  public:
   GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper,
                 std::function<void(const battle::Order&)> send)
-      : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
+      : PlayerCommands(cruiser, userChosenTargetHelper), _send(std::move(send)) {}
 
  protected:
   void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
@@ -43,30 +43,10 @@ class GuestCommands final : public battle::PlayerCommands {
       dynamic_cast<battle::IFactory&>(*order.target)
           .ApplyChosenUnit(&order.prefab->Get<battle::IBuildableWrapper<battle::IUnit>>());
     }
-    if (order.kind == Kind::DroneFocus)
-      AnnounceFocus(dynamic_cast<const battle::IBuildable&>(*order.target).DroneConsumer());
-    if (order.kind == Kind::RepairFocus) AnnounceFocus(&_cruiser.RepairManager().GetDroneConsumer(*order.target));
   }
 
  private:
-  // What the drones answer, once the host has sent them.
-  void AnnounceFocus(const battle::IDroneConsumer* consumer) {
-    constexpr double longestAnswerInS = 1;
-    const Clock& clock = _cruiser.GameObject().GetScene().GetClock();
-    const double latest = clock.UnscaledTime() + longestAnswerInS;
-    _droneState =
-        consumer->DroneStateChanged().Subscribe([this, &clock, latest](const battle::DroneStateChangedEventArgs& args) {
-          const PrioritisedSoundKey* const sound =
-              battle::DroneFocusSoundPicker().PickSound(args.OldState, args.NewState);
-          if (sound && clock.UnscaledTime() < latest)
-            _cruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*sound);
-          _droneState.End();
-        });
-  }
-
-  battle::ICruiser& _cruiser;
   const std::function<void(const battle::Order&)> _send;
-  Subscription _droneState;
 };
 
 }  // namespace

@@ -6,8 +6,10 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "battle/factories.h"
+#include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
 #include "battle/player_commands.h"
+#include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/templates.h"
 #include "network/match/replicators.h"
@@ -17,7 +19,7 @@ namespace warfleet::network {
 using namespace battle;
 
 // Changes with every change of what is said, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 5;
+constexpr uint32_t ProtocolVersion = 6;
 
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),
@@ -25,8 +27,13 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
       _welcome(*this, [this](uint32_t print) { Greet(print); }),
       _hello(*this, [this](uint32_t print) { Greet(print); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
-      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab) {
-        CarryOut(kind, target, slot, prefab);
+      _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
+                           uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),
+      _dronesSent(*this, [this](Faction side, DroneConsumerState before, DroneConsumerState after) {
+        const Cruiser& mine = _battle.Mine();
+        const PrioritisedSoundKey* const answer = DroneFocusSoundPicker().PickSound(before, after);
+        if (side == mine.GetFaction() && answer)
+          mine.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*answer);
       }) {
   ListTemplates();
   for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
@@ -152,6 +159,14 @@ void Mirror::SendOrder(const Order& order) {
          order.slot ? NumberOf(*order.slot) : 0, NumberOf(order.prefab));
 }
 
+// They answer their captain, on whichever device he is.
+void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void()>& order) {
+  if (!consumer) return order();
+  const DroneConsumerState before = consumer->State();
+  order();
+  _dronesSent(SideOfSpeaker(), before, consumer->State());
+}
+
 // An order may come too late: whoever it is about may have gone, and then nothing happens.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSpeaker();
@@ -173,10 +188,13 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
       if (building) commands.Demolish(*building);
       break;
     case Order::Kind::DroneFocus:
-      if (auto* const buildable = dynamic_cast<IBuildable*>(target)) commands.ToggleDroneFocus(*buildable);
+      if (auto* const buildable = dynamic_cast<IBuildable*>(target))
+        SendDrones(buildable->DroneConsumer(), [&] { commands.ToggleDroneFocus(*buildable); });
       break;
     case Order::Kind::RepairFocus:
-      if (target) commands.ToggleRepairFocus(*target);
+      if (target && target->GetFaction() == side && !target->IsDestroyed() && target->RepairCommand().CanExecute())
+        SendDrones(&_battle.Of(side).RepairManager().GetDroneConsumer(*target),
+                   [&] { commands.ToggleRepairFocus(*target); });
       break;
     case Order::Kind::StartUnit:
       if (const auto* const unit = Template(prefabNumber).Find<IBuildableWrapper<IUnit>>(); unit && factory) {

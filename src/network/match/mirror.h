@@ -4,6 +4,7 @@
 #include <set>
 
 #include "battle/buildables/i_target.h"
+#include "battle/hulls/i_drones.h"
 #include "data/content/prefab_keys.h"
 #include "network/match/stream.h"
 
@@ -46,6 +47,7 @@ class Mirror final : public NetworkBehaviour {
   void Join(SceneObject& object);
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
+  void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
   battle::Battle& _battle;
@@ -57,6 +59,7 @@ class Mirror final : public NetworkBehaviour {
   ServerCall<uint32_t> _hello;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
+  ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesSent;  // before and after
 };
 
 }  // namespace warfleet::network
