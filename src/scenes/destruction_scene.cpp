@@ -91,6 +91,9 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rewards", rewards);
   fields.Add("coins", coins);
   fields.Add("credits", credits);
+  fields.Add("entry", entry);
+  fields.Add("entryCoins", entryCoins);
+  fields.Add("entryCredits", entryCredits);
   fields.Add("notoriety", notoriety);
   fields.Add("notorietyGained", notorietyGained);
   fields.Add("skipButton", skipButton);
@@ -161,7 +164,10 @@ void DestructionSceneGod::PopulateScreen() {
   damageCaused->SetText(Worth(0));
   battleTime->SetText("00:00");
   score->SetText("");
-  const int64_t before = std::max<int64_t>(0, _report.allTime - _report.total);
+  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
+  const auto paid = std::exchange(application.LastMatchReward, std::nullopt);
+  _counted = paid && !paid->counts ? 0 : _report.total;
+  const int64_t before = std::max<int64_t>(0, _report.allTime - _counted);
   allTimeDamage->SetText(Worth(before));
   _rank = ui::DestructionRanker::CalculateRank(before);
   ShowRank();
@@ -170,21 +176,22 @@ void DestructionSceneGod::PopulateScreen() {
   if (!_isBattleKnown) {
     screenTitle->SetText("Debug Mode");
     ShowNotoriety(1215, 15);
+    ShowEntry(10000, 0);
     const data::RewardRules rules(data::ShopCatalogue::GameConfigs());
     return ShowRewards(rules.CalculateCoins(rules.CalculateScore(_report.seconds, _report.total)),
                        rules.CalculateCredits(_report.total));
   }
-  data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
-  if (const auto paid = std::exchange(application.LastMatchReward, std::nullopt)) {
+  if (paid) {
     screenTitle->SetText(
         texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory  ? "VictoryNoLoot"
                                                                               : paid->wasCutOff ? "CutOff"
                                                                                                 : "Defeat")));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
+    ShowEntry(paid->entryCoins, paid->entryCredits);
     return ShowRewards(paid->coins, paid->credits);
   }
-  const auto paid = std::exchange(application.LastReward, std::nullopt);
-  if (paid) ShowRewards(paid->coins, paid->credits);
+  const auto reward = std::exchange(application.LastReward, std::nullopt);
+  if (reward) ShowRewards(reward->coins, reward->credits);
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -196,6 +203,16 @@ void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
   };
   show(*coins, _coinsToAward);
   show(*credits, _creditsToAward);
+}
+
+void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
+  const auto show = [](ui::Text& text, int paid) {
+    text.SetText("\u2212" + texts::Grouped(paid));
+    text.GameObject().Parent()->SetActive(paid > 0);
+  };
+  show(*entryCoins, coinsPaid);
+  show(*entryCredits, creditsPaid);
+  entry->SetActive(coinsPaid > 0 || creditsPaid > 0);
 }
 
 void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
@@ -215,7 +232,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
       damageCaused->SetText(Worth(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
     });
     counted += value;
-    co_await AdvanceRank(value);
+    if (_counted > 0) co_await AdvanceRank(value);
   }
   co_await Count(timeStep, [this](float share) { battleTime->SetText(FormatTime(_report.seconds * share)); });
   constexpr float leastTimeOfMatch = 60;  // nobody shines because the other one gave up at once
@@ -227,10 +244,10 @@ Task<> DestructionSceneGod::AnimateScreen() {
     score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
   });
   skipButton->SetActive(false);
-  rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0);
-  const int64_t before = _report.allTime - _report.total;
+  rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive());
+  const int64_t before = _report.allTime - _counted;
   co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(Worth(before + static_cast<int64_t>(static_cast<double>(_report.total) * share)));
+    allTimeDamage->SetText(Worth(before + static_cast<int64_t>(static_cast<double>(_counted) * share)));
   });
 }
 

@@ -76,6 +76,7 @@ class DestructionSceneGod final : public Component {
   void PopulateScreen();
   std::string Worth(int64_t value) const;
   void ShowRewards(int coins, int credits);
+  void ShowEntry(int coins, int credits);
   void ShowNotoriety(int64_t value, int64_t gained);
   Task<> AnimateScreen();
   Task<> Count(float seconds, std::function<void(float)> show);  // with 0 to 1
@@ -92,6 +93,8 @@ class DestructionSceneGod final : public Component {
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
+  SceneObject* entry = nullptr;  // matches only
+  ui::Text *entryCoins = nullptr, *entryCredits = nullptr;
   ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
   float timeStep = 0.9f;                                      // for counting up one card
   float modalPeriod = 2.2f;                                   // a new rank stays on view
@@ -100,8 +103,9 @@ class DestructionSceneGod final : public Component {
   bool _isBattleKnown = false;
   bool _isMatch = false;
   int _coinsToAward = 0, _creditsToAward = 0;
-  int _rank = 0;    // as shown
-  int64_t _xp = 0;  // the same, of the lifetime score
+  int _rank = 0;         // as shown
+  int64_t _counted = 0;  // of the report, in the lifetime score
+  int64_t _xp = 0;       // the same, of the lifetime score
   bool _isSkipped = false;
 };
 

@@ -37,7 +37,8 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
 
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
-  _index = std::clamp(_index, 0, Services().data.GetGameModel().NumOfOpenArenas() - 1);
+  const data::GameModel& game = Services().data.GetGameModel();
+  _index = std::clamp(_index < 0 ? game.GameMap : _index, 0, game.NumOfOpenArenas() - 1);
   battleButton->SetInteractable(true);
   battleButton->GameObject().SetActive(true);
   loadingSpinner->SetActive(false);

@@ -36,7 +36,7 @@ class ArenaSelectPanelScreenController final : public ScreenController {
            *prizeCredits = nullptr;
   ui::Button *nextButton = nullptr, *previousButton = nullptr, *battleButton = nullptr;
   SceneObject* loadingSpinner = nullptr;
-  int _index = 0;
+  int _index = -1;     // none yet: where the last match was
   int _direction = 0;  // from which side the new picture comes; 0: it stands
   float _slidFor = 0;
 };

@@ -132,6 +132,25 @@ TEST_F(OnlineTest, WhatIsTakenBackGivesBackWhatWasPaid) {
   EXPECT_EQ(100, game.Coins);
 }
 
+// Older versions let players lose more than they had. What they have bought is theirs all the same.
+TEST_F(OnlineTest, DebtsAreLiftedAtTheNextStart) {
+  economy->balances = {{"COIN", 50}, {"CREDIT", 7}};
+  provider->GetGameModel().Coins = 50;
+  BuyHeckleOffline(3, 20);
+  provider->GetGameModel().Coins -= 10'000;
+  provider->GetGameModel().CoinsChange -= 10'000;
+  provider->SaveGame();
+  for (int start = 1; start <= 2; ++start) {
+    provider = std::make_unique<DataProvider>(std::make_shared<StaticData>(),
+                                              Serializer(ModelFilePathProvider(folder + "/GameModel.wfms")));
+    EXPECT_EQ(0, provider->GetGameModel().Coins);
+  }
+  Settle();
+  EXPECT_EQ(0, provider->GetGameModel().Coins);
+  EXPECT_EQ(0, economy->balances["COIN"]);
+  EXPECT_TRUE(provider->GetGameModel().Heckles[3]->isOwned);
+}
+
 TEST_F(OnlineTest, PurchasesChargeThePriceLater) {
   GameModel& game = provider->GetGameModel();
   game.Heckles[1]->heckleCost = 250;

@@ -25,13 +25,16 @@ struct OtherDevice {
     std::optional<Caller> caller = callers.Next(*host, 0);
     if (!caller) return;
     link = std::move(caller->link);
-    link->Send(refusal.empty() ? MatchRecord{caller->payload, caller->payload}.Encode(battle::Faction::Reds) : "");
+    MatchRecord record{caller->payload, caller->payload};
+    if (lie) lie(record);
+    link->Send(refusal.empty() ? record.Encode(battle::Faction::Reds) : "");
     if (!refusal.empty()) link->Close(refusal);
   }
   std::unique_ptr<Host> host;
   Callers callers;
   std::unique_ptr<Link> link;
   std::string refusal;
+  std::function<void(MatchRecord&)> lie;
 };
 
 struct Menu : GameStateBehaviour {
@@ -123,6 +126,45 @@ TEST_F(ConnectionManagerTest, AHostWhoRefusesIsNotAskedAgain) {
   EXPECT_THAT(attempts, ElementsAre(0, 2));
 }
 
+// What he says of the guest is not believed, and what does not fit is no match.
+TEST_F(ConnectionManagerTest, AHostSpeaksForHimselfOnly) {
+  data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  game.Coins = game.Credits = 100;
+  game.SetBattleWinScore(1200);
+  other.emplace(port);
+  other->lie = [](MatchRecord& record) {
+    record.guest.playerRating = 0;
+    record.guest.playerName = "Nobody";
+  };
+  connection->StartClientIp("Zed", "127.0.0.1", port);
+  ASSERT_TRUE(Reaches(State::ClientConnected));
+  EXPECT_EQ(1200, connection->Record()->guest.playerRating);
+  EXPECT_EQ("Zed", connection->Record()->guest.playerName);
+
+  const std::pair<ConnectStatus, std::function<void(MatchRecord&)>> lies[] = {
+      {ConnectStatus::ArenaTooDear,
+       [](MatchRecord& record) { record.map = data::Map::UACUltimate; }},  // for 10,000 coins
+      {ConnectStatus::ArenaTooDear,
+       [](MatchRecord& record) { record.map = data::Map::UACBattleNight; }},  // he could pay it, but chose another
+      {ConnectStatus::IncompatibleBuildType, [](MatchRecord& record) { record.guest.playerHullPrefabName = "Raptor"; }},
+      {ConnectStatus::IncompatibleBuildType, [](MatchRecord& record) { record.guest.buildings.pop_back(); }}};
+  for (const auto& [reason, lie] : lies) {
+    connection->GoOffline();
+    other->lie = lie;
+    ConnectStatus heard = ConnectStatus::Undefined;
+    const Subscription failed = connection->Failed().Subscribe([&](const std::exception_ptr& failure) {
+      try {
+        std::rethrow_exception(failure);
+      } catch (const Disconnected& disconnected) {
+        heard = disconnected.reason.Reason;
+      }
+    });
+    connection->StartClientIp("Zed", "127.0.0.1", port);
+    EXPECT_TRUE(Reaches(State::Offline));
+    EXPECT_EQ(reason, heard);
+  }
+}
+
 TEST(GameStateTest, OneIsActiveAtATime) {
   Scene scene("states");
   SceneObject& menu = scene.AddObject("Menu");
@@ -154,6 +196,7 @@ TEST(FixedPlayerNameTest, IsCutBetweenLetters) {
   EXPECT_EQ("Ann", FixedPlayerName("Ann"));
   const std::string letters = "ééééééééééééééé";  // 30 bytes
   EXPECT_EQ(letters.substr(0, 28), FixedPlayerName(letters));
+  EXPECT_EQ("Ann Lee", FixedPlayerName("A\nn\xe2\x80\xaen\t \x7fLee"));
 }
 
 }  // namespace warfleet::network

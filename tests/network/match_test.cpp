@@ -428,17 +428,30 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   player.playerCaptainPrefabName = "Nobody";
   player.playerBodykit = 4711;
   player.variants = {{"Mortar", 4711}, {"Nothing", 0}};
+  player.units = {"TestAircraft", "Canoe", "Bomber", "Bomber"};
+  for (const data::BuildingKey& key : Buildings::AllKeys()) player.buildings.push_back(key.PrefabName());
   ASSERT_TRUE(Accept(player));
   EXPECT_EQ(29u, player.playerName.size());
   EXPECT_EQ("CaptainExo000", player.playerCaptainPrefabName);
   EXPECT_EQ(-1, player.playerBodykit);
   EXPECT_TRUE(player.variants.empty());
+  EXPECT_EQ(std::vector<std::string>{"Bomber"}, player.units);
+  std::map<BuildingCategory, int> menu;
+  for (const data::BuildingKey& key : Buildings::AllKeys())
+    menu[key.GetBuildingCategory()] += std::count(player.buildings.begin(), player.buildings.end(), key.PrefabName());
+  EXPECT_EQ(5, menu[BuildingCategory::Offence]) << "a build menu";
   const std::optional<MatchRecord> record =
       MatchRecord::Decode(MatchRecord{player, player, data::Map::UACBattleNight}.Encode(Faction::Reds));
   ASSERT_TRUE(record);
   EXPECT_EQ(Faction::Reds, record->mine);
   EXPECT_EQ(data::Map::UACBattleNight, record->map);
   EXPECT_FALSE(MatchRecord::Decode("{\"host\": 5}"));
+  std::string nested = record->Encode(Faction::Reds);
+  const std::string answer = "\"isOnLeft\":";
+  for (const size_t depth : {10'000u, 90'000u}) {
+    const size_t at = nested.find(answer) + answer.size();
+    MatchRecord::Decode(nested.substr(0, at) + std::string(depth, '[') + std::string(depth, ']') + "}");
+  }
   player.playerHullPrefabName = "Canoe";
   EXPECT_FALSE(Accept(player));
 
@@ -485,9 +498,21 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
 
 // Nobody tells him any more how things end.
 TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
+  using battle::TargetType;
   TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Raptor));
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
+  mine.Reset(Difficulty::Normal, Faction::Reds);
+  MatchScore score(mine, Difficulty::Normal);
+  score.Watch(devices.guest->GetBattle());
+  int built = 0;
+  const Subscription completed = devices.guest->GetBattle()
+                                     .Of(Faction::Blues)
+                                     .BuildingMonitor()
+                                     .BuildingCompleted()
+                                     .Subscribe([&built](const auto&) { ++built; });
   PlayOn(devices, left, right, 20);
+  score.AddDeadBuildable(Faction::Blues, TargetType::Buildings, 77);  // of those that were built
   const auto whatIsLeft = [&devices] {
     std::string names;
     for (const SceneObject* root : devices.guestScene.Roots()) {
@@ -502,10 +527,13 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
   EXPECT_NE("", whatIsLeft());
   devices.host->Leave();
   devices.Run(0.5);
-  MatchScore score(battle::DestructionStatistics::Last(), Difficulty::Normal);
   score.SinkAbandoned(devices.guest->GetBattle().Of(Faction::Blues));
   devices.Run(6);
   EXPECT_EQ("", whatIsLeft());
+  EXPECT_LT(0, built);
+  EXPECT_EQ(built, mine.Of(TargetType::Buildings).GetTotalDestroyed());
+  EXPECT_EQ(1, mine.Of(TargetType::Cruiser).GetTotalDestroyed());
+  EXPECT_EQ(5000, mine.Of(TargetType::Cruiser).GetTotalDamageInCredits());
 }
 
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
@@ -517,11 +545,17 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     int credits;
     float rating;
     bool isCutOff = false;
+    int owned = 1000;
   };
-  const Case cases[] = {{"sunk at once", false, false, false, 0, 0},  {"fled at once", false, false, true, 0, -15},
-                        {"won at once", false, true, false, 0, 0},    {"won", true, true, false, 400, 15},
-                        {"lost", true, false, false, -100, -15},      {"fled", true, false, true, -100, -15},
-                        {"cut off", true, false, false, 0, -15, true}};
+  const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
+                        {"fled at once", false, false, true, 0, -15},
+                        {"won at once", false, true, false, 0, 0},
+                        {"won", true, true, false, 400, 15},
+                        {"lost", true, false, false, -100, -15},
+                        {"fled", true, false, true, -100, -15},
+                        {"cut off", true, false, false, 0, -15, true},
+                        {"lost more than he had", true, false, false, -40, -15, false, 40},
+                        {"cut off with all he had", true, false, false, 0, -15, true, 40}};
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   for (const Case& match : cases) {
@@ -529,7 +563,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     if (match.isLong && devices.host->SecondsPlayed() < 61) devices.Run(61);
     data::ApplicationModel& application = BeginAnew();
     data::GameModel& game = application.GetDataProvider().GetGameModel();
-    game.Credits = 1000;
+    game.Credits = match.owned;
     MatchRecord record{.map = data::Map::UACBattleNight};
     record.host.playerRating = record.guest.playerRating = 1200;
     game.SetBattleWinScore(1200);
@@ -545,7 +579,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
     completion.CompleteBattle(match.wasVictory, false);
     completion.PayArena();
-    EXPECT_EQ(1000 + match.credits, game.Credits);
+    EXPECT_EQ(match.owned + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
     if (!match.hasFled) {
       EXPECT_EQ(static_cast<int64_t>(match.rating), application.LastMatchReward->notorietyGained);

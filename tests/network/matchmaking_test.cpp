@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/device.h"
 #include "engine/log.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online.h"
@@ -46,13 +47,21 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   game.GameMap = 1;
   game.Coins = game.Credits = 100'000;
-  // The host of the only other lobby has gone.
-  const auto entry = [](const char* value) { return DataEntry{value, Visibility::Public}; };
-  Answer(search.other.CreateLobby("Bob's", 2, false, {},
-                                  {{"GameMap", entry("UACArena")},
-                                   {"RelayJoinCode", entry("NOBODY")},
-                                   {"Region", entry("home")},
-                                   {"Latency", entry("1")}}));
+  // The host of the only lobby where he may play has gone.
+  OnlineService rich{{search.service.address, ""}, "eve"}, old{{search.service.address, ""}, "old"};
+  const auto openLobby = [](OnlineService& host, const char* name, const char* map, const char* version) {
+    const auto entry = [](const char* value) { return DataEntry{value, Visibility::Public}; };
+    Answer(host.SignIn());
+    Answer(host.CreateLobby(name, 2, false, {},
+                            {{"GameMap", entry(map)},
+                             {"Version", entry(version)},
+                             {"RelayJoinCode", entry(name)},
+                             {"Region", entry("home")},
+                             {"Latency", entry("1")}}));
+  };
+  openLobby(search.other, "Bob's", "PracticeWreckyards", Device::applicationVersion);
+  openLobby(rich, "Dearer", "UACArena", Device::applicationVersion);
+  openLobby(old, "Older", "OzPenitentiary", "0.9.0");
   search.Begin();
   Lobby open;
   const auto isFoundAfter = [&](const std::string& last) {
@@ -66,6 +75,8 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   };
   ASSERT_TRUE(isFoundAfter(""));
   EXPECT_TRUE(search.log.Has("Joined Lobby Bob's"));
+  EXPECT_FALSE(search.log.Has("Joined Lobby Dearer"));
+  EXPECT_FALSE(search.log.Has("Joined Lobby Older"));
   EXPECT_EQ("OzPenitentiary", open.ValueOf("GameMap")) << "where he wants to play";
   // While the service was away for long, the lobby in which he waits has ended.
   const std::string first = open.Id;

@@ -45,7 +45,9 @@ class ApplicationModel {
   // What a match has brought. It is paid when the match is decided, and shown later.
   struct MatchReward {
     bool wasVictory = false;
+    bool counts = false;  // it was long enough to be one
     int coins = 0, credits = 0;
+    int entryCoins = 0, entryCredits = 0;  // paid for it, and not given back
     int64_t notoriety = 0, notorietyGained = 0;
     bool wasCutOff = false;  // nobody sank: the connection was lost
   };

@@ -34,6 +34,7 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
   _settingsManager = std::make_unique<SettingsManager>(*this);
   _lockedInfo = std::make_unique<LockedInformation>(*_gameModel, *_staticData);
   _wallet = std::make_unique<Wallet>(*this);
+  if (_wallet->LiftDebts()) SaveGame();
   _shop = std::make_unique<Shop>(*this, *_wallet);
 }
 

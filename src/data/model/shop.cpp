@@ -173,6 +173,7 @@ Task<> Shop::Settle() {
   } else {
     log::Message("Offline credits transactions do not conflict.");
   }
+  _wallet.LiftDebts();  // when even that does not cover it
   Settled(Currency::Coupons);
   for (const Currency currency : {Currency::Coins, Currency::Credits}) co_await _wallet.PushUntold(currency);
   _data.SaveGame();

@@ -45,6 +45,17 @@ void Wallet::Earn(int coins, int credits) {
   Tell();
 }
 
+bool Wallet::LiftDebts() {
+  bool wereAny = false;
+  for (const Currency currency : {Currency::Coins, Currency::Credits, Currency::Coupons}) {
+    const int64_t balance = Balance(currency);
+    if (balance >= 0) continue;
+    Add(currency, -balance);
+    wereAny = true;
+  }
+  return wereAny;
+}
+
 // The service's balances, and on top what it does not know. A balance that equals ours is one that it was told of just
 // before the game ended.
 Task<bool> Wallet::SyncCurrencyFromCloud() {

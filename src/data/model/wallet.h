@@ -34,6 +34,8 @@ class Wallet : public TaskOwner {
   void AddCoupons(int amount, Preferences::Values others = {});
   // What a battle brings: saved at once, then told.
   void Earn(int coins, int credits);
+  // What is owed is forgotten: nobody can play himself out of it.
+  bool LiftDebts();  // whether there were any
   // For all who show it.
   const Event<>& Changed() const { return _changed; }
 

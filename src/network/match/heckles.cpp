@@ -3,6 +3,7 @@
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/battle_scene_god.h"
+#include "battle/scene/battle_view.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/ui_manager.h"
 #include "core/string_tables.h"
@@ -44,6 +45,7 @@ void HeckleMessage::Say(const std::string& words) {
 
 void HecklePanel::AddFields(Fields& fields) {
   fields.Add("panel", panel).Child("Panel");
+  fields.Add("openButton", openButton).Child("Open");
   fields.Add("buttons", buttons);
   fields.Add("leftMessage", leftMessage).Child("LeftMessage");
   fields.Add("rightMessage", rightMessage).Child("RightMessage");
@@ -58,12 +60,17 @@ std::string HecklePanel::WordsOf(int heckle) const {
       .GetString(heckles[static_cast<size_t>(heckle)]->stringKeyBase);
 }
 
-void HecklePanel::Initialise(const data::DataProvider& data, battle::UIManager& uiManager,
-                             std::function<void(int)> send) {
+void HecklePanel::Initialise(const data::DataProvider& data, battle::BattleView& view, std::function<void(int)> send) {
   _data = &data;
-  _uiManager = &uiManager;
+  _uiManager = &view.GetUIManager();
   panel->Initialise();
-  Listen(uiManager.TurnedElsewhere(), [this] { panel->Hide(); });
+  Listen(_uiManager->TurnedElsewhere(), [this] { panel->Hide(); });
+  // Over a sinking ship there is nothing more to say.
+  IBroadcastingFilter& mayOpen = view.NavigationButtonsFilter();
+  Listen(mayOpen.PotentialMatchChange(), [this, &mayOpen] {
+    openButton->SetInteractable(mayOpen.IsMatch());
+    if (!mayOpen.IsMatch()) panel->Hide();
+  });
   GameObject().SetActive(data.GetSettingsManager().HecklesAllowed());
   const std::vector<int> chosen = data.GetGameModel().PlayerLoadout->CurrentHeckles.value_or(std::vector<int>());
   for (size_t i = 0; i < buttons.size(); ++i) {
@@ -115,8 +122,8 @@ void ComputerHeckles::Begin() {
   battle::Battle& battle = battleScene->GetBattle();
   if (battle.Context().rules.mode != GameMode::CoinBattle) return;
   panel->GameObject().SetActive(true);
-  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(),
-                    battleScene->GetView().GetUIManager(), [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
+  panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(), battleScene->GetView(),
+                    [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
   Listen(battle.Mine().BuildingMonitor().BuildingDestroyed(), [this, &battle] {
     constexpr double silenceInS = 40;
     const double now = GetScene().GetClock().Time();
@@ -140,28 +147,34 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       _shout(*this, [this](int heckle) { Heckle(heckle, Object().Get<Mirror>().SideOfSpeaker()); }),
       _heard(*this, [this](int heckle, bool isOnLeft) { _listeners.heckled(heckle, SideOf(isOnLeft)); }),
       _results(*this,
-               [&match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
-                        int shipsValue, int cruiserValue, int buildingsValue) {
+               [this, &match](bool isOnLeft, int aircraft, int ships, int cruisers, int buildings, int aircraftValue,
+                              int shipsValue, int cruiserValue, int buildingsValue) {
                  if (SideOf(isOnLeft) != match.GetBattle().Mine().GetFaction()) return;
                  const int counts[] = {aircraft, ships, cruisers, buildings},
                            values[] = {aircraftValue, shipsValue, cruiserValue, buildingsValue};
+                 const bool isSound = std::all_of(std::begin(counts), std::end(counts), [](int n) { return n >= 0; }) &&
+                                      std::all_of(std::begin(values), std::end(values), [](int n) { return n >= 0; });
+                 const int64_t total = std::accumulate(std::begin(values), std::end(values), int64_t{0});
+                 if (!isSound || total > _score.MostWorthOf(match.GetBattle().Theirs().GetFaction()))
+                   throw Malformed("more is destroyed than there was");
                  for (size_t i = 0; i < std::size(Counted); ++i)
                    battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
                }),
       _decided(*this,
-               [this](float seconds) {
-                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, seconds);
+               [this, &match] {  // his own time: nobody else tells it
+                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, match.SecondsPlayed());
                  _listeners.hasStatistics();
                }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
   _connections->Subscribe(Handler<const ConnectionEventMessage&>::Of<&MatchTunnel::OnConnectionEvent>(*this));
+  score.Watch(match.GetBattle());
   if (!IsHost()) return;
   for (battle::Cruiser* const cruiser : {&match.GetBattle().Mine(), &match.GetBattle().Theirs()}) {
     Listen(cruiser->Destroyed(), [this](const auto&) {
       Sample();
       log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
                    " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
-      _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
+      _decided();
       _listeners.hasStatistics();
     });
   }
@@ -181,6 +194,8 @@ void MatchTunnel::SendHeckle(int heckle) {
 }
 
 void MatchTunnel::Heckle(int heckle, Faction speaker) {
+  static const int known = static_cast<int>(data::ShopCatalogue::Heckles().size());
+  if (heckle < 0 || heckle >= known) return;
   _heard(heckle, speaker == Faction::Blues);
   _listeners.heckled(heckle, speaker);
 }

@@ -14,6 +14,7 @@ class DataProvider;
 }
 namespace warfleet::battle {
 class BattleSceneGod;
+class BattleView;
 class UIManager;
 }  // namespace warfleet::battle
 namespace warfleet::ui {
@@ -43,7 +44,7 @@ class HeckleMessage final : public Component {
 class HecklePanel final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const data::DataProvider& data, battle::UIManager& uiManager, std::function<void(int)> send);
+  void Initialise(const data::DataProvider& data, battle::BattleView& view, std::function<void(int)> send);
   void Toggle();
   // From either player, by its number in the list that both games have.
   void Hear(int heckle, battle::Faction speaker);
@@ -54,6 +55,7 @@ class HecklePanel final : public Component {
   std::string WordsOf(int heckle) const;
   int botHecklesCount = 3;
   ui::SlidingPanel* panel = nullptr;
+  ui::Button* openButton = nullptr;
   std::vector<ui::Button*> buttons;
   HeckleMessage *leftMessage = nullptr, *rightMessage = nullptr;
   const data::DataProvider* _data = nullptr;
@@ -101,7 +103,7 @@ class MatchTunnel final : public NetworkBehaviour {
   ClientCall<int, bool> _heard;                                       // of the player on the left, or on the right
   Ledger _told[2] = {};                                               // of each side, as the guests know it
   ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
-  ClientCall<float> _decided;                                         // after so many seconds
+  ClientCall<> _decided;
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
 };

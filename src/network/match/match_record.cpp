@@ -5,6 +5,7 @@
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
+#include "battle/scene/battle_scene_helpers.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/device.h"
 #include "engine/enums.h"
@@ -23,6 +24,8 @@ std::string MatchRecord::Encode(battle::Faction receiver) const {
 }
 
 std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
+  constexpr size_t longest = 40 * 1024;
+  if (text.size() > longest) return std::nullopt;
   const nlohmann::json json = nlohmann::json::parse(text, nullptr, false);
   if (!json.is_object()) return std::nullopt;
   const auto player = [&](const char* name) {
@@ -34,7 +37,8 @@ std::optional<MatchRecord> MatchRecord::Decode(std::string_view text) {
   if (!host || !guest || !Accept(*host) || !Accept(*guest)) return std::nullopt;
   const auto map = json.find("map");
   const int number = map != json.end() && map->is_number_integer() ? map->get<int>() : 0;
-  const bool isOnLeft = json.value("isOnLeft", nlohmann::json()) == true;
+  const auto left = json.find("isOnLeft");
+  const bool isOnLeft = left != json.end() && left->is_boolean() && left->get<bool>();
   return MatchRecord{*std::move(host), *std::move(guest), data::ArenaAt(number),
                      isOnLeft ? battle::Faction::Blues : battle::Faction::Reds};
 }
@@ -47,6 +51,21 @@ static std::vector<TKey> KeysOf(const std::vector<std::string>& names, const std
     if (std::find(names.begin(), names.end(), key.PrefabName()) != names.end()) keys.push_back(key);
   }
   return keys;
+}
+
+static BuildingCategory CategoryOf(const data::BuildingKey& key) { return key.GetBuildingCategory(); }
+static UnitCategory CategoryOf(const data::UnitKey& key) { return key.GetUnitCategory(); }
+
+template <class TKey>
+static void KeepAMenuOf(std::vector<std::string>& names, const std::vector<TKey>& all) {
+  std::map<decltype(CategoryOf(all.front())), int> taken;
+  std::vector<std::string> kept;
+  for (const std::string& name : names) {
+    const std::vector<TKey> keys = KeysOf({name}, all);
+    const bool isNew = std::find(kept.begin(), kept.end(), name) == kept.end();
+    if (!keys.empty() && isNew && ++taken[CategoryOf(keys.front())] <= battle::MostOfACategory) kept.push_back(name);
+  }
+  names = std::move(kept);
 }
 
 static std::optional<data::HullKey> FindHull(const std::string& name) {
@@ -72,6 +91,17 @@ battle::BattleRules MatchRecord::Rules() const {
   return rules;
 }
 
+bool MatchRecord::Restore(ConnectionPayload own) {
+  ConnectionPayload& told = mine == battle::Faction::Blues ? host : guest;
+  if (!Accept(own)) return false;
+  own.playerNetworkId = told.playerNetworkId;
+  const bool isAsHeCame = own.playerHullPrefabName == told.playerHullPrefabName &&
+                          own.playerBodykit == told.playerBodykit && own.buildings == told.buildings &&
+                          own.units == told.units && own.variants == told.variants;
+  told = std::move(own);
+  return isAsHeCame;
+}
+
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != Device::applicationVersion) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
@@ -80,6 +110,10 @@ bool Accept(ConnectionPayload& player) {
     player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
   if (!bodykit || bodykit->cruiserType != player.playerHullPrefabName) player.playerBodykit = -1;
+  KeepAMenuOf(player.buildings, Buildings::AllKeys());
+  std::vector<data::UnitKey> units = Units::AllKeys();
+  std::erase(units, Units::TestAircraft);  // nobody wins it
+  KeepAMenuOf(player.units, units);
   std::erase_if(player.variants, [](const auto& variant) {
     const std::vector<int> fitting = battle::FindVariantsOf(variant.first);
     return std::find(fitting.begin(), fitting.end(), variant.second) == fitting.end();

@@ -22,12 +22,16 @@ struct MatchRecord {
 
   bool IsOnServer() const { return host.playerNetworkId != 0; }  // then both players are its guests
   const ConnectionPayload& Of(battle::Faction side) const { return side == battle::Faction::Blues ? host : guest; }
+  // Nobody else says who this device's player is. False when the others would have him play with something else than
+  // what he brought.
+  bool Restore(ConnectionPayload own);
   // By which both devices play: nothing of it comes from settings.
   battle::BattleRules Rules() const;
 };
 
 // Makes sound what another device said of its player: names that are too long are cut, unknown captains and paints
-// replaced. False when nobody can play against that: a hull that does not exist, or an older game.
+// replaced, and he builds no more than a menu holds, and nothing that no player can win. False when nobody can play
+// against that: a hull that does not exist, or an older game.
 bool Accept(ConnectionPayload& player);
 
 }  // namespace warfleet::network

@@ -26,6 +26,7 @@
 #include "engine/scenes.h"
 #include "engine/services.h"
 #include "network/match/heckles.h"
+#include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
 #include "network/meeting/matchmaking_screen.h"
@@ -44,10 +45,6 @@ constexpr const char* Flight = "Flight";
 
 static std::string CommonText(const std::string& key) {
   return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key);
-}
-
-static const data::Arena& ArenaOf(const MatchRecord& record, const data::ApplicationModel& application) {
-  return application.GetDataProvider().GetGameModel().ArenaOf(record.map);
 }
 
 // ---------------------------------------------------------------- score and rating
@@ -101,19 +98,50 @@ static void EndFleet(const Scene& scene, Faction side) {
   }
 }
 
+void MatchScore::Watch(battle::Battle& battle) {
+  constexpr int dearest = 2;  // what is destroyed counts twice with whoever has chosen the hardest battles
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    battle::Cruiser& cruiser = battle.Of(side);
+    Fleet& fleet = _fleets[static_cast<int>(side)];
+    fleet.most = dearest * static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
+    const auto begin = [&fleet](const battle::IBuildable& begun) {
+      fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS()));
+    };
+    const auto complete = [&fleet](const battle::IBuildable& completed) {
+      fleet.completed.emplace_back(completed.GetTargetType(), static_cast<int>(completed.CostInDroneS()));
+    };
+    Listen(cruiser.BuildingMonitor().BuildingStarted(), [begin](const auto& args) { begin(args.StartedBuilding); });
+    Listen(cruiser.UnitMonitor().UnitStarted(), [begin](const auto& args) { begin(args.StartedUnit); });
+    Listen(cruiser.BuildingMonitor().BuildingCompleted(),
+           [complete](const auto& args) { complete(args.CompletedBuilding); });
+    Listen(cruiser.UnitMonitor().UnitCompleted(), [complete](const auto& args) { complete(args.CompletedUnit); });
+  }
+}
+
+// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing.
+static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
+  static const std::map<std::string, int> worth{
+      {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
+      {"Hammerhead", 3900}, {"Longbow", 5000},   {"Megalodon", 5000}, {"Microlodon", 1500}, {"Pistol", 2200},
+      {"Raptor", 1500},     {"Rickshaw", 1500},  {"Rockjaw", 3600},   {"Shepherd", 4000},   {"TasDevil", 6800},
+      {"Trident", 3500},    {"Yeti", 8000}};
+  const battle::SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
+  const auto found = worth.find(side.hull.PrefabName());
+  return found == worth.end() ? static_cast<int>(cruiser.MaxHealth()) : found->second;
+}
+
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
-  const auto count = [&](const auto& all) {
-    for (const auto* buildable : all) {
-      if (!buildable->IsDestroyed())
-        AddDeadBuildable(cruiser.GetFaction(), buildable->GetTargetType(), static_cast<int>(buildable->CostInDroneS()));
-    }
-  };
-  count(cruiser.BuildingMonitor().AliveBuildings());
-  count(cruiser.UnitMonitor().AliveUnits());
+  const Faction side = cruiser.GetFaction();
+  for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
+    if (ledger->LocalSide() == side) continue;
+    for (const TargetType type : {TargetType::Aircraft, TargetType::Ships, TargetType::Buildings})
+      ledger->Set(type, 0, 0);
+  }
+  for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
+  AddDeadBuildable(side, TargetType::Cruiser, WorthOfAbandoned(cruiser));
   Scene& scene = cruiser.GameObject().GetScene();
   scene.GetClock().SetTimeScale(1);
   if (scene.Simulates()) return cruiser.Destroy();
-  AddDeadBuildable(cruiser.GetFaction(), TargetType::Cruiser, static_cast<int>(cruiser.MaxHealth()));
   cruiser.ApplyHealth(0);
   cruiser.ApplyDestroyed();
   EndShots(scene);
@@ -128,8 +156,15 @@ MatchCompletionHandler::MatchCompletionHandler(data::ApplicationModel& applicati
 
 void MatchCompletionHandler::PayArena() {
   if (IsDecided() || std::exchange(_hasPaidArena, true)) return;
-  const data::Arena& arena = ArenaOf(_record, _application);
-  _application.GetDataProvider().GetWallet().Earn(-arena.costcoins, -arena.costcredits);
+  const data::DataProvider& data = _application.GetDataProvider();
+  const data::Arena* const arena = FindArena(data.GetGameModel(), _record.map);
+  if (!arena) return;
+  const auto most = [&data](data::Currency currency, int cost) {
+    return static_cast<int>(std::clamp<int64_t>(data.GetWallet().Balance(currency), 0, std::max(0, cost)));
+  };
+  _paidCoins = most(data::Currency::Coins, arena->costcoins);
+  _paidCredits = most(data::Currency::Credits, arena->costcredits);
+  data.GetWallet().Earn(-_paidCoins, -_paidCredits);
 }
 
 // The rating changes at once, so that ending the game saves nobody from a defeat.
@@ -165,6 +200,10 @@ void MatchCompletionHandler::CutOff() {
   Decide(false, 0, "");
 }
 
+void MatchCompletionHandler::Quit() {
+  if (_match.HasBegun()) Decide(false, 0, Flight);
+}
+
 void MatchCompletionHandler::HasStatistics() {
   _hasStatistics = true;
   Settle();
@@ -176,25 +215,28 @@ void MatchCompletionHandler::Settle() {
   if (!_wasVictory || !_hasStatistics || std::exchange(_isSettled, true)) return;
   const battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
-  const int64_t total = mine.TotalScore();
-  game.LifetimeDestructionScore += total;
-  game.BestDestructionScore = std::max(game.BestDestructionScore, total);
-  const data::Arena& arena = ArenaOf(_record, _application);
   const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
-  if (seconds > CountsAfterInS) {
+  reward.counts = seconds > CountsAfterInS;
+  if (reward.counts) {
+    const int64_t total = mine.TotalScore();
+    game.LifetimeDestructionScore += total;
+    game.BestDestructionScore = std::max(game.BestDestructionScore, total);
     const data::RewardRules rules(game.GameConfigs);
-    const bool hasSunkEnemy = mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0,
-               isGivenBack = _wasCutOff && _hasPaidArena;
-    reward = {*_wasVictory,
-              rules.CalculateCoins(rules.CalculateScore(seconds, total)) + (hasSunkEnemy  ? arena.prizecoins
-                                                                            : isGivenBack ? arena.costcoins
-                                                                                          : 0),
-              rules.CalculateCredits(total) + (hasSunkEnemy  ? arena.prizecredits
-                                               : isGivenBack ? arena.costcredits
-                                                             : 0)};
-  } else if (_hasPaidArena) {
-    reward = {*_wasVictory, arena.costcoins, arena.costcredits};
+    reward.coins = rules.CalculateCoins(rules.CalculateScore(seconds, total));
+    reward.credits = rules.CalculateCredits(total);
+    const data::Arena* const arena = FindArena(game, _record.map);
+    if (arena && *_wasVictory && mine.Of(TargetType::Cruiser).GetTotalDestroyed() > 0) {
+      reward.coins += arena->prizecoins;
+      reward.credits += arena->prizecredits;
+    }
+  }
+  if (reward.counts && !_wasCutOff) {
+    reward.entryCoins = _paidCoins;
+    reward.entryCredits = _paidCredits;
+  } else {
+    reward.coins += _paidCoins;
+    reward.credits += _paidCredits;
   }
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
@@ -297,7 +339,7 @@ Task<> PvPBattleSceneGod::SetUp() {
                              [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion,
                                     GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
-  _heckles->Initialise(data, _view->GetUIManager(), [this](int heckle) { _tunnel->SendHeckle(heckle); });
+  _heckles->Initialise(data, *_view, [this](int heckle) { _tunnel->SendHeckle(heckle); });
   battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
   keys.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
@@ -346,5 +388,9 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
 }
 
 void PvPBattleSceneGod::OnRemoved() { EndNetworkedPlay(); }
+
+void PvPBattleSceneGod::OnQuit() {
+  if (_completion) _completion->Quit();
+}
 
 }  // namespace warfleet::network

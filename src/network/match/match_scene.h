@@ -33,8 +33,9 @@ class MatchTunnel;
 // How much a player gains or loses. Whoever is expected to win gains little by it.
 float NewRating(float own, float opponents, bool wasVictory);
 
-// Both players' ledgers, kept by whoever plays the battle: what each has destroyed.
-class MatchScore final : public battle::IBattleScore {
+// Both players' ledgers: what each has destroyed, kept by whoever plays the battle, and what each has built, as every
+// device sees it.
+class MatchScore final : public battle::IBattleScore, public Listener {
  public:
   MatchScore(battle::DestructionStatistics& left, Difficulty difficulty);
   void AddDeadBuildable(battle::Faction side, battle::TargetType type, int value) override;
@@ -42,12 +43,21 @@ class MatchScore final : public battle::IBattleScore {
   const battle::DestructionStatistics& Of(battle::Faction side) const {
     return side == battle::Faction::Blues ? _left : _right;
   }
-  // A cruiser without its captain goes down, and all that he had built counts as destroyed.
+  void Watch(battle::Battle& battle);
+  // More than all that a side has begun to build nobody can have destroyed.
+  int64_t MostWorthOf(battle::Faction side) const { return _fleets[static_cast<int>(side)].most; }
+  // A cruiser without its captain goes down, and his opponent is credited with all that he had completed, lost since or
+  // not.
   void SinkAbandoned(battle::Cruiser& cruiser);
 
  private:
+  struct Fleet {
+    std::vector<std::pair<battle::TargetType, int>> completed;  // with what each is worth
+    int64_t most = 0;
+  };
   battle::DestructionStatistics& _left;
   battle::DestructionStatistics _right;
+  Fleet _fleets[2];
 };
 
 // Writes down what a match has brought this device's player, once, and leads on.
@@ -62,7 +72,8 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const { return _wasVictory.has_value(); }
   void CutOff();         // the connection is lost, and nobody has won
-  void PayArena();       // its entry
+  void PayArena();       // its entry, or what there is
+  void Quit();           // the program ends in mid-battle: that is leaving it
   void HasStatistics();  // what this player has destroyed is known: the reward can be paid
 
  private:
@@ -75,6 +86,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void Settle();
   Task<> TellRating();
   bool _hasPaidArena = false;
+  int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
   bool _isSettled = false;
   bool _isCompleted = false;
@@ -87,6 +99,7 @@ class PvPBattleSceneGod final : public Component {
   void AddFields(Fields& fields) override;
   void OnStart() override { Open(); }
   void OnRemoved() override;
+  void OnQuit() override;
 
  private:
   Task<> Open();

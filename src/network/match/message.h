@@ -54,7 +54,8 @@ struct Course {
   bool operator==(const Course&) const = default;
 };
 
-// A name that is no longer than others have room for: cut between two letters.
+// A name as others can show it: in one line, no longer than there is room for, and without marks that turn round what
+// stands beside it.
 struct FixedPlayerName : std::string {
   static constexpr size_t LongestInBytes = 29;
   FixedPlayerName(std::string name = {});

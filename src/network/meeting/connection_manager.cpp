@@ -10,6 +10,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
+#include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/matchplay.h"
 
@@ -18,11 +19,15 @@ namespace warfleet::network {
 static const RegisterComponents<ConnectionManager> registered;
 static ConnectionManager* s_instance = nullptr;
 
+static const data::GameModel& Game() {
+  return data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+}
+
 ConnectionManager* ConnectionManager::Instance() { return s_instance; }
 
 int ConnectionManager::LatencyLimit() {
   constexpr int usual = 300;
-  const int operators = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MaxLatency;
+  const int operators = Game().MaxLatency;
   return operators == 0 ? usual : operators;
 }
 
@@ -134,10 +139,11 @@ void ConnectionManager::ShowFrame(float) {
 void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+  const data::Map map = data::ArenaAt(Game().GameMap);
+  if (!CostsNoMore(Game(), map, data::ArenaAt(caller.payload.playerGameMap)))
+    return caller.link->Close(NameOf(ConnectStatus::ArenaTooDear));
   caller.payload.playerNetworkId = 1;
-  _record = MatchRecord{
-      *std::move(host), std::move(caller.payload),
-      data::ArenaAt(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GameMap)};
+  _record = MatchRecord{*std::move(host), std::move(caller.payload), map};
   _link = std::move(caller.link);
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
@@ -169,9 +175,22 @@ Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   if (_state != state) co_return;
   _client = std::make_unique<MatchplayNetworkClient>();
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
-  const MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
-  _record = record;
+  MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
+  Agree(record);
+  _record = std::move(record);
   _link = _client->TakeLink();
+}
+
+// A host speaks for himself. What he says of this device's player, and what the match costs him, must be as both agreed
+// on; then nobody can take more from a guest than the battle does.
+void ConnectionManager::Agree(MatchRecord& record) const {
+  std::optional<ConnectionPayload> own = ConnectionPayload::Decode(Services().connection.connectionData);
+  const data::Map chosen = data::ArenaAt(own.value().playerGameMap);
+  if (!record.Restore(*std::move(own)))
+    throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host would have this player sail something else");
+  const bool isAsInLobby = !Services().lobbies.CurrentOnlineLobby() || (record.map == chosen && !record.IsOnServer());
+  if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
+    throw Disconnected({ConnectStatus::ArenaTooDear}, "the host plays for more");
 }
 
 void ConnectionManager::Reconnect() {
@@ -203,7 +222,7 @@ Task<> ConnectionManager::AskAgain() {
       failure = std::current_exception();
       const ConnectStatus reason = disconnected.reason.Reason;
       isWorthIt = reason != ServerFull && reason != UserRequestedDisconnect && reason != IncompatibleBuildType &&
-                  reason != HostEndedSession;
+                  reason != HostEndedSession && reason != ArenaTooDear;
     } catch (...) {
       failure = std::current_exception();
       isWorthIt = false;

@@ -67,6 +67,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> AskToJoin(ConnectionMethodBase& method);
   Task<> AskAgain();
   void Approve(Caller caller);
+  void Agree(MatchRecord& record) const;
   void Enter(State state);
   void Fail(const std::exception_ptr& failure);
 

@@ -18,7 +18,8 @@ std::string DisconnectReason::Words() const {
     case ConnectStatus::LoggedInAgain:
     case ConnectStatus::IncompatibleBuildType:
     case ConnectStatus::HostEndedSession:
-    case ConnectStatus::Timeout: return texts::Find("Common/Disconnected/" + NameOf(Reason));
+    case ConnectStatus::Timeout:
+    case ConnectStatus::ArenaTooDear: return texts::Find("Common/Disconnected/" + NameOf(Reason));
     default: return texts::Find("Common/NetworkError");
   }
 }

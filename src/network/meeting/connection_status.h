@@ -23,11 +23,12 @@ enum class ConnectStatus {
   StartHostFailed,
   StartClientFailed,
   Timeout,
+  ArenaTooDear,
 };
 inline const char* NamesOf(ConnectStatus) {
   return "Undefined Success ServerFull LoggedInAgain UserRequestedDisconnect GenericDisconnect Reconnecting "
          "IncompatibleBuildType HostEndedSession"
-         " StartHostFailed StartClientFailed Timeout";
+         " StartHostFailed StartClientFailed Timeout ArenaTooDear";
 }
 using MatchplayConnectStatus = ConnectStatus;  // what a server says is what a player's device says
 

@@ -13,6 +13,7 @@
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
 #include "network/meeting/matchmaking_screen.h"
@@ -52,7 +53,11 @@ bool PvPBootManager::CheckMinCPUReq() {
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
-    if (!_isJoining) Screen().ConnectionFailed(reason);
+    if (_isJoining) {
+      _whyNot = reason;
+    } else {
+      Screen().ConnectionFailed(reason);
+    }
   });
   const std::string name = Data().GetGameModel().PlayerName;
   if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
@@ -66,8 +71,7 @@ Task<> PvPBootManager::Start() {
     if (direct->isHost) {
       connection.StartHostIp(name, address.empty() ? "0.0.0.0" : address, static_cast<uint16_t>(port));
     } else {
-      connection.StartClientIp(name, address.empty() ? ConnectionManager::DefaultIP : address,
-                               static_cast<uint16_t>(port));
+      co_await JoinHost(name, address.empty() ? ConnectionManager::DefaultIP : address, static_cast<uint16_t>(port));
     }
     co_return;
   }
@@ -78,6 +82,34 @@ Task<> PvPBootManager::Start() {
     failure = std::current_exception();
   }
   if (failure) Screen().ConnectionFailed(failure);
+}
+
+// Nobody was there: he may still come. Whoever says no means it.
+static bool IsNoAnswer(const std::exception_ptr& reason) {
+  try {
+    std::rethrow_exception(reason);
+  } catch (const Disconnected& disconnected) {
+    return disconnected.reason.Reason == ConnectStatus::Timeout ||
+           disconnected.reason.Reason == ConnectStatus::GenericDisconnect;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+// One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
+Task<> PvPBootManager::JoinHost(std::string name, std::string address, uint16_t port) {
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  _isJoining = true;
+  while (true) {
+    _whyNot = nullptr;
+    connection.StartClientIp(name, address, port);
+    while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
+    if (!_whyNot) co_return;
+    if (!IsNoAnswer(_whyNot)) break;
+    Screen().SetMMStatus(MMStatus::WaitingForHost);
+    co_await GetScene().RealSeconds(*this, 1);
+  }
+  Screen().ConnectionFailed(_whyNot);
 }
 
 static std::optional<data::Map> MapNamed(std::string_view name) {
@@ -143,25 +175,31 @@ static int MillisecondsOf(const std::string& text) {
   return latency;
 }
 
-bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
+bool PvPBootManager::IsOpen(const Lobby& lobby) const {
   const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
-  if (_triedLobbies.contains(lobby.Id)) return false;
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
-  if (!isReady || lobby.HostId == Services().service.PlayerId() ||
-      lobby.ValueOf("RelayJoinCode") == Preferences::Current().Text(JoinedCode, " "))
-    return false;
+  return isReady && !_triedLobbies.contains(lobby.Id) && lobby.HostId != Services().service.PlayerId() &&
+         lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(JoinedCode, " ");
+}
+
+static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version") == Device::applicationVersion; }
+
+bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
+  if (!IsOpen(lobby) || !IsOfThisVersion(lobby)) return false;
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   const data::GameModel& game = Data().GetGameModel();
-  if (static_cast<int>(*map) >= game.NumOfOpenArenas()) return false;
-  const data::Arena& arena = game.ArenaOf(*map);
   const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <=
                       ConnectionManager::LatencyLimit();  // as far as it was measured
-  return isNear && game.Coins >= arena.costcoins && game.Credits >= arena.costcredits;
+  return isNear && CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
 }
+
+// Hosts who never answer take up a player's time, while others would come to his own lobby.
+constexpr int MostSilentHosts = 2;
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
   for (const Lobby& lobby : lobbies) {
+    if (_silentHosts >= MostSilentHosts && CheckMinCPUReq()) break;
     if (!Fits(lobby, onlyWantedMap)) continue;
     const bool isNear = co_await IsNear(*lobby.ValueOf("Region"));
     if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
@@ -190,11 +228,13 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   // Its host may have gone without a word: there are others.
   _triedLobbies.insert(lobby.Id);
   _isJoining = true;
+  _whyNot = nullptr;
   ConnectionManager& connection = *ConnectionManager::Instance();
   connection.StartClientLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
   _isJoining = false;
   const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
+  _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
   if (!isIn) Data().GetGameModel().GameMap = wanted;
   co_return isIn;
 }
@@ -205,6 +245,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
+                          {"Version", {Device::applicationVersion, Visibility::Public, DataIndex::None}},
                           {"Score",
                            {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
                             Visibility::Public, DataIndex::N1}}};
@@ -220,6 +261,14 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   co_return Outcome::Hosting;
 }
 
+// Those who can't be played with are no reason to wait in silence.
+void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
+  const bool isAnyOfOtherVersion = std::any_of(
+      others.begin(), others.end(), [this](const Lobby& lobby) { return IsOpen(lobby) && !IsOfThisVersion(lobby); });
+  Screen().SetMMStatus(isAnyOfOtherVersion ? MMStatus::OtherVersions : MMStatus::LookingVictim);
+  Screen().SetConnectionQuality(_ownLatency);
+}
+
 // Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now
 // and then, at moments of his own, and comes to the other.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
@@ -227,18 +276,31 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   const auto isWaiting = [&connection] {
     return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record();
   };
+  const Clock& clock = GetScene().GetClock();
+  int unanswered = 0;
+  const double staysUntil =
+      std::exchange(_silentHosts, 0) < MostSilentHosts ? 0 : clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
-    if (!found || !isWaiting()) continue;
-    const std::string own = Services().localLobby->LobbyID();
-    if (std::any_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
-      if (std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); })) break;
+    if (!isWaiting()) continue;
+    if (!found) {
+      if (++unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // one may have been asked too soon
       continue;
     }
-    // Somebody has come in. Or it has ended, as when the service was away for long: then nobody ever will.
-    const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
-    if (!kept && isWaiting()) break;
+    unanswered = 0;
+    ShowWaiting(*found);
+    // Where many wait, the own lobby is not among the newest. Or somebody has come in; or it has ended, as when the
+    // service was away for long: then nobody ever will.
+    const std::string own = Services().localLobby->LobbyID();
+    if (std::none_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
+      const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
+      if (!isWaiting() || (kept && kept->Players.size() > 1)) continue;
+      if (!kept) break;
+    }
+    if (clock.UnscaledTime() >= staysUntil &&
+        std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); }))
+      break;
   }
   connection.GoOffline();
 }

@@ -41,9 +41,12 @@ class PvPBootManager final : public GameStateBehaviour {
 
   Task<> Start();
   Task<> JoinWithLobbyRequest();
+  Task<> JoinHost(std::string name, std::string address, uint16_t port);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
   Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
+  bool IsOpen(const Lobby& lobby) const;     // to anybody who can play with its host
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
+  void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
   Task<Outcome> OpenLobby();
   Task<bool> IsNear(std::string region);  // else counts it, and waits a little
@@ -54,7 +57,9 @@ class PvPBootManager final : public GameStateBehaviour {
   // Of lobbies: other players see them.
   std::vector<std::string> firstWords, secondWords;
   std::set<std::string> _triedLobbies;
+  int _silentHosts = 0;  // in a row
   bool _isJoining = false;
+  std::exception_ptr _whyNot;  // of the last host who was asked
   int _ownLatency = 0;
   int _joinTryCount = 0;
 };

@@ -14,8 +14,10 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
+#include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/client_loading_screen.h"
 #include "network/meeting/connection_status.h"
@@ -70,6 +72,10 @@ void MatchmakingScreenController::AddFields(Fields& fields) {
   fields.Add("title", title).Child("Title/Label");
   fields.Add("heading", heading).Child("Words/Heading");
   fields.Add("statusText", statusText).Child("Words/Status");
+  fields.Add("costCoins", costCoins).Child("Words/Stakes/Cost/Coins/Number");
+  fields.Add("costCredits", costCredits).Child("Words/Stakes/Cost/Credits/Number");
+  fields.Add("prizeCoins", prizeCoins).Child("Words/Stakes/Prize/Coins/Number");
+  fields.Add("prizeCredits", prizeCredits).Child("Words/Stakes/Prize/Credits/Number");
   fields.Add("loading", loading).Child("Loading");
   fields.Add("searching", searching).Child("Searching");
   fields.Add("buttons", buttons).Child("Buttons");
@@ -90,7 +96,7 @@ void MatchmakingScreenController::OnStart() {
   ShowArena(data::ArenaAt(game.GameMap));
   heading->SetText(CommonText("LookingForOpponents"));
   leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
-  SetConnectionQuality(0);
+  SetConnectionQuality(std::nullopt);
   SetMMStatus(MMStatus::FindingLobby);
   battle::MusicPlayer::Current().PlayTrashMusic();
   ConnectionManager& connection = *ConnectionManager::Instance();
@@ -107,18 +113,29 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   title->SetText(LocTableFactory::Instance()
                      .LoadTable(LocTableFactory::TableName::SCREENS_SCENE)
                      .GetString(data::ArenaNameKey(map)));
+  const data::Arena* const arena = FindArena(Data().GetGameModel(), map);
+  const data::Arena shown = arena ? *arena : data::Arena();
+  const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
+    coins.SetText(texts::Grouped(numOfCoins));
+    credits.SetText(texts::Grouped(numOfCredits));
+    coins.GameObject().Parent()->SetActive(numOfCoins > 0 || numOfCredits == 0);
+    credits.GameObject().Parent()->SetActive(numOfCredits > 0);
+  };
+  show(*costCoins, shown.costcoins, *costCredits, shown.costcredits);
+  show(*prizeCoins, shown.prizecoins, *prizeCredits, shown.prizecredits);
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
-  static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
-                                          "LoadingAssets", "LookingVictim", "NoAnswer"};
+  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby",   "CreatingLobby",
+                                          "Connecting",   "LoadingAssets",  "LookingVictim",
+                                          "NoAnswer",     "WaitingForHost", "OtherVersions"};
   statusText->SetText(CommonText(texts[static_cast<int>(status)]));
-  if (status == MMStatus::NoAnswer) SetConnectionQuality(std::numeric_limits<int>::max());
+  if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 
-void MatchmakingScreenController::SetConnectionQuality(int latencyInMs) {
+void MatchmakingScreenController::SetConnectionQuality(std::optional<int> latencyInMs) {
   const size_t quality = latencyInMs < 50 ? 3 : latencyInMs < 100 ? 2 : latencyInMs < 150 ? 1 : 0;
-  for (size_t i = 0; i < qualities.size(); ++i) qualities[i]->SetActive(i == quality);
+  for (size_t i = 0; i < qualities.size(); ++i) qualities[i]->SetActive(latencyInMs && i == quality);
 }
 
 void MatchmakingScreenController::OnStateChanged(ConnectionManager::State state) {
@@ -205,7 +222,7 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
 }
 
 void MatchmakingScreenController::OpponentLeft() {
-  if (!_isOver) ISceneNavigator::Current().Tell(CommonText("EnemyLeft"));
+  if (!_isOver) ISceneNavigator::Current().Tell(CommonText("EnemyLeftBefore"));
   FailedMatchmaking();
 }
 

@@ -35,7 +35,17 @@ class PlayerCard final : public Component {
   SceneObject* you = nullptr;
 };
 
-enum class MMStatus { FindingLobby, JoinLobby, CreatingLobby, Connecting, LoadingAssets, LookingVictim, NoAnswer };
+enum class MMStatus {
+  FindingLobby,
+  JoinLobby,
+  CreatingLobby,
+  Connecting,
+  LoadingAssets,
+  LookingVictim,
+  NoAnswer,
+  WaitingForHost,  // whose address was given
+  OtherVersions,   // only those wait whose game is older or newer
+};
 
 class MatchmakingScreenController final : public Component {
  public:
@@ -48,7 +58,7 @@ class MatchmakingScreenController final : public Component {
   void OnRemoved() override;
 
   void SetMMStatus(MMStatus status);
-  void SetConnectionQuality(int latencyInMs);
+  void SetConnectionQuality(std::optional<int> latencyInMs);  // nothing: nobody has looked yet
   void ShowBadInternetMessageBox();
   void ConnectionFailed(const std::exception_ptr& reason);
   void OpponentLeft();  // before the battle began
@@ -69,6 +79,7 @@ class MatchmakingScreenController final : public Component {
   ui::Image* sky = nullptr;
   PlayerCard *leftCard = nullptr, *rightCard = nullptr;
   ui::Text *title = nullptr, *heading = nullptr, *statusText = nullptr;
+  ui::Text *costCoins = nullptr, *costCredits = nullptr, *prizeCoins = nullptr, *prizeCredits = nullptr;
   ClientWarfleetLoadingScreen* loading = nullptr;
   SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
   std::vector<SceneObject*> qualities;  // dead, low, middling, high

@@ -77,7 +77,10 @@ void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
   _guests.clear();
   if (_backfiller) _backfiller->StopBackfill();
-  const MatchRecord record{left.payload, right.payload, data::ArenaAt(left.payload.playerGameMap)};
+  const data::Map wanted = data::ArenaAt(left.payload.playerGameMap);
+  const bool isWantedByBoth = wanted == data::ArenaAt(right.payload.playerGameMap);
+  constexpr data::Map freeArena = data::Map::PracticeWreckyards;
+  const MatchRecord record{left.payload, right.payload, isWantedByBoth ? wanted : freeArena};
   left.link->Send(record.Encode(Faction::Blues));
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);

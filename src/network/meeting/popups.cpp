@@ -196,7 +196,8 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::HostEndedSession: return show(disconnected, "The host has ended the game session.");
     case ConnectStatus::StartHostFailed: return show(failed, "Starting host failed.");
     case ConnectStatus::StartClientFailed: return show(failed, "Starting client failed.");
-    case ConnectStatus::Timeout: break;
+    case ConnectStatus::Timeout:
+    case ConnectStatus::ArenaTooDear: break;
   }
   log::Warning(fmt::format("New ConnectStatus {} has been added, but no connect message defined for it.",
                            static_cast<int>(status)));

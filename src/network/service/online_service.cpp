@@ -552,7 +552,8 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
     for (Task<>& probe : probes) co_await probe;
     std::sort(results->begin(), results->end(),
               [](const LatencyResult& a, const LatencyResult& b) { return a.AverageLatencyMs < b.AverageLatencyMs; });
-    if (results->empty()) throw ServiceError(ServiceError::Kind::Unreachable, 0, "No region of the relay answers.");
+    if (results->empty())
+      throw ServiceError(ServiceError::Kind::Unreachable, 0, "There is no such region of the relay.");
     done.Set(*results);
   } catch (...) {
     failure = std::current_exception();
@@ -560,7 +561,7 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
   if (failure) done.Fail(failure);
 }
 
-// The first call only opens the way.
+// The first call only opens the way. Who does not answer in time is there, but too far away to play with.
 Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std::vector<LatencyResult>> results) {
   constexpr int probes = 3;
   constexpr std::chrono::milliseconds longestOpening{1200}, longestProbe{500};
@@ -579,12 +580,11 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
       ++answers;
       sum += elapsed;
     } catch (const ServiceError&) {
-      if (i == 0) co_return;
+      if (i == 0) break;
     }
   }
-  if (answers > 0)
-    results->push_back(
-        {region.name(), static_cast<int>(std::lround(sum / answers)), 1 - static_cast<float>(answers) / probes});
+  const double latency = answers > 0 ? sum / answers : static_cast<double>(longestOpening.count());
+  results->push_back({region.name(), static_cast<int>(std::lround(latency)), 1 - static_cast<float>(answers) / probes});
 }
 
 }  // namespace warfleet::network
