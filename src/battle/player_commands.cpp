@@ -92,11 +92,17 @@ bool PlayerCommands::ResumeUnit(IFactory& factory) {
   return true;
 }
 
+bool CanBeChosen(const ITarget& target) {
+  const auto* const building = dynamic_cast<const IBuilding*>(&target);
+  const bool isPlan = building && building->GetBuildableState() == BuildableState::NotStarted;
+  const TargetType type = target.GetTargetType();
+  return (type == TargetType::Buildings && !isPlan) || type == TargetType::Cruiser;
+}
+
 bool PlayerCommands::ToggleChosenTarget(ITarget& target) {
   if (Rules().mode == GameMode::Tutorial) return false;
   const bool isEnemy = target.GetFaction() != _cruiser.GetFaction() && !target.IsDestroyed() && target.IsInScene();
-  if (!isEnemy || (target.GetTargetType() != TargetType::Buildings && target.GetTargetType() != TargetType::Cruiser))
-    return false;
+  if (!isEnemy || !CanBeChosen(target)) return false;
   CarryOut({Order::Kind::ChooseTarget, &target}, [&] { _userChosenTargetHelper.ToggleChosenTarget(target); });
   return true;
 }

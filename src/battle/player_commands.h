@@ -21,6 +21,9 @@ struct Order {
   const SceneObject* prefab = nullptr;
 };
 
+// For all guns in range, by the player: a building, unless it is only a plan, or the cruiser.
+bool CanBeChosen(const ITarget& target);
+
 class PlayerCommands : public IPlayerCommands {
  public:
   PlayerCommands(ICruiser& cruiser, IUserChosenTargetHelper& userChosenTargetHelper)

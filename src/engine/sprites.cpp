@@ -99,7 +99,7 @@ Bounds SpriteRenderer::WorldBounds() const {
 
 // Its shape, moved a little to all sides.
 static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
-  constexpr float widthInPixels = 4;
+  constexpr float widthInPixels = 6;
   const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit()), slant = width * 0.7f;
   const PictureStyle style{
       .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};

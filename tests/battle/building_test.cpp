@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/aircraft/satellites.h"
+#include "battle/buildables/boosts.h"
 #include "battle/buildables/variants.h"
 #include "battle/combat/damage.h"
 #include "battle/hulls/hull_damage.h"
@@ -77,9 +78,30 @@ TEST(BuildingTest, IsAPlanThatNothingHitsUntilADroneComes) {
   };
   blast();
   EXPECT_FALSE(turret.IsDestroyed());
+  EXPECT_FALSE(battle.battle->CommandsOf(Faction::Reds).ToggleChosenTarget(turret));
   turret.ToggleDroneConsumerFocusCommand().Execute();
+  EXPECT_TRUE(battle.battle->CommandsOf(Faction::Reds).ToggleChosenTarget(turret));
   blast();
   EXPECT_TRUE(turret.IsDestroyed());
+}
+
+TEST(BoostTest, CountsOnceForEachListThatBringsIt) {
+  Scene scene("Boosts");
+  BoostFactory factory(scene);
+  BoostProviders lists[2];
+  IBoostProvider& provider = factory.CreateBoostProvider(1.5f);
+  IBoostable& boosted = factory.CreateBoostable();
+  IBoostableGroup& group = factory.CreateBoostableGroup();
+  group.AddBoostable(boosted);
+  for (BoostProviders& list : lists) {
+    list.Add(&provider);
+    group.AddBoostProvidersList(list);
+  }
+  EXPECT_FLOAT_EQ(2.25f, boosted.BoostMultiplier());
+  lists[0].Remove(&provider);
+  EXPECT_FLOAT_EQ(1.5f, boosted.BoostMultiplier());
+  lists[1].Remove(&provider);
+  EXPECT_FLOAT_EQ(1, boosted.BoostMultiplier());
 }
 
 TEST(BuildingTest, InAMatchItLeavesItsSlotAtOnceAndASatelliteIsLikeItsLauncher) {

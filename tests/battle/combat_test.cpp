@@ -16,6 +16,7 @@ namespace warfleet::battle {
 namespace {
 
 using Buildings = data::StaticPrefabKeys::Buildings;
+using Units = data::StaticPrefabKeys::Units;
 
 // A pooled ship takes its detectors along from one life to the next.
 TEST(DetectorTest, ForgetsWhatItSawWhenItIsSwitchedOff) {
@@ -122,6 +123,64 @@ TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
     battle.Run(40);
     EXPECT_LT(battle.opponent->Health(), health) << distance;
   }
+}
+
+// However long a step is.
+TEST(ShellTest, ExplodesWhereItMeetsItsTarget) {
+  for (const float timeScale : {1.0f, 4.0f}) {
+    TestBattle battle;
+    battle.scene->GetClock().SetTimeScale(timeScale);
+    const Bounds hull = battle.opponent->GameObject().Get<Collider>().WorldBounds();
+    const auto& mortar = battle.Prefab(Buildings::Mortar);
+    ProjectileController& shell = *battle.battle->Factories()
+                                       .PoolProviders()
+                                       .ProjectilePoolProvider()
+                                       .GetPool(ProjectileKind::ShellSmall)
+                                       .GetItem({
+                                           .Position = {hull.min.x - 10, hull.Centre().y},
+                                           .InitialVelocityInMPerS = {60, 0},
+                                           .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
+                                           .TargetFilter = &battle.battle->Factories().Targets().CreateTargetFilter(
+                                               Faction::Reds, {TargetType::Cruiser}),
+                                           .Parent = battle.player,
+                                       });
+    float x = 0;
+    const Subscription ended =
+        shell.FlightEnded().Subscribe([&](const FlightEnd&) { x = shell.GameObject().WorldPosition().x; });
+    battle.Run(1);
+    EXPECT_NEAR(hull.min.x, x, 0.2f) << timeScale;
+  }
+}
+
+// Out of its pool it may come as somebody else's.
+TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  IFactory& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::AirFactory, Faction::Reds));
+  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
+  IUnit* bomber = nullptr;
+  const Subscription completion =
+      factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
+  for (int i = 0; i < 300 && !bomber; ++i) battle.Run(0.1);
+  ASSERT_TRUE(bomber);
+  const auto& site = battle.Prefab(Buildings::SamSite);
+  ProjectileController& missile = *battle.battle->Factories()
+                                       .PoolProviders()
+                                       .ProjectilePoolProvider()
+                                       .GetPool(ProjectileKind::MissileSmall)
+                                       .GetItem({
+                                           .Position = {0, 5},
+                                           .InitialVelocityInMPerS = {1, 1},
+                                           .ProjectileStats = &site.GameObject().GetBelow<IProjectileStats>(),
+                                           .TargetFilter = &battle.battle->Factories().Targets().CreateTargetFilter(
+                                               Faction::Reds, {TargetType::Aircraft}),
+                                           .Parent = battle.player,
+                                           .Target = bomber,
+                                       });
+  EXPECT_EQ(bomber, missile.GetTarget());
+  bomber->RemoveFromScene();
+  EXPECT_EQ(nullptr, missile.GetTarget());
 }
 
 // Otherwise the first of a salvo would be the end of the others.

@@ -224,11 +224,12 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   mine.TakeDamage(2000, nullptr);
   scene.Run(0.1);
   const auto textOf = [&](const char* path) {
-    return hud->GameObject().Child(std::string("Drones/Numbers/") + path).Get<ui::Text>().GetText();
+    return hud->GameObject().Child(std::string("Drones/") + path).Get<ui::Text>().GetText();
   };
   const std::string all = std::to_string(mine.DroneManager().NumOfDrones());
-  EXPECT_EQ(all, textOf("All/Free"));  // they only repair
-  EXPECT_EQ(all, textOf("Repairing/Number"));
+  EXPECT_EQ(all, textOf("Number"));
+  EXPECT_EQ("0 free", textOf("Parts/Free"));
+  EXPECT_EQ(all, textOf("Parts/Repairing/Number"));
 
   ISlot& slot = *mine.SlotAccessor().GetFreeSlot(Prefab(Buildings::AirFactory).Buildable().GetSlotSpecification());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(Buildings::AirFactory)));
@@ -240,7 +241,40 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   scene.Run(0.1);
   EXPECT_FALSE(mark.IsActiveInScene());
   EXPECT_EQ(BuildableState::InProgress, slot.Building().Value()->GetBuildableState());
-  EXPECT_NE(all, textOf("All/Free"));
+  EXPECT_NE(all, textOf("Parts/Repairing/Number"));
+}
+
+TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
+  IFactory& factory = BuildFactory(Buildings::NavalFactory);
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
+  SceneObject& marks = hud->GameObject().Child("WaitingMarks");
+  const auto shows = [&](const char* cause) {
+    const SceneObject* const mark = marks.Children().empty() ? nullptr : marks.Children().back();
+    return mark && mark->IsActiveInScene() && mark->Child(cause).IsActive();
+  };
+  const auto next = [&]() -> IUnit& {
+    while (!factory.UnitUnderConstruction()) scene.Run(0.1);
+    return *factory.UnitUnderConstruction();
+  };
+  for (int lost = 0; lost < 2; ++lost) {
+    scene.Run(1);
+    EXPECT_FALSE(shows("UnderFire"));
+    next().Destroy();
+  }
+  scene.Run(1);
+  EXPECT_TRUE(shows("UnderFire"));
+
+  auto& boat = dynamic_cast<IShip&>(next());
+  while (boat.GetBuildableState() != BuildableState::Completed) scene.Run(0.1);
+  scene.Run(0.1);
+  EXPECT_FALSE(shows("UnderFire"));
+  boat.DisableMovement();
+  boat.StopMoving();
+  scene.Run(6);
+  EXPECT_TRUE(shows("NoRoom"));
+  boat.Destroy();
+  scene.Run(1);
+  EXPECT_FALSE(shows("NoRoom"));
 }
 
 TEST_P(HudTest, OneMenuIsOpenAtATime) {

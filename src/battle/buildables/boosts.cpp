@@ -47,8 +47,6 @@ void BoostProvider::RemoveBoostConsumer(IBoostConsumer& consumer) {
 }
 
 void BoostConsumer::AddBoostProvider(IBoostProvider& provider) {
-  if (std::find(_boostProviders.begin(), _boostProviders.end(), &provider) != _boostProviders.end())
-    return;  // from two lists
   _boostProviders.push_back(&provider);
   Update();
 }

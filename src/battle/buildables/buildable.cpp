@@ -263,7 +263,7 @@ void Buildable::EnableRenderers(bool areEnabled) {
 }
 
 void Buildable::SetColor(Colour colour) {
-  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.outline = colour;
+  for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.outline = TargetColours::OutlineOf(colour);
 }
 
 std::string Buildable::PrefabName() const {

@@ -34,6 +34,13 @@ inline const char* NamesOf(TargetValue) { return "Low Medium High"; }
 constexpr const char* LookOf(Faction faction) { return faction == Faction::Blues ? "player" : "opponent"; }
 constexpr Faction Opposite(Faction faction) { return faction == Faction::Blues ? Faction::Reds : Faction::Blues; }
 
+struct TargetColours {
+  static constexpr Colour Default{0, 0, 0, 1};
+  static constexpr Colour Selected = Colour::Bytes(186, 56, 32);
+  // Whoever is not selected has no outline but that of his drawing.
+  static constexpr Colour OutlineOf(Colour colour) { return colour.WithAlpha(colour == Default ? 0 : colour.a); }
+};
+
 struct DamagedEventArgs {
   ITarget* DamageSource;  // may be nobody
 };
@@ -72,7 +79,7 @@ class ITarget : public virtual IRepairable {
   virtual Vector2 Velocity() const = 0;
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
   virtual TargetValue GetTargetValue() const = 0;
-  virtual void SetColor(Colour colour) = 0;  // of its outline
+  virtual void SetColor(Colour colour) = 0;  // one of TargetColours
   virtual bool IsInScene() const = 0;
   virtual Vector2 Size() const = 0;
   virtual Vector2 Position() const = 0;

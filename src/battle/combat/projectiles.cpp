@@ -57,6 +57,7 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   _isFlying = true;
   GameObject().SetWorldPosition(args.Position);
   if (_aside) _aside->by = unit ? DrawnAside::WayOf(unit->GameObject()) : Vector2{};
+  _lastPosition = args.Position;
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();
   TurnAlongVelocity();
@@ -71,7 +72,18 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
 void ProjectileController::OnTriggerEnter(Collider& other) {
   if (!_isFlying || _targetToDamage) return;
   ITarget* const target = TargetOf(other);
-  if (target && !target->IsDestroyed() && _args.TargetFilter->IsMatch(*target)) _targetToDamage = target;
+  if (!target || target->IsDestroyed() || !_args.TargetFilter->IsMatch(*target)) return;
+  _targetToDamage = target;
+  StopWhereItMet(other);
+}
+
+// In one step of a hurried battle it flies some metres further.
+void ProjectileController::StopWhereItMet(const Collider& other) {
+  static std::vector<RayHit> hits;  // its memory is kept
+  const Vector2 way = GameObject().WorldPosition() - _lastPosition;
+  GetScene().GetPhysics().CastRay(_lastPosition, way, way.Length(), 1u << other.GameObject().layer, hits);
+  const auto met = std::ranges::find(hits, &other, &RayHit::collider);
+  if (met != hits.end()) GameObject().SetWorldPosition(met->point);
 }
 
 void ProjectileController::SimulateStep(float) {
@@ -92,6 +104,7 @@ void ProjectileController::SimulateStep(float) {
     }
     return;
   }
+  _lastPosition = GameObject().WorldPosition();
   if (HasSunk()) return EndFlight(FlightEnd::Sunk);
   if (_movementController) _movementController->AdjustVelocity();
 }
@@ -205,8 +218,18 @@ void MissileController::OnActivated(const ProjectileActivationArgs& args) {
 }
 
 void MissileController::Hunt(ITarget& target) {
+  ForgetTarget();
   SetTarget(&target);
   _targetDestroyed = target.Destroyed().Subscribe([this] { OnTargetDestroyed(); });
+  // One that leaves the battle may come back from its pool as anybody's.
+  if (const auto* const unit = dynamic_cast<IUnit*>(&target))
+    _targetDeactivated = unit->Deactivated().Subscribe([this] { OnTargetDestroyed(); });
+}
+
+void MissileController::ForgetTarget() {
+  _targetDestroyed.End();
+  _targetDeactivated.End();
+  SetTarget(nullptr);
 }
 
 void MissileController::OnTargetDestroyed() {
@@ -215,8 +238,7 @@ void MissileController::OnTargetDestroyed() {
 }
 
 void MissileController::FlyOnUnsteered(float secondsToLive) {
-  _targetDestroyed.End();
-  SetTarget(nullptr);
+  ForgetTarget();
   SetMovementController(nullptr);
   GetScene().Defer(*this, secondsToLive, [this] { EndFlight(FlightEnd::Detonated); });
 }

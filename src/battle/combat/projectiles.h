@@ -69,6 +69,7 @@ class ProjectileController : public Prefab,
 
  private:
   void TurnAlongVelocity();
+  void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
   void ShowExplosion();
   void ShowSplash();
@@ -87,6 +88,7 @@ class ProjectileController : public Prefab,
   ProjectileActivationArgs _args{};
   std::shared_ptr<const void> _lifeOfShooter;  // with the filter that says whom this may hit
   ITarget* _target = nullptr;
+  Vector2 _lastPosition;
   ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
   IMovementController* _movementController = nullptr;
   bool _isFlying = false;
@@ -117,15 +119,16 @@ class MissileController : public ProjectileController {
 
  protected:
   void OnActivated(const ProjectileActivationArgs& args) override;
-  void OnFlightEnded() override { _targetDestroyed.End(); }
+  void OnFlightEnded() override { ForgetTarget(); }
   void Hunt(ITarget& target);
   virtual void OnTargetDestroyed();
   void FlyOnUnsteered(float secondsToLive);
 
  private:
+  void ForgetTarget();
   StaticVelocityProvider _maxVelocity;
   std::optional<MissileMovementController> _steering;
-  Subscription _targetDestroyed;
+  Subscription _targetDestroyed, _targetDeactivated;
 };
 
 // Sets out for the enemy cruiser, and locks on the first ship or aircraft that comes near.

@@ -219,7 +219,7 @@ void Cruiser::ShowDestroyed() {
 }
 
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }
-void Cruiser::SetColor(Colour colour) { _drawing->paint.outline = colour; }
+void Cruiser::SetColor(Colour colour) { _drawing->paint.outline = TargetColours::OutlineOf(colour); }
 const Picture* Cruiser::Sprite() const { return _drawing->sprite; }
 ISlotAccessor& Cruiser::SlotAccessor() const { return *_slotWrapper; }
 ISlotNumProvider& Cruiser::SlotNumProvider() const { return *_slotWrapper; }

@@ -4,6 +4,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
+#include "battle/player_commands.h"
 #include "core/i_sound_players.h"
 #include "core/stat_variant.h"
 #include "data/content/prioritised_sound_keys.h"
@@ -32,8 +33,7 @@ bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const StatVariant*
 }
 
 bool ChooseTargetButtonVisibilityFilter::IsMatch(const ITarget& target) const {
-  const TargetType type = target.GetTargetType();
-  return !_localSide.IsMine(target) && (type == TargetType::Buildings || type == TargetType::Cruiser);
+  return !_localSide.IsMine(target) && CanBeChosen(target);
 }
 
 bool DeleteButtonVisibilityFilter::IsMatch(const ITarget& target) const {

@@ -76,10 +76,10 @@ void CruiserHealthBar::FlashUp() {
 // ---------------------------------------------------------------- drones
 
 void DronesPanel::AddFields(Fields& fields) {
-  fields.Add("numOfDrones", numOfDrones).Child("Numbers/All/Number");
-  fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Numbers/All/Free");
-  fields.Add("repairers", repairers).Child("Numbers/Repairing");
-  fields.Add("numOfRepairers", numOfRepairers).Child("Numbers/Repairing/Number");
+  fields.Add("numOfDrones", numOfDrones).Child("Number");
+  fields.Add("numOfFreeDrones", numOfFreeDrones).Child("Parts/Free");
+  fields.Add("repairers", repairers).Child("Parts/Repairing");
+  fields.Add("numOfRepairers", numOfRepairers).Child("Parts/Repairing/Number");
   fields.Add("highlight", highlight).Child("Highlight");
 }
 
@@ -95,11 +95,11 @@ void DronesPanel::ShowFrame(float) {
   if (!_cruiser) return;
   const IDroneManager& drones = _cruiser->DroneManager();
   const int all = drones.NumOfDrones(), repairing = _cruiser->RepairManager().NumOfDrones();
-  int free = all + repairing;
+  int free = all;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
   if (const std::array shown{all, free, repairing}; std::exchange(_shown, shown) == shown) return;
-  numOfDrones->SetText("/ " + std::to_string(all));
-  numOfFreeDrones->SetText(std::to_string(free));
+  numOfDrones->SetText(std::to_string(all));
+  numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
   numOfRepairers->SetText(std::to_string(repairing));
   repairers->SetActive(repairing > 0);
 }
@@ -119,12 +119,11 @@ void TargetIndicatorController::Show(Vector2 position) {
 }
 
 UserTargetTracker::UserTargetTracker(const ObservableValue<ITarget*>& itemShownInInformator) {
-  static constexpr Colour usual{0, 0, 0, 0}, selected = Colour::Bytes(0xff, 0xd0, 0x5a);
   Listen(itemShownInInformator.ValueChanged(), [this, &itemShownInInformator] {
-    if (_selectedTarget) _selectedTarget->SetColor(usual);
+    if (_selectedTarget) _selectedTarget->SetColor(TargetColours::Default);
     ITarget* const shown = itemShownInInformator.Value();
     _selectedTarget = shown && shown->IsInScene() ? shown : nullptr;
-    if (_selectedTarget) _selectedTarget->SetColor(selected);
+    if (_selectedTarget) _selectedTarget->SetColor(TargetColours::Selected);
   });
 }
 
@@ -168,7 +167,7 @@ void Hud::Initialise(const Args& args) {
   cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
-  waitingMarks->Initialise(player, commands, uiSoundPlayer);
+  waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
   WatchLosses(player);
   if (rules.IsMatch()) {
     LetCaptainsReact(player);

@@ -77,7 +77,7 @@ class CruiserHealthBar final : public HighlightablePanel {
   const ICruiser* _cruiser = nullptr;
 };
 
-// How many drones there are, how many of them build nothing, and how many of these repair meanwhile.
+// How many drones there are, how many of them have nothing to do, and how many repair.
 class DronesPanel final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;

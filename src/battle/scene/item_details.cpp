@@ -6,6 +6,7 @@
 #include "battle/combat/i_targeting.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
+#include "battle/player_commands.h"
 #include "battle/scene/item_facts.h"
 #include "core/commands.h"
 #include "core/i_sound_players.h"
@@ -123,12 +124,11 @@ void ItemDetailsPanel::ShowButtons() {
   auto* const buildable = dynamic_cast<IBuildable*>(&item);
   const bool isInScene = item.IsInScene();
   const bool isMine = isInScene && item.GetFaction() == _cruiser->GetFaction(), isEnemy = isInScene && !isMine;
-  const TargetType type = item.GetTargetType();
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
   show(*repairButton, isMine && item.RepairCommand().CanExecute());
   show(*toggleDronesButton, isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute());
-  show(*chooseTargetButton, !_isTutorial && isEnemy && (type == TargetType::Buildings || type == TargetType::Cruiser));
-  show(*deleteButton, !_isTutorial && isMine && type == TargetType::Buildings);
+  show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
+  show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
   ShowMissing(item);

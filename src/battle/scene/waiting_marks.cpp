@@ -2,11 +2,13 @@
 
 #include "battle/battle_context.h"
 #include "battle/buildables/health_bar.h"
-#include "battle/buildables/i_building.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/i_ui_manager.h"
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
 #include "engine/camera.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
@@ -18,40 +20,46 @@ static const RegisterComponents<WaitingMark, WaitingMarks> registered;
 
 void WaitingMark::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("employer", employer).Child("Employer");
-  fields.Add("repair", repair).Child("Repair");
-  fields.Add("missing", missing).Child("Missing");
+  fields.Add("employer", employer).Child("Building");
+  fields.Add("pictures", pictures);
+  fields.Add("caption", caption).Child("Caption");
   fields.Add("tip", tip).Child(".");
 }
 
-void WaitingMark::ShowEmployer(const IBuilding* building, bool isRepair) {
-  if (const std::pair shown{building, isRepair}; std::exchange(_shown, shown) == shown) return;
-  employer->GameObject().SetActive(building);
-  if (building) employer->look = LookOf(building->GetFaction());
-  employer->shows = building
-                        ? &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building)))
-                        : nullptr;
-  repair->SetActive(isRepair);
-  missing->SetActive(!building && !isRepair);
-  tip->SetText(building   ? texts::Fill(texts::Find("BattleScene/Waits/Building"), {building->Name()})
-               : isRepair ? texts::Find("BattleScene/Waits/Repair")
-                          : texts::Fill(texts::Find("BattleScene/Waits/Missing"),
-                                        {std::to_string(waits->NumOfDronesRequired())}));
+void WaitingMark::Show(Cause cause, const IBuilding* building) {
+  if (const std::pair shown{cause, building}; std::exchange(_shown, shown) == shown) return;
+  for (size_t i = 0; i < pictures.size(); ++i) pictures[i]->SetActive(i == static_cast<size_t>(cause));
+  std::string about = std::to_string(waits->NumOfDronesRequired());
+  if (building) {
+    about = building->Name();
+    employer->look = LookOf(building->GetFaction());
+    employer->shows = &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building)));
+  }
+  const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
+  caption->SetText(texts::Fill(texts::Find(key), {about}));
+  tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
 }
 
 void WaitingMarks::AddFields(Fields& fields) { fields.Add("mark", mark); }
 
-void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands, ISingleSoundPlayer& soundPlayer) {
+void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
+                              ISingleSoundPlayer& soundPlayer) {
   _cruiser = &cruiser;
   _commands = &commands;
+  _uiManager = &uiManager;
   _soundPlayer = &soundPlayer;
 }
 
 // Also a factory, for the unit that it should build.
-bool WaitingMarks::Waits(const IBuilding& building) const {
+bool WaitingMarks::WaitsForBuilders(const IBuilding& building) const {
   const IDroneConsumer* const consumer = building.DroneConsumer();
   return consumer && consumer->State() == DroneConsumerState::Idle &&
          _cruiser->DroneManager().HasDroneConsumer(*consumer);
+}
+
+bool WaitingMarks::Waits(const IBuilding& building) const {
+  const auto* const factory = dynamic_cast<const IFactory*>(&building);
+  return WaitsForBuilders(building) || (factory && factory->GetLaunchTrouble() != LaunchTrouble::None);
 }
 
 WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
@@ -66,9 +74,7 @@ WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
   }
   WaitingMark& made = Templates::Clone(*mark.root, GameObject()).Get<WaitingMark>();
   made.GameObject().name = "Waits";
-  made.Initialise(*_soundPlayer, [this, &made] {
-    if (made.waits) _commands->ToggleDroneFocus(const_cast<IBuilding&>(*made.waits));
-  });
+  made.Initialise(*_soundPlayer, [this, &made] { Press(made); });
   made.waits = &building;
   _marks.push_back(&made);
   return made;
@@ -89,22 +95,39 @@ void WaitingMarks::ShowLate(float) {
       std::none_of(buildings.begin(), buildings.end(), [this](const IBuilding* building) { return Waits(*building); }))
     return;
 
-  const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
-  const IDroneConsumer* const busiest = *std::max_element(
-      consumers.begin(), consumers.end(),
-      [](const IDroneConsumer* a, const IDroneConsumer* b) { return a->NumOfDrones() < b->NumOfDrones(); });
-  const auto employer = std::find_if(buildings.begin(), buildings.end(),
-                                     [&](const IBuilding* building) { return building->DroneConsumer() == busiest; });
   for (const IBuilding* building : buildings) {
     if (!Waits(*building)) continue;
     WaitingMark& shown = MarkOf(*building);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
-    const bool canBeBuilt = building->DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
-    const bool isAnyoneBusy = canBeBuilt && busiest->NumOfDrones() > 0;
-    shown.ShowEmployer(isAnyoneBusy && employer != buildings.end() ? *employer : nullptr,
-                       isAnyoneBusy && employer == buildings.end());
+    ShowCause(shown);
     shown.GameObject().SetActive(shown.seconds > patience);
     Place(shown);
+  }
+}
+
+void WaitingMarks::ShowCause(WaitingMark& shown) const {
+  using Cause = WaitingMark::Cause;
+  const IBuilding& waiting = *shown.waits;
+  if (!WaitsForBuilders(waiting)) {
+    const bool isUnderFire = dynamic_cast<const IFactory&>(waiting).GetLaunchTrouble() == LaunchTrouble::UnderFire;
+    return shown.Show(isUnderFire ? Cause::UnderFire : Cause::NoRoom);
+  }
+  const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
+  const IDroneConsumer* const busiest = *std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones);
+  const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
+  if (!canBeBuilt || busiest->NumOfDrones() == 0) return shown.Show(Cause::Missing);
+  const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
+  const auto employer = std::ranges::find(buildings, busiest, &IBuilding::DroneConsumer);
+  employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
+}
+
+void WaitingMarks::Press(const WaitingMark& pressed) const {
+  if (!pressed.waits) return;
+  IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
+  if (pressed.IsOfLaunch()) {
+    _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(waiting));
+  } else {
+    _commands->ToggleDroneFocus(waiting);
   }
 }
 

@@ -1,5 +1,6 @@
 // Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the
-// player's that waits stands a mark with a picture of what has the builders, and a press on it calls them.
+// player's that waits stands a mark that says for what, and a press on it calls the builders. A factory whose ships
+// find no room, or are shot on the slip, has one, too: a press shows what else it could build.
 #pragma once
 
 #include "engine/template.h"
@@ -7,6 +8,7 @@
 
 namespace warfleet::ui {
 class ObjectView;
+class Text;
 class Tooltip;
 }  // namespace warfleet::ui
 
@@ -15,30 +17,41 @@ namespace warfleet::battle {
 class IBuilding;
 class ICruiser;
 class IPlayerCommands;
+class IUIManager;
 
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
+  // For what a building waits.
+  enum class Cause { Building, Repair, Missing, NoRoom, UnderFire };
+  friend const char* NamesOf(Cause) { return "Building Repair Missing NoRoom UnderFire"; }
+
   void AddFields(Fields& fields) override;
-  void ShowEmployer(const IBuilding* building, bool isRepair);
+  void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
+  bool IsOfLaunch() const { return _shown && (_shown->first == Cause::NoRoom || _shown->first == Cause::UnderFire); }
 
   const IBuilding* waits = nullptr;
   float seconds = 0;  // since it began to wait
 
  private:
   ui::ObjectView* employer = nullptr;
-  SceneObject *repair = nullptr, *missing = nullptr;
+  std::vector<SceneObject*> pictures;  // one for each cause
+  ui::Text* caption = nullptr;
   ui::Tooltip* tip = nullptr;
-  std::optional<std::pair<const IBuilding*, bool>> _shown;
+  std::optional<std::pair<Cause, const IBuilding*>> _shown;
 };
 
 class WaitingMarks final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(const ICruiser& cruiser, IPlayerCommands& commands, ISingleSoundPlayer& soundPlayer);
+  void Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
+                  ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
 
  private:
+  bool WaitsForBuilders(const IBuilding& building) const;
   bool Waits(const IBuilding& building) const;
+  void ShowCause(WaitingMark& shown) const;
+  void Press(const WaitingMark& pressed) const;
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown) const;
   bool HidesLitPlace(const Bounds& box) const;  // pixels
@@ -46,6 +59,7 @@ class WaitingMarks final : public Component {
   Template<WaitingMark> mark;
   const ICruiser* _cruiser = nullptr;
   IPlayerCommands* _commands = nullptr;
+  IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<WaitingMark*> _marks;  // those without a building are not shown
 };

@@ -42,12 +42,13 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   EnsureHighestPriority();
   _unitPool =
       &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
-  _timeWhenUnitWasChosen = GetScene().GetClock().Time();
   ApplyChosenUnit(unit);
 }
 
 void Factory::ApplyChosenUnit(const IBuildableWrapper<IUnit>* unit) {
   _unitWrapper = unit;
+  _timeWhenUnitWasChosen = GetScene().GetClock().Time();
+  _unitsLostInARow = 0;
   if (unit) _newUnitChosen.Raise();
 }
 
@@ -121,6 +122,17 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
   return isFree;
 }
 
+LaunchTrouble Factory::GetLaunchTrouble() const {
+  constexpr int noAccident = 2;
+  constexpr double patienceInS = 4;
+  if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
+  if (_unitsLostInARow >= noAccident) return LaunchTrouble::UnderFire;
+  const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
+  const double since = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
+  const bool waits = !_unitUnderConstruction && !isFleetFull && GetScene().GetClock().Time() - since > patienceInS;
+  return waits ? LaunchTrouble::NoRoom : LaunchTrouble::None;
+}
+
 void Factory::StartUnit() {
   const int variant = ChosenVariantIndex(FactoryProvider().Context().rules.Of(GetFaction()), _unitWrapper->Buildable());
   Unit* const unit = _unitPool->GetItem({ParentCruiser(), EnemyCruiser(), CruiserSpecificFactories(), variant});
@@ -135,10 +147,12 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   unit.SetDroneConsumerProvider(*this);
   _unitConstructionStarted = unit.StartedConstruction().Subscribe([this, &unit] { _unitStarted.Raise({unit}); });
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
+    _unitsLostInARow = 0;
     _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });
   _unitDestroyed = unit.Destroyed().Subscribe([this] {
+    ++_unitsLostInARow;
     CleanUpUnitUnderConstruction();
     _unitUnderConstructionDestroyed.Raise();
   });

@@ -10,6 +10,13 @@ namespace warfleet::battle {
 
 class Unit;
 
+// What keeps a factory from bringing out what it should.
+enum class LaunchTrouble {
+  None,
+  NoRoom,     // the last one lies where the next should be
+  UnderFire,  // they are shot before they are finished
+};
+
 // Builds one chosen kind of unit, again and again, and lends each the drones that it has itself.
 class IFactory : public Building, public IDroneConsumerProvider {
  public:
@@ -24,6 +31,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   }  // the template of the chosen unit, or none
   IUnit* UnitUnderConstruction() const;
   const ObservableValue<bool>& IsUnitPaused() const { return _isUnitPaused; }
+  LaunchTrouble GetLaunchTrouble() const;
   const AudioClip* SelectedSound() const { return selectedSound; }
   const AudioClip* UnitSelectedSound() const { return unitSelectedSound; }
   void StartBuildingUnit(const IBuildableWrapper<IUnit>& unit) { ChooseUnit(&unit); }
@@ -73,6 +81,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   // In seconds of the battle.
   double _timeWhenFactoryWasClear = -1e9;
   double _timeWhenUnitWasChosen = -1e9;
+  int _unitsLostInARow = 0;  // before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
   Event<UnitCompletedEventArgs> _unitCompleted;
