@@ -46,6 +46,20 @@ static void PlayOn(TwoDevices& devices, MatchPlayer& left, MatchPlayer& right, i
   }
 }
 
+// What chance has left out, as soon as the sea is free.
+static void OrderMissing(battle::Battle& battle, const std::set<std::string>& missing) {
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    for (battle::IUnit* unit : std::vector(battle.Of(side).UnitMonitor().AliveUnits())) unit->Destroy();
+    for (battle::IBuilding* building : battle.Of(side).BuildingMonitor().AliveBuildings()) {
+      auto* const factory = dynamic_cast<battle::IFactory*>(building);
+      for (const data::UnitKey& key : battle.Context().rules.Of(side).units) {
+        if (factory && missing.contains(key.PrefabName() + "(Clone)"))
+          battle.CommandsOf(side).StartUnit(*factory, battle.Factories().PrefabFactory().GetUnitWrapperPrefab(key));
+      }
+    }
+  }
+}
+
 // Each hull meets another one; together they build all that there is, half of it ordered by the guest. Then one sinks.
 TEST(MatchTest, BothDevicesSeeTheSameWar) {
   const std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
@@ -62,12 +76,7 @@ TEST(MatchTest, BothDevicesSeeTheSameWar) {
     for (const Faction side : {Faction::Blues, Faction::Reds})
       devices.host->GetBattle().Of(side).MakeInvincible();  // until all has been built
     for (int part = 1; part <= 1 || (isLast && !missing.empty() && part <= 10); ++part) {
-      // Great ships need much room before the bow.
-      for (const Faction side : {Faction::Blues, Faction::Reds}) {
-        if (part == 1) continue;
-        for (battle::IUnit* unit : std::vector(devices.host->GetBattle().Of(side).UnitMonitor().AliveUnits()))
-          unit->Destroy();
-      }
+      if (part > 1) OrderMissing(devices.host->GetBattle(), missing);
       for (int second = 0; second < 30; ++second) {
         PlayOn(devices, left, right, 1);
         for (const NetworkObject* object : devices.guest->GetStream().Objects()) {
