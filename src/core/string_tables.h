@@ -26,7 +26,6 @@ class Locales {
   static const std::vector<Locale>& Available();
   static const Locale& Selected();  // until someone selects another one: that of the device, or English
   static void Select(const Locale& locale);
-  static bool IsArabic() { return Selected().displayName == "Arabic (ar)"; }
   static bool IsEnglish();
 };
 

@@ -58,23 +58,15 @@ static const AnimationState* FindState(const std::vector<AnimationState>& states
   return nullptr;
 }
 
-bool Animator::HasState(std::string_view state) const { return FindState(states, state) != nullptr; }
-
 float Animator::LengthOf(std::string_view state) const {
   const AnimationState* const found = FindState(states, state);
   return found ? found->length : 0;
 }
 
 std::string_view Animator::Current() const { return _current ? std::string_view(_current->name) : std::string_view(); }
-float Animator::NormalisedTime() const { return _current ? _time / _current->length : 0; }
 
 void Animator::SetFloat(std::string_view parameter, float value) {
   if (parameter == "SpeedMultiplier") _multiplier = value;
-}
-
-void Animator::SetTrigger(std::string_view trigger) { Play(trigger); }
-void Animator::SetBool(std::string_view parameter, bool value) {
-  if (value && Current() != parameter) Play(parameter);
 }
 
 // Many small things play the same again and again, so the list keeps its memory.

@@ -52,15 +52,11 @@ class Animator final : public Component {
 
   // On any layer; normalisedTime 0 to 1. False when there is no such state.
   bool Play(std::string_view state, float normalisedTime = 0);
-  bool HasState(std::string_view state) const;
   float LengthOf(std::string_view state) const;
   std::string_view Current() const;
-  float NormalisedTime() const;
   float Speed() const { return _speed; }
   void SetSpeed(float speed) { _speed = speed; }           // 0 freezes
   void SetFloat(std::string_view parameter, float value);  // "SpeedMultiplier" multiplies the speed
-  void SetTrigger(std::string_view trigger);               // plays the state of that name
-  void SetBool(std::string_view parameter, bool value);    // the same, when it becomes true
 
   std::vector<AnimationState> states;
   bool startsByItself = true;

@@ -455,19 +455,6 @@ void Painter::Area(const Bounds& box, const Colour& below, const Colour& above) 
   Quad(UseWhite(), box, {}, Premultiplied(below, Light::Own), Premultiplied(above, Light::Own));
 }
 
-void Painter::Polygon(std::span<const Vector2> convex, const Colour& colour) {
-  if (convex.size() < 3) return;
-  const Region white = UseWhite();
-  const uint32_t paint = Premultiplied(colour, Light::Own);
-  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
-  for (const Vector2 point : convex) {
-    const Vector2 pixel = state.frame.Point(point);
-    _vertices.push_back({pixel.x, pixel.y, paint, white.left, white.top});
-  }
-  for (int i = 2; i < static_cast<int>(convex.size()); ++i)
-    _indices.insert(_indices.end(), {first, first + i - 1, first + i});
-}
-
 void Painter::AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour) {
   const Bounds open{{Clamp(hole.min.x, all.min.x, all.max.x), Clamp(hole.min.y, all.min.y, all.max.y)},
                     {Clamp(hole.max.x, all.min.x, all.max.x), Clamp(hole.max.y, all.min.y, all.max.y)}};

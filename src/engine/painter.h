@@ -88,7 +88,6 @@ class Painter {
   // ---- plain areas
   void Area(const Bounds& box, const Colour& colour);
   void Area(const Bounds& box, const Colour& below, const Colour& above);
-  void Polygon(std::span<const Vector2> convex, const Colour& colour);
   // Everything in `all` but the hole: what darkens a screen around the one thing to press.
   void AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour);
 

@@ -196,10 +196,6 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
   return nullptr;
 }
 
-void Textures::Preload(const std::vector<const Picture*>& pictures, std::string_view look, float pixelsPerMetre) {
-  for (const Picture* picture : pictures) Find(*picture, LookOf(*picture, look), pixelsPerMetre);
-}
-
 void Textures::Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette) {
   const std::string suffix = look < 0 ? "" : "." + picture.looks[static_cast<size_t>(look)];
   Job job{&entry, files::Content() + "/pictures/" + picture.name + suffix + "@" + std::to_string(size.file) + ".png",

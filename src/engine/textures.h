@@ -68,8 +68,6 @@ class Textures {
   void BeginFrame();
   // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
   void SetWaits(bool waits) { _waits = waits; }
-  // Reads them in the background, before they are needed.
-  void Preload(const std::vector<const Picture*>& pictures, std::string_view look, float pixelsPerMetre);
 
   // One size of a picture: a file, and how often it is halved.
   struct Size {

@@ -143,7 +143,6 @@ class ShieldGenerator : public Building {
   void OnActivated(const BuildingActivationArgs& args) override;
   void ShowCompleted() override;
   void ShowDestroyed() override;
-  Shield& GetShield() const { return *_shield; }
 
  private:
   Shield* _shield = nullptr;

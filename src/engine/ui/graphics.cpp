@@ -147,28 +147,6 @@ void Text::SetSize(float size) {
   ContentChanged();
 }
 
-void Text::SetFont(std::string font) {
-  _font = std::move(font);
-  Forget();
-  ContentChanged();
-}
-
-void Text::SetSmallest(float size) {
-  _smallest = size;
-  Forget();
-}
-
-void Text::SetCapitals(bool capitals) {
-  _capitals = capitals;
-  Forget();
-  ContentChanged();
-}
-
-void Text::SetAlign(Align align) {
-  _align = align;
-  Forget();
-}
-
 Align Text::Turned() const {
   // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a
   // mirror keeps its texts at the same icons.

@@ -96,12 +96,7 @@ class Text final : public Graphic {
   const std::string& GetText() const { return _text; }
   void SetText(std::string_view text);
   void SetSize(float size);
-  void SetAlign(Align align);
-  void SetFont(std::string font);
-  void SetSmallest(float size);
-  void SetCapitals(bool capitals);
   float Size() const { return _size; }
-  float Smallest() const { return _smallest; }
   const std::string& Font() const { return _font; }
   // Where a caret stands, in the element's own frame, before the character at this byte.
   float CaretAt(size_t byte) const;

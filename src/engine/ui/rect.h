@@ -86,13 +86,11 @@ class Rect final : public Component {
 
   void SetSize(Vector2 size);  // None keeps that of the content
   void SetWidth(float newWidth) { SetSize({newWidth, height}); }
-  void SetHeight(float newHeight) { SetSize({width, newHeight}); }
   // Moves it away from its place: for panels that slide and for what is animated. Nothing is laid out again.
   void SetOffset(Vector2 offset);
   Vector2 Offset() const { return _offset; }
   // Moves everything in it: lists that scroll, buttons whose label sinks.
   void SetContentOffset(Vector2 offset);
-  Vector2 ContentOffset() const { return _contentOffset; }
 
   // After a change of the fields above, of the order of the children, or of the parent.
   void Changed();

@@ -178,12 +178,6 @@ void Slider::SetValue(float value) {
   _changed.Raise(_value);
 }
 
-void Slider::SetRange(float least, float most) {
-  _least = least;
-  _most = most;
-  SetValue(_wished);
-}
-
 // The middle of the handle, from the left end of the track.
 float Slider::HandleAt() const {
   const float half = _onlyShows || !_handle ? 0 : _handle->box.Size().x / 2;

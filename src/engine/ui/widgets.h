@@ -110,7 +110,6 @@ class Slider final : public Graphic, public virtual IFocusable {
   // Told when it differs, by whomever it was changed. A value beyond the range comes into force when the range allows
   // it.
   void SetValue(float value);
-  void SetRange(float least, float most);
   const Event<float>& Changed() const { return _changed; }
   void SetInteractable(bool interactable) { _isInteractable = interactable; }
 

@@ -23,7 +23,6 @@ class Member {
   virtual ~Member() = default;
   virtual void Receive(Reader& reader) = 0;
   virtual void WriteValue(Writer&) {}  // of a variable that waits
-  From SentBy() const { return _from; }
 
  protected:
   NetworkObject& Object() const;
