@@ -7,23 +7,17 @@ namespace warfleet {
 
 static const RegisterComponents<TimeScaleDeferrer, RealTimeDeferrer, CoroutineStarter> registered;
 
-// The scene asks for one life; a deferred action of someone else hangs on that of the deferrer too.
+// The scene asks for one life; a deferred action hangs on that of the deferrer too.
 static auto WhileAlive(const TaskOwner& deferrer, std::function<void()> action) {
   return [live = deferrer.TasksLive(), action = std::move(action)] {
     if (*live) action();
   };
 }
 
-void TimeScaleDeferrer::Defer(std::function<void()> action, float delayInS) {
-  GetScene().Defer(*this, delayInS, std::move(action));
-}
 void TimeScaleDeferrer::Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) {
   GetScene().Defer(owner, delayInS, WhileAlive(*this, std::move(action)));
 }
 
-void RealTimeDeferrer::Defer(std::function<void()> action, float delayInS) {
-  GetScene().DeferReal(*this, delayInS, std::move(action));
-}
 void RealTimeDeferrer::Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) {
   GetScene().DeferReal(owner, delayInS, WhileAlive(*this, std::move(action)));
 }
@@ -47,13 +41,8 @@ void Debouncer::Debounce(std::function<void()> action) {
 }
 
 void DeferredDebouncer::Debounce(std::function<void()> action) {
-  _latest = std::make_shared<std::function<void()>>(std::move(action));
-  // Only the check of the last request still finds its action: the others have been replaced.
-  _deferrer.Defer(
-      [latest = std::weak_ptr(_latest)] {
-        if (const auto action = latest.lock()) (*action)();
-      },
-      _debounceTimeInS);
+  EndTasks();  // those that were asked for before
+  _deferrer.Defer(*this, std::move(action), _debounceTimeInS);
 }
 
 }  // namespace warfleet

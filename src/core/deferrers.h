@@ -11,16 +11,13 @@ namespace warfleet {
 class IDeferrer {
  public:
   virtual ~IDeferrer() = default;
-  // Once, in a later frame, even without any delay. What has been deferred cannot be called back.
-  virtual void Defer(std::function<void()> action, float delayInS) = 0;
-  // The same, for something that may be gone by then, or have returned to its pool: then nothing happens.
+  // Once, in a later frame, even without any delay. It lapses when its owner has gone by then, or returned to its pool.
   virtual void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) = 0;
 };
 
 // In game time: a pause holds it up. What it has been asked to do lapses when its object is switched off or removed.
 class TimeScaleDeferrer final : public Component, public IDeferrer {
  public:
-  void Defer(std::function<void()> action, float delayInS) override;
   void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) override;
   void OnSwitchedOff() override { EndLife(); }
 };
@@ -28,7 +25,6 @@ class TimeScaleDeferrer final : public Component, public IDeferrer {
 // In real time, through every pause.
 class RealTimeDeferrer final : public Component, public IDeferrer {
  public:
-  void Defer(std::function<void()> action, float delayInS) override;
   void Defer(const TaskOwner& owner, std::function<void()> action, float delayInS) override;
   void OnSwitchedOff() override { EndLife(); }
 };
@@ -50,13 +46,15 @@ using DeferrerProvider = IDeferrerProvider;
 class IConstantDeferrer {
  public:
   virtual ~IConstantDeferrer() = default;
-  virtual void Defer(std::function<void()> action) = 0;
+  virtual void Defer(const TaskOwner& owner, std::function<void()> action) = 0;
 };
 
 class ConstantDeferrer final : public IConstantDeferrer {
  public:
   ConstantDeferrer(IDeferrer& deferrer, float delayInS) : _deferrer(deferrer), _delayInS(delayInS) {}
-  void Defer(std::function<void()> action) override { _deferrer.Defer(std::move(action), _delayInS); }
+  void Defer(const TaskOwner& owner, std::function<void()> action) override {
+    _deferrer.Defer(owner, std::move(action), _delayInS);
+  }
 
  private:
   IDeferrer& _deferrer;
@@ -66,7 +64,7 @@ class ConstantDeferrer final : public IConstantDeferrer {
 // At once.
 class DummyConstantDeferrer final : public IConstantDeferrer {
  public:
-  void Defer(std::function<void()> action) override { action(); }
+  void Defer(const TaskOwner&, std::function<void()> action) override { action(); }
 };
 
 // Runs work that goes on from frame to frame, for those who are no components.
@@ -107,7 +105,7 @@ class Debouncer final : public IDebouncer {
 };
 
 // Does the last of several quick requests, once no more have come for a while.
-class DeferredDebouncer final : public IDebouncer {
+class DeferredDebouncer final : public IDebouncer, public TaskOwner {
  public:
   DeferredDebouncer(IDeferrer& deferrer, float debounceTimeInS)
       : _deferrer(deferrer), _debounceTimeInS(debounceTimeInS) {}
@@ -116,7 +114,6 @@ class DeferredDebouncer final : public IDebouncer {
  private:
   IDeferrer& _deferrer;
   const float _debounceTimeInS;
-  std::shared_ptr<std::function<void()>> _latest;  // those who wait to check hold it weakly
 };
 
 }  // namespace warfleet

@@ -22,8 +22,8 @@ struct TimeTest : testing::Test {
 
 TEST_F(TimeTest, APauseHoldsUpGameTimeOnly) {
   bool inGameTime = false, inRealTime = false;
-  deferrer.Defer([&] { inGameTime = true; }, 1);
-  realTimeDeferrer.Defer([&] { inRealTime = true; }, 1);
+  deferrer.Defer(scene, [&] { inGameTime = true; }, 1);
+  realTimeDeferrer.Defer(scene, [&] { inRealTime = true; }, 1);
   scene.Run(0.5);
   time.SetTimeScale(0);
   const float before = time.TimeSinceGameStartInS();
@@ -47,7 +47,7 @@ TEST_F(TimeTest, DelaysFollowTheTimeScale) {
     time.SetTimeScale(scale);
     EXPECT_FLOAT_EQ(0.02f * scale, scene.GetClock().StepLength());
     bool done = false;
-    deferrer.Defer([&] { done = true; }, 2);
+    deferrer.Defer(scene, [&] { done = true; }, 2);
     scene.Run(2 / scale - 0.1);
     EXPECT_FALSE(done) << scale;
     scene.Run(0.2);
@@ -62,7 +62,7 @@ TEST_F(TimeTest, DelaysFollowTheTimeScale) {
 struct DefersInFrame final : Component {
   void ShowFrame(float) override {
     ++frame;
-    if (frame == 1) Find().Defer([this] { ranInFrame = frame; }, 0);
+    if (frame == 1) Find().Defer(*this, [this] { ranInFrame = frame; }, 0);
   }
   TimeScaleDeferrer& Find() { return GameObject().Get<TimeScaleDeferrer>(); }
   int frame = 0;
@@ -86,7 +86,7 @@ TEST_F(TimeTest, WhatWasDeferredLapsesWithItsDeferrerAndItsOwner) {
   owner.EndLife();
   scene.Run(2);
   EXPECT_EQ(0, done);
-  deferrer.Defer([&] { ++done; }, 1);
+  deferrer.Defer(scene, [&] { ++done; }, 1);
   deferrer.Defer(owner, [&] { ++done; }, 1);
   object.SetActive(false);
   object.SetActive(true);

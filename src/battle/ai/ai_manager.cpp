@@ -19,7 +19,9 @@ namespace {
 class DecisionDeferrer final : public IConstantDeferrer {
  public:
   DecisionDeferrer(IDeferrer& deferrer, const BattleRules& rules) : _deferrer(deferrer), _rules(rules) {}
-  void Defer(std::function<void()> action) override { _deferrer.Defer(std::move(action), _rules.aiTaskDelayInS); }
+  void Defer(const TaskOwner& owner, std::function<void()> action) override {
+    _deferrer.Defer(owner, std::move(action), _rules.aiTaskDelayInS);
+  }
 
  private:
   IDeferrer& _deferrer;

@@ -21,6 +21,7 @@ DroneConsumerFocusManager::DroneConsumerFocusManager(ICruiserController& aiCruis
 
 void DroneConsumerFocusManager::DisposeManagedState() {
   StopListening();
+  EndTasks();
   _completedFactories.clear();
 }
 
@@ -91,6 +92,7 @@ void DroneConsumerFocusManager::LookAgainWhileBuildingsWait() {
   if (_willLookAgain || !anyWaits) return;
   _willLookAgain = true;
   _factoryProvider.DeferrerProvider().Deferrer().Defer(
+      *this,
       [this] {
         _willLookAgain = false;
         if (AreAnyFactoriesBlocked() || IsNothingBeingBuilt()) GiveDronesToWaitingBuilding(nullptr);

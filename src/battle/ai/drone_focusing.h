@@ -14,7 +14,7 @@ class IFactoryProvider;
 // construction that have been left without any get theirs back. So they do when a factory can make none, because its
 // ships crowd the sea or there are too many units already, and when all drones only repair. A defence that waits need
 // not be so patient.
-class DroneConsumerFocusManager final : public IManagedDisposable, public Listener {
+class DroneConsumerFocusManager final : public IManagedDisposable, public Listener, public TaskOwner {
  public:
   DroneConsumerFocusManager(ICruiserController& aiCruiser, IFactoryProvider& factoryProvider);
   void DisposeManagedState() override;

@@ -30,7 +30,7 @@ PrioritisedTask::PrioritisedTask(TaskPriority priority, ITask& task, IConstantDe
 }
 
 void PrioritisedTask::Start() {
-  _deferrer.Defer([this] { Begin(); });
+  _deferrer.Defer(*this, [this] { Begin(); });
 }
 
 void PrioritisedTask::Begin() {

@@ -43,7 +43,7 @@ class ConstructBuildingTask final : public ITask, public Listener {
 
 // A task on the list. It begins a moment after it was started, and then goes on whatever else is started: drones finish
 // what they have begun.
-class PrioritisedTask final : public Listener {
+class PrioritisedTask final : public Listener, public TaskOwner {
  public:
   PrioritisedTask(TaskPriority priority, ITask& task, IConstantDeferrer& deferrer);
   TaskPriority Priority() const { return _priority; }

@@ -85,6 +85,7 @@ DelayedThreatMonitor::DelayedThreatMonitor(const IThreatMonitor& core, const Clo
     const ThreatChangeSnapshot snapshot{core.CurrentThreatLevel(), clock.Time()};
     _lastThreatChange = snapshot;
     deferrer.Defer(
+        *this,
         [this, snapshot] {
           if (snapshot == _lastThreatChange) SetCurrentThreatLevel(snapshot.threatLevel);
         },

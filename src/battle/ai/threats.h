@@ -79,7 +79,7 @@ class BuildingThreatMonitor final : public BaseThreatMonitor {
 };
 
 // Believes another monitor only when its level has lasted for a while.
-class DelayedThreatMonitor final : public BaseThreatMonitor {
+class DelayedThreatMonitor final : public BaseThreatMonitor, public TaskOwner {
  public:
   static constexpr float DEFAULT_DELAY_IN_S = 5;
   DelayedThreatMonitor(const IThreatMonitor& coreThreatMonitor, const Clock& clock, IDeferrer& deferrer,

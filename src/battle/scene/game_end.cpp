@@ -96,9 +96,12 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.speedButtonGroup.SelectDefaultButton();
 
   constexpr float postGameWaitTimeInS = 10;
-  _args.deferrer.Defer([&handler = _args.battleCompletionHandler, wasPlayerVictory,
-                        destructionScore] { handler.CompleteBattle(wasPlayerVictory, false, destructionScore); },
-                       postGameWaitTimeInS);
+  _args.deferrer.Defer(
+      *this,
+      [&handler = _args.battleCompletionHandler, wasPlayerVictory, destructionScore] {
+        handler.CompleteBattle(wasPlayerVictory, false, destructionScore);
+      },
+      postGameWaitTimeInS);
 }
 
 void GameEndHandler::HandleGameEnd() {

@@ -59,7 +59,7 @@ struct GameEndArgs {
 constexpr float VictorsFleetStaysForS = 5;
 void FreezeBattlefield(ICruiser& winner, const ICruiser& loser);
 
-class GameEndHandler final {
+class GameEndHandler final : public TaskOwner {
  public:
   explicit GameEndHandler(const GameEndArgs& args) : _args(args) {}
   // Then the player has some seconds to watch.

@@ -114,7 +114,7 @@ void DangerMonitor::Watch(const ICruiserController& cruiser, const IHealthThresh
 
 void DangerMonitor::StartForAWhile() {
   Start();
-  _deferrer.Defer([this] { End(); }, DANGER_LIFETIME_IN_S);
+  _deferrer.Defer(*this, [this] { End(); }, DANGER_LIFETIME_IN_S);
 }
 
 void DangerMonitor::Start() {

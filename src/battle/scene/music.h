@@ -65,7 +65,7 @@ class LayeredMusicPlayer final : public Component {
 
 // A battle is dangerous for a while after either side has got a great weapon, and for as long as a cruiser is close to
 // its end.
-class DangerMonitor final : public Listener {
+class DangerMonitor final : public Listener, public TaskOwner {
  public:
   static constexpr float DANGER_LIFETIME_IN_S = 60;
   DangerMonitor(IDeferrer& timeScaleDeferrer, const ICruiserController& playerCruiser,
