@@ -60,13 +60,18 @@ int main(int count, char** arguments) {
     TellHowToPlay(server, settings);
     int signal = 0;
     sigwait(&ends, &signal);
-    if (signal == SIGTERM && server.Links() > 0) {
+    if (signal == SIGTERM) {
       constexpr std::chrono::seconds longestWait{3600};
       constexpr timespec tenth{0, 100'000'000};
       Log("Told to end. Matches under way may go on for an hour; a second signal ends them.");
       server.Drain(longestWait);
-      for (const int64_t last = Now() + 1000 * longestWait.count(); server.Links() > 0 && Now() < last;) {
-        if (sigtimedwait(&ends, nullptr, &tenth) > 0) break;
+      using Clock = std::chrono::steady_clock;
+      const Clock::time_point begun = Clock::now();
+      const auto isNeeded = [&] {
+        const Clock::duration passed = Clock::now() - begun;
+        return passed < 2 * Server::Handover || (server.Links() > 0 && passed < longestWait);
+      };
+      while (isNeeded() && sigtimedwait(&ends, nullptr, &tenth) < 0) {
       }
     }
   } catch (const soci::soci_error& error) {

@@ -34,6 +34,18 @@ static sockaddr_storage NameOfSocket(int socket) {
   return address;
 }
 
+// -1, and errno, when that is not possible.
+static int ListenAt(const addrinfo& place) {
+  const int listener = ::socket(place.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0), on = 1;
+  ::setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on,
+               sizeof(on));  // not the port: a second service must hear that it is taken
+  if (::bind(listener, place.ai_addr, place.ai_addrlen) == 0 && ::listen(listener, 512) == 0) return listener;
+  const int fault = errno;
+  ::close(listener);
+  errno = fault;
+  return -1;
+}
+
 Door::Door(const std::string& listen, int connectionsPerAddress) : _connectionsPerAddress(connectionsPerAddress) {
   const size_t colon = listen.rfind(':');
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is no address with a port");
@@ -47,17 +59,13 @@ Door::Door(const std::string& listen, int connectionsPerAddress) : _connectionsP
           getaddrinfo(host.empty() ? nullptr : host.c_str(), listen.c_str() + colon + 1, &hints, &found)) {
     throw std::runtime_error("cannot listen at " + listen + ": " + gai_strerror(fault));
   }
-  _listener = ::socket(found->ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
-  const int on = 1;
-  ::setsockopt(_listener, SOL_SOCKET, SO_REUSEADDR, &on,
-               sizeof(on));  // not the port: a second service must hear that it is taken
-  const bool listens = ::bind(_listener, found->ai_addr, found->ai_addrlen) == 0 && ::listen(_listener, 512) == 0;
+  // The service that was here before may be about to go.
+  constexpr int pause = 20, mostTries = 75;
+  for (int i = 0; i < mostTries && (_listener = ListenAt(*found)) < 0 && errno == EADDRINUSE; ++i)
+    ::poll(nullptr, 0, pause);
   const std::string reason = std::strerror(errno);
   freeaddrinfo(found);
-  if (!listens) {
-    ::close(_listener);
-    throw std::runtime_error("cannot listen at " + listen + ": " + reason);
-  }
+  if (_listener < 0) throw std::runtime_error("cannot listen at " + listen + ": " + reason);
   _address = NameOf(NameOfSocket(_listener), true);
   _isOnThisMachine = _address.starts_with("127.") || _address.starts_with("[::1]");
 }
@@ -231,9 +239,15 @@ std::string Server::AddressForPlayers() const {
 }
 
 void Server::Drain(std::chrono::seconds longest) {
-  _allocations.Refuse();
   _door.Close();
-  _draining = std::thread([this, longest] { _server->Shutdown(std::chrono::system_clock::now() + longest); });
+  _draining = std::thread([this, longest] {
+    {
+      std::unique_lock lock(_mutex);
+      _ending.wait_for(lock, Handover, [this] { return _ends; });
+    }
+    _allocations.Refuse();
+    _server->Shutdown(std::chrono::system_clock::now() + longest);
+  });
 }
 
 void Server::KeepHouse() {

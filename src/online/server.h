@@ -56,7 +56,9 @@ class Server {
 
   const std::string& Address() const { return _door.Address(); }
   std::string AddressForPlayers() const;
-  // Players are sent to the service that follows at this address. Matches under way may end, for so long.
+  // Whoever comes now meets the service that follows at this address; a moment later those who are here go there, too.
+  // Matches under way may end, for so long.
+  static constexpr std::chrono::seconds Handover{2};
   void Drain(std::chrono::seconds longest);
   int Links() const { return _relay.Links(); }
 
