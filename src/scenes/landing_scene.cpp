@@ -77,13 +77,19 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
   const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
-  _loadingScreenHint = leadsToBattle && !isTutorial ? _hintProvider->GetHint() : "";
+  _loadingScreenHint = leadsToBattle && !isTutorial ? NextHint() : "";
+  if (leadsToBattle) _nextHint.clear();
   if (stopMusic) _music->Stop();
   if (_target.empty()) {
     ChangeScene(sceneName);
   } else {
     _next = sceneName;
   }
+}
+
+const std::string& LandingSceneGod::NextHint() {
+  if (_nextHint.empty()) _nextHint = _hintProvider->GetHint();
+  return _nextHint;
 }
 
 Task<> LandingSceneGod::ChangeScene(std::string sceneName) {

@@ -221,6 +221,11 @@ void ScreensSceneGod::LoadCreditsScene() { ISceneNavigator::Current().GoToScene(
 void ScreensSceneGod::LoadCutsceneScene() { ISceneNavigator::Current().GoToScene("HuntressCutscene", true); }
 void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScene("PvPBootScene", true); }
 
+std::string ScreensSceneGod::Advice() {
+  LandingSceneGod* const landing = LandingSceneGod::Instance();
+  return landing ? landing->NextHint() : "";
+}
+
 void ScreensSceneGod::ShowFrame(float) {
   if (_currentScreen && InputWF::Instance().GetKeyUp(keys::Escape)) _currentScreen->Cancel();
 }

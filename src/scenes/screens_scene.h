@@ -37,6 +37,7 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void LoadCreditsScene() override;
   void LoadCutsceneScene() override;
   void LoadPvPBattleScene() override;
+  std::string Advice() override;
 
  private:
   Task<> Open();

@@ -48,6 +48,7 @@ class IScreensSceneGod {
   virtual void LoadCreditsScene() = 0;
   virtual void LoadCutsceneScene() = 0;
   virtual void LoadPvPBattleScene() = 0;
+  virtual std::string Advice() = 0;  // for the battle that comes next; empty: none
 };
 
 // What every screen is set up with. It outlives them.

@@ -27,6 +27,7 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
   fields.Add("playerCaptain", playerCaptain).Child("PlayerCaptain/Portrait");
   fields.Add("enemyCaptain", enemyCaptain).Child("EnemyCaptain/Portrait");
+  fields.Add("advice", advice).Child("Advice/Text");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
   fields.Operation("LoadBattle", [this] { LoadBattle(); });
@@ -44,6 +45,9 @@ void TrashScreenController::OnPresenting() {
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial
                                                                 : data.GetLevel(number).SkyMaterialName));
   ShowCruisers();
+  const std::string words = God().Advice();
+  advice->GameObject().Parent()->SetActive(!words.empty());
+  advice->SetText(words);
   Services().music.PlayTrashMusic();
 }
 

@@ -9,6 +9,7 @@ class TrashTalkData;
 namespace warfleet::ui {
 class Image;
 class ObjectView;
+class Text;
 }  // namespace warfleet::ui
 
 namespace warfleet::screens {
@@ -32,6 +33,7 @@ class TrashScreenController final : public ScreenController {
   ui::ObjectView* enemyCruiser = nullptr;
   ui::Image* playerCaptain = nullptr;
   ui::Image* enemyCaptain = nullptr;
+  ui::Text* advice = nullptr;
   SceneObject* playerBubble = nullptr;
   SceneObject* enemyBubble = nullptr;
 };
