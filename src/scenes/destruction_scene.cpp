@@ -4,6 +4,7 @@
 #include "battle/scene/music.h"
 #include "core/i_scene_navigator.h"
 #include "core/input.h"
+#include "data/content/static_sound_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
@@ -65,6 +66,10 @@ void StopParticlesOnStage::OnStart() {
 }
 
 // ---------------------------------------------------------------- the scene
+
+static void PlaySound(const SoundKey& key) {
+  if (ISingleSoundPlayer* const player = ui::ElementWithClickSound::SharedSoundPlayer()) player->PlaySound(key);
+}
 
 void DestructionCard::AddFields(Fields& fields) {
   fields.Add("description", description).Child("Description");
@@ -228,6 +233,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
     const int64_t value = _report.values[i];
     cards[i]->GameObject().SetActive(true);
+    if (!_isSkipped && value > 0) PlaySound(data::SoundKeys::UI::Counting);
     co_await Count(timeStep, [this, counted, value](float share) {
       damageCaused->SetText(Worth(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
     });
@@ -278,6 +284,7 @@ Task<> DestructionSceneGod::RankUp() {
   newRank->Show(_rank + 1);
   rankUpMessage->SetText(texts::Find("ScreensScene/UI/DestructionScene/RankUp" + std::to_string(_rank + 1)));
   rankUpPanel->SetActive(true);
+  PlaySound(data::SoundKeys::UI::Promotion);
   co_await GetScene().Seconds(*this, modalPeriod);
   rankUpPanel->SetActive(false);
   ++_rank;

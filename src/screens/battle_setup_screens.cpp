@@ -1,5 +1,6 @@
 #include "screens/battle_setup_screens.h"
 
+#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "core/i_loc_table.h"
 #include "data/content/strategies.h"
@@ -101,7 +102,13 @@ void SkirmishScreenController::FillHulls(ui::Dropdown& list, bool wasRandom, con
 void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown& list) const {
   const int index = list.Selected() - 1;
   const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
-  view.shows = &HullOf(hulls[std::max(0, index)]).GameObject();
+  const data::HullKey& hull = hulls[std::max(0, index)];
+  view.shows = &HullOf(hull).GameObject();
+  if (&view == playerCruiser) {
+    const battle::Bodykit* const paint =
+        battle::FindBodykit(Services().data.GetGameModel().PlayerLoadout->SelectedBodykit);
+    view.look = paint && paint->cruiserType == hull.PrefabName() ? paint->look : "player";
+  }
   view.colour =
       index < 0 ? Colour{0.05f, 0.1f, 0.14f, 0.5f} : Colour{};  // chance keeps its secret: only a shape in the mist
 }

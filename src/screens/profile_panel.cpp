@@ -152,6 +152,10 @@ void CaptainSelectorPanel::Choose(size_t place) {
   if (isAnother) figure->GameObject().Get<ui::Figure>().React(ui::Figure::Reaction::Select);
   captainName->SetText(Services().commonStrings.GetString(captain.nameStringKeyBase));
   description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
+  const bool isAtHelm = captain.nameStringKeyBase == CurrentCaptain(Services().data.GetGameModel());
+  label->Parent()->Get<ui::CanvasGroupButton>().SetEnabled(!isAtHelm);
+  label->Get<ui::LocalisedText>().SetKey(isAtHelm ? "ScreensScene/UI/ProfileScreen/AtTheHelm"
+                                                  : "ScreensScene/UI/ProfileScreen/Select");
 }
 
 Task<> CaptainSelectorPanel::Select() {

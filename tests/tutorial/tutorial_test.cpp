@@ -45,11 +45,16 @@ class TutorialTest : public testing::Test {
 TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
   log::Recorder log;
   std::string last;
+  bool byKey = false;
   for (int presses = 0; presses < 900 && !tutorial->IsCompleted(); ++presses) {
     if (last != tutorial->CurrentStep()) presses = 0;
     last = tutorial->CurrentStep();
     if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions")
       PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
+    if (ButtonAt({"Explanation/Ok", "Explanation/Done"}) && std::exchange(byKey, !byKey)) {
+      PlayFor(0.7, InputScript("0.1 key Return"));
+      continue;
+    }
     std::optional<Vector2> place = ButtonAt({"Explanation/Ok", "Explanation/Done", "Menu/Menu/Buttons/Resume"});
     if (!place) place = tutorial->PlaceToPress();
     PlayFor(0.7, InputScript(place ? "0.1 click " + std::to_string(place->x) + " " + std::to_string(place->y) : ""));

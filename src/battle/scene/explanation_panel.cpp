@@ -3,6 +3,7 @@
 #include "battle/scene/build_menu.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
+#include "engine/input.h"
 #include "engine/scene.h"
 #include "engine/ui/graphics.h"
 
@@ -40,6 +41,17 @@ Vector2 ExplanationPanel::WayDown() const {
   const float room = buildMenu->GameObject().Get<ui::Rect>().Size().x - details;
   return buildMenu->IsOpen() || place.x + rect.width > room ? Vector2{}
                                                             : Vector2{place.x - rect.left, place.y - rect.bottom};
+}
+
+// While the battle goes on: in a pause they belong to the menu. What has just appeared is yet to be read.
+void ExplanationPanel::ShowFrame(float) {
+  ExplanationDismissButton* const shown = okButton->GameObject().IsActiveInScene()     ? okButton
+                                          : doneButton->GameObject().IsActiveInScene() ? doneButton
+                                                                                       : nullptr;
+  const bool isNew = std::exchange(_button, shown) != shown;
+  const Input& input = Input::Current();
+  const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
+  if (shown && !isNew && isPressed && GetScene().GetClock().TimeScale() > 0) shown->TriggerClick();
 }
 
 void ExplanationPanel::ShowLate(float) {

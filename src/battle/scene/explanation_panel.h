@@ -37,6 +37,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   bool IsVisible() const override { return GameObject().IsActive(); }
   void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
   void DisplayText(const std::string& text) override;
+  void ShowFrame(float deltaTime) override;  // the keys for its buttons
   void ShowLate(float deltaTime) override;
   const std::string& Text() const override;
   const Event<>& TextChanged() const override { return _textChanged; }
@@ -48,6 +49,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
 
   ui::Text* text = nullptr;
   ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
+  ExplanationDismissButton* _button = nullptr;  // of them that which is shown
   BuildMenu* buildMenu = nullptr;
   Event<> _textChanged;
 };

@@ -62,7 +62,8 @@ struct SoundKeys {
   struct UI {
     static inline const SoundKey Click{SoundType::UI, "default-click"}, ChunkyClick{SoundType::UI, "chunky-click"},
         Delete{SoundType::UI, "delete"}, ScreenChange{SoundType::UI, "screen-change"},
-        Purchase{SoundType::UI, "purchase"}, CardTurn{SoundType::UI, "card-turn"};
+        Purchase{SoundType::UI, "purchase"}, CardTurn{SoundType::UI, "card-turn"}, Counting{SoundType::UI, "counting"},
+        Promotion{SoundType::UI, "promotion"};
     struct Selected {
       static inline const SoundKey EnemyCruiser{SoundType::UI, "EnemyCruiserSelected"},
           FriendlyCruiser{SoundType::UI, "FriendlyCruiserSelected"};
