@@ -19,6 +19,7 @@
 #include "engine/sprites.h"
 #include "engine/templates.h"
 #include "network/service/online.h"
+#include "wanderer.h"
 
 using namespace warfleet;
 
@@ -28,6 +29,7 @@ struct Options {
   std::string what, input, shot, sound, only, look = "player";
   double seconds = 1, shotsEvery = 0, timeScale = 1;
   int width = 1920, height = 1080;
+  std::optional<int> wanderer;  // its seed
   bool measures = false;
 };
 
@@ -59,6 +61,8 @@ Options Read(int count, char** arguments) {
       options.sound = value();
     } else if (argument == "--only") {
       options.only = value();
+    } else if (argument == "--wander") {
+      options.wanderer = std::stoi(value());
     } else if (argument == "--measure") {
       options.measures = true;
     } else if (argument.starts_with("--") || !options.what.empty()) {
@@ -165,6 +169,9 @@ void Run(const Options& options) {
     renderer.Save(file);
   };
 
+  std::optional<Wanderer> wanderer;
+  if (options.wanderer) wanderer.emplace(*options.wanderer);
+
   constexpr double frame = 1.0 / 60;
   const int frames = std::max(1, static_cast<int>(std::lround(options.seconds / frame)));
   double nextShot = options.shotsEvery;
@@ -172,6 +179,7 @@ void Run(const Options& options) {
   for (int i = 0; i < frames; ++i) {
     const double now = i * frame;
     script.Run(now, Input::Current());
+    if (wanderer) wanderer->Run(now, Input::Current());
     application.Frame(frame, options.measures);
     recording.AddFrame();
     if (options.shotsEvery > 0 && now + frame >= nextShot - 1e-6) {

@@ -1,0 +1,92 @@
+// A player who does whatever comes to hand, for hours: presses, drags, keys, letters. Now and then a cruiser sinks
+// under him at once, so that he sees how battles end. The same seed does the same.
+#pragma once
+
+#include <fmt/format.h>
+
+#include "battle/hulls/cruiser.h"
+#include "engine/component_type.h"
+#include "engine/log.h"
+#include "engine/random.h"
+#include "engine/scenes.h"
+#include "engine/screen.h"
+#include "engine/script.h"
+#include "engine/ui/pointer.h"
+
+namespace warfleet {
+
+class Wanderer {
+ public:
+  explicit Wanderer(uint64_t seed) : _random(seed) {}
+
+  void Run(double now, Input& input) {
+    if (now >= _next) {
+      _begun = now;
+      _next = now + _random.Uniform(0.15f, 1.1f);
+      const std::string deed = Choose();
+      if (!deed.empty()) log::Message(fmt::format("{:.1f} {}", now, deed));
+      _deed = InputScript("0 " + deed);
+    }
+    _deed.Run(now - _begun, input);
+  }
+
+ private:
+  std::string Choose() {
+    static constexpr const char* keys[] = {"Escape", "Return", "Space", "Tab", "Up", "Down", "Left", "Right",
+                                           "1",      "2",      "3",     "4",   "5",  "A",    "S",    "D",
+                                           "F",      "Q",      "W",     "E",   "Z",  "X"};
+    const Vector2 here = Anywhere(), there = Anywhere();
+    switch (const int chance = _random.Below(100); chance) {
+      case 0: Sink(); return "wheel 0 1";
+      case 1: return "type \"Ahoy #7\"";
+      case 2: return "wheel 0 -1";
+      default:
+        if (chance < 10) return fmt::format("drag {} {} {} {} 0.3", here.x, here.y, there.x, there.y);
+        if (chance < 15) return fmt::format("right-click {} {}", here.x, here.y);
+        if (chance < 30) return fmt::format("click {} {}", here.x, here.y);
+        if (chance < 45) return fmt::format("key {}", keys[_random.Below(static_cast<int>(std::size(keys)))]);
+    }
+    const Vector2 place = SomethingToPress();
+    return fmt::format("click {} {}", place.x, place.y);
+  }
+
+  Vector2 Anywhere() {
+    const Screen& screen = Screen::Current();
+    return {static_cast<float>(_random.Below(screen.width)), static_cast<float>(_random.Below(screen.height))};
+  }
+
+  // Small buttons as often as large ones.
+  Vector2 SomethingToPress() {
+    std::vector<std::pair<const SceneObject*, Vector2>> found;
+    const Screen& screen = Screen::Current();
+    for (float x = 15; x < static_cast<float>(screen.width); x += 30) {
+      for (float y = 15; y < static_cast<float>(screen.height); y += 30) {
+        const SceneObject* const hit = ui::PointerRouter::Instance().Hit({x, y});
+        if (hit && (found.empty() ||
+                    std::none_of(found.begin(), found.end(), [hit](const auto& known) { return known.first == hit; })))
+          found.push_back({hit, {x, y}});
+      }
+    }
+    return found.empty() ? Anywhere() : _random.Item(found).second;
+  }
+
+  void Sink() {
+    std::vector<battle::Cruiser*> cruisers;
+    for (Scene* scene : Scenes::Current().All()) {
+      for (SceneObject* root : scene->Roots()) {
+        for (battle::Cruiser* cruiser : root->FindAllBelow<battle::Cruiser>()) {
+          if (cruiser->IsAlive() && cruiser->IsInScene()) cruisers.push_back(cruiser);
+        }
+      }
+    }
+    if (cruisers.size() < 2) return;
+    log::Message("A cruiser sinks.");
+    _random.Item(cruisers)->TakeDamage(1e6f, nullptr);
+  }
+
+  Random _random;
+  InputScript _deed{""};
+  double _begun = 0, _next = 1;
+};
+
+}  // namespace warfleet
