@@ -3,6 +3,7 @@
 //     save show [FILE]    prints it as text
 //     save reach LEVEL    wins every level before this one, with all that they unlock
 //     save earn NUMBER    so many more coins, credits, coupons and thousands of damage
+//     save set FIELD VALUE    one number or text, by the name that "show" gives it
 #include <cstdio>
 #include <string_view>
 
@@ -38,6 +39,22 @@ static void Reach(int level) {
   Preferences::Current().Set("LumoShowActivityPanel", "");  // nothing opens by itself before a script
 }
 
+static void Set(const std::string& name, const std::string& value) {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  Fields fields;
+  data.GetGameModel().AddFields(fields);
+  const Field* const field = fields.Find(name);
+  if (!field) throw std::invalid_argument("There is no field " + name);
+  switch (field->kind->type) {
+    case Kind::Type::Text: *static_cast<std::string*>(field->value) = value; break;
+    case Kind::Type::Float: *static_cast<float*>(field->value) = std::stof(value); break;
+    default:
+      if (!field->kind->setNumber) throw std::invalid_argument(name + " is no number");
+      field->kind->setNumber(field->value, std::stoll(value));
+  }
+  data.SaveGame();
+}
+
 int main(int count, char** arguments) {
   const std::string_view what = count > 1 ? arguments[1] : "";
   try {
@@ -47,6 +64,10 @@ int main(int count, char** arguments) {
     }
     if (what == "reach" && count == 3) {
       Reach(std::atoi(arguments[2]));
+      return 0;
+    }
+    if (what == "set" && count == 4) {
+      Set(arguments[2], arguments[3]);
       return 0;
     }
     if (what == "earn" && count == 3) {
@@ -62,6 +83,6 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", exception.what());
     return 1;
   }
-  std::fprintf(stderr, "save show [FILE] | save reach LEVEL | save earn NUMBER\n");
+  std::fprintf(stderr, "save show [FILE] | save reach LEVEL | save earn NUMBER | save set FIELD VALUE\n");
   return 2;
 }

@@ -92,6 +92,8 @@ class IInternet {
   virtual ~IInternet() = default;
   // One web request: true as soon as any answer comes, false on every error. Never fails.
   virtual Completion<bool> IsReachable(int timeoutMs) = 0;
+  // Something answered last time, but not with the certificate that this device trusts.
+  virtual bool IsStranger() const { return false; }
 };
 
 struct Services {

@@ -12,6 +12,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/widgets.h"
+#include "screens/profile_panel.h"
 #include "ui/message_box.h"
 
 namespace warfleet::screens {
@@ -30,6 +31,7 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Add("previousButton", previousButton).Child("Previous");
   fields.Add("battleButton", battleButton).Child("Battle");
   fields.Add("loadingSpinner", loadingSpinner).Child("Spinner");
+  fields.Add("namePopup", namePopup).Optional();
   fields.Operation("ShowNext", [this] { ShowNext(); });
   fields.Operation("ShowPrevious", [this] { ShowPrevious(); });
   fields.Operation("StartBattle", [this] { StartBattle(); });
@@ -116,6 +118,14 @@ void ArenaSelectPanelScreenController::StartBattle() {
   const data::Arena& arena = game.ArenaOf(data::ArenaAt(_index));
   if (game.Credits < arena.costcredits) return refuse("InsufficientCredits");
   if (game.Coins < arena.costcoins) return refuse("InsufficientCoins");
+  if (namePopup && InputNamePopupPanelController::IsWanted()) {  // else everybody is called the same
+    _named = namePopup->Closed().Subscribe([this] {
+      _named.End();
+      StartBattle();
+    });
+    namePopup->GameObject().SetActive(true);
+    return namePopup->OnPresenting();
+  }
   battleButton->SetInteractable(false);
   battleButton->GameObject().SetActive(false);
   loadingSpinner->SetActive(true);

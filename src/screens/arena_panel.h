@@ -12,6 +12,8 @@ class Text;
 
 namespace warfleet::screens {
 
+class InputNamePopupPanelController;
+
 class ArenaSelectPanelScreenController final : public ScreenController {
  public:
   // Through the online service, or straight to a device that was named on the command line.
@@ -25,6 +27,7 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void ShowNext() { ShowArena(_index + 1); }
   void ShowPrevious() { ShowArena(_index - 1); }
   void StartBattle();
+  void OnDismissing() override { _named.End(); }
 
  private:
   void ShowArena(int index);
@@ -36,6 +39,8 @@ class ArenaSelectPanelScreenController final : public ScreenController {
            *prizeCredits = nullptr;
   ui::Button *nextButton = nullptr, *previousButton = nullptr, *battleButton = nullptr;
   SceneObject* loadingSpinner = nullptr;
+  InputNamePopupPanelController* namePopup = nullptr;
+  Subscription _named;
   int _index = -1;     // none yet: where the last match was
   int _direction = 0;  // from which side the new picture comes; 0: it stands
   float _slidFor = 0;

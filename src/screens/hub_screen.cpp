@@ -40,8 +40,8 @@ data::MatchService BattlePanelScreenController::Matches() const {
   using enum data::MatchService;
   const data::MatchService matches = Services().application.Online().Matches().Value();
   const bool canMeetPlayers = ArenaSelectPanelScreenController::CanMeetPlayers(Services().data);
-  if (matches == Offline && canMeetPlayers) return Available;   // without a service
-  if (matches == Available && !canMeetPlayers) return Offline;  // signed out meanwhile
+  if ((matches == Offline || matches == Untrusted) && canMeetPlayers) return Available;  // without a service
+  if (matches == Available && !canMeetPlayers) return Offline;                           // signed out meanwhile
   return matches;
 }
 
@@ -54,6 +54,7 @@ void BattlePanelScreenController::ShowMatches() {
                                       : matches == UpdateNeeded ? "ScreensScene/UpdateForMatches"
                                       : matches == Unavailable  ? "Common/CoinBattleDescription"
                                       : matches == SignedOut    ? "Common/BattleSignedOut"
+                                      : matches == Untrusted    ? "Common/BattleUntrusted"
                                                                 : "Common/BattleBots"));
 }
 
@@ -151,6 +152,7 @@ void BattleHubScreensController::GotoPvPMode() {
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
+    case data::MatchService::Untrusted: return ui::MessageBox::Tell(texts::Find("Common/MissingCertificate"));
     case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }

@@ -53,14 +53,22 @@ void InputNamePopupPanelController::OnInitialise() {
   Listen(inputField->Submitted(), [this] { ApplyName(); });
 }
 
+static constexpr const char* wasAsked = "NAMEASKED";
+
+bool InputNamePopupPanelController::IsWanted() { return Preferences::Current().Int(wasAsked) == 0; }
+
 void InputNamePopupPanelController::OnPresenting() {
+  Preferences::Current().Set(wasAsked, 1);
   const data::GameModel& game = Services().data.GetGameModel();
   charlieImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
   if (!_isSaving) inputField->SetText(game.PlayerName);
   inputField->Begin();
 }
 
-void InputNamePopupPanelController::Cancel() { GameObject().SetActive(false); }
+void InputNamePopupPanelController::Cancel() {
+  GameObject().SetActive(false);
+  _closed.Raise();
+}
 
 void InputNamePopupPanelController::SetName(const std::string& name) {
   Services().data.GetGameModel().PlayerName = name;

@@ -34,6 +34,9 @@ class InputNamePopupPanelController final : public IdentityPopup {
   void Cancel() override;
   Task<> ApplyName();
   const Event<>& Changed() const { return _changed; }
+  const Event<>& Closed() const { return _closed; }  // with a name or without
+  // Whether it is time to ask: once, before others meet him.
+  static bool IsWanted();
 
  protected:
   void OnInitialise() override;
@@ -45,7 +48,7 @@ class InputNamePopupPanelController final : public IdentityPopup {
   ui::CanvasGroupButton* applyBtn = nullptr;
   SceneObject *spinner = nullptr, *btnLabel = nullptr;
   bool _isSaving = false;
-  Event<> _changed;
+  Event<> _changed, _closed;
 };
 
 class CaptainSelectionItemController final : public ui::CanvasGroupButton {

@@ -268,6 +268,16 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   run();
   EXPECT_TRUE(online.isSignedIn);
   EXPECT_TRUE(harbour.Child("Arenas").IsActive());
+
+  // Before he meets the first of them he is asked for a name, once, and goes on without one.
+  Preferences::Current().Remove("NAMEASKED");
+  harbour.Child("Arenas").Get<ArenaSelectPanelScreenController>().StartBattle();
+  SceneObject& popup = harbour.Child("NamePopup");
+  ASSERT_TRUE(popup.IsActive());
+  EXPECT_TRUE(harbour.Child("Arenas/Battle").IsActive());
+  popup.Get<InputNamePopupPanelController>().Cancel();
+  EXPECT_FALSE(popup.IsActive());
+  EXPECT_FALSE(harbour.Child("Arenas/Battle").IsActive()) << "to arms";
 }
 
 TEST_F(HarbourTest, OnlyArenasThatAreOpenAreOffered) {

@@ -28,7 +28,10 @@ Task<> OnlineStart::Run() {
       co_await Refresh();
     } else {
       _data.pvpServerAvailable = false;
-      _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut : MatchService::Offline);
+      const bool isStranger = Services::Current().internet->IsStranger();
+      _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut
+                        : isStranger                    ? MatchService::Untrusted
+                                                        : MatchService::Offline);
       log::Message("Offline, can't find out status of PVP Server.");
     }
   } catch (const std::exception& exception) {

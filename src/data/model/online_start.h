@@ -10,8 +10,9 @@ namespace warfleet::data {
 
 class DataProvider;
 
-// Whether others can be played against. Signed out: only by whoever opens an account again.
-enum class MatchService { Offline, SignedOut, UpdateNeeded, Unavailable, Available };
+// Whether others can be played against. Untrusted: the service's certificate is missing here. Signed out: only by
+// whoever opens an account again.
+enum class MatchService { Offline, Untrusted, SignedOut, UpdateNeeded, Unavailable, Available };
 
 class OnlineStart final : public TaskOwner {
  public:

@@ -54,6 +54,7 @@ class Match final : public Component {
   void OnRemoved() override;
 
   const Stream& GetStream() const { return *_stream; }
+  void Lie(const Lies& lies) { _stream->lies = &lies; }  // from now on
 
  private:
   struct Opposite {

@@ -8,24 +8,25 @@ namespace warfleet::network {
 constexpr size_t LongestText = 1024;
 
 void Writer::Number(uint32_t number) {
-  for (; number >= 0x80; number >>= 7) Byte(static_cast<uint8_t>(number | 0x80));
-  Byte(static_cast<uint8_t>(number));
+  if (_lies) number = _lies->number(number);
+  for (; number >= 0x80; number >>= 7) Append(static_cast<uint8_t>(number | 0x80));
+  Append(static_cast<uint8_t>(number));
 }
 
 void Writer::Short(int16_t number) {
-  const auto bits = static_cast<uint16_t>(number);
-  Byte(static_cast<uint8_t>(bits));
-  Byte(static_cast<uint8_t>(bits >> 8));
+  const auto bits = static_cast<uint16_t>(_lies ? _lies->number(static_cast<uint16_t>(number)) : number);
+  Append(static_cast<uint8_t>(bits));
+  Append(static_cast<uint8_t>(bits >> 8));
 }
 
 void Writer::Real(float number) {
-  const auto bits = std::bit_cast<uint32_t>(number);
-  for (int shift = 0; shift < 32; shift += 8) Byte(static_cast<uint8_t>(bits >> shift));
+  const auto bits = std::bit_cast<uint32_t>(_lies ? _lies->real(number) : number);
+  for (int shift = 0; shift < 32; shift += 8) Append(static_cast<uint8_t>(bits >> shift));
 }
 
 void Writer::Text(std::string_view text) {
   text = text.substr(0, LongestText);
-  Number(static_cast<uint32_t>(text.size()));
+  Writer(_bytes).Number(static_cast<uint32_t>(text.size()));
   _bytes.append(text);
 }
 

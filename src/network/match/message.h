@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -19,17 +20,25 @@ class Malformed : public std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// What a dishonest device says in place of its values: so tests find out what others make of it.
+struct Lies {
+  std::function<uint32_t(uint32_t)> number;
+  std::function<float(float)> real;
+};
+
 class Writer {
  public:
-  explicit Writer(std::string& bytes) : _bytes(bytes) {}
-  void Byte(uint8_t byte) { _bytes.push_back(static_cast<char>(byte)); }
+  explicit Writer(std::string& bytes, const Lies* lies = nullptr) : _bytes(bytes), _lies(lies) {}
+  void Byte(uint8_t byte) { Append(static_cast<uint8_t>(_lies ? _lies->number(byte) : byte)); }
   void Number(uint32_t number);  // small ones take little room
   void Short(int16_t number);
   void Real(float number);
   void Text(std::string_view text);
 
  private:
+  void Append(uint8_t byte) { _bytes.push_back(static_cast<char>(byte)); }
   std::string& _bytes;
+  const Lies* const _lies;
 };
 
 class Reader {

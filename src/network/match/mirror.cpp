@@ -35,6 +35,7 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
         if (side == mine.GetFaction() && answer)
           mine.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*answer);
       }) {
+  _since = object.GetScene().GetClock().UnscaledTime();
   ListTemplates();
   for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
   Listen(battle.Factories().PrefabFactory().ObjectMade(), [this](const ObjectMadeEventArgs& made) { OnMade(made); });
@@ -140,8 +141,19 @@ void Mirror::OnMade(const ObjectMadeEventArgs& made) {
   }
 }
 
+// Units come back from their pools, buildings don't. Twice as many as the longest and richest war has ever needed; more
+// would only fill this device's memory.
+void Mirror::CheckNumber(bool isUnit) {
+  constexpr int mostUnits = 1000, mostOthers = 1000;
+  constexpr double mostPerSecond = 2;
+  const double seconds = Object().GetScene().GetClock().UnscaledTime() - _since;
+  if (isUnit ? ++_numOfUnits > mostUnits : ++_numOfOthers > mostOthers + mostPerSecond * seconds)
+    throw Malformed("more than a war needs");
+}
+
 void Mirror::Make(uint32_t number) {
   const SceneObject& prefab = Template(number);
+  CheckNumber(prefab.Find<IBuildableWrapper<IUnit>>());
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
   _isMaking = true;

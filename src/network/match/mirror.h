@@ -47,6 +47,7 @@ class Mirror final : public NetworkBehaviour {
   void Join(SceneObject& object);
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
+  void CheckNumber(bool isUnit);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
@@ -54,7 +55,9 @@ class Mirror final : public NetworkBehaviour {
   std::vector<data::ProjectileKey> _projectiles;  // the first templates
   std::vector<const SceneObject*> _templates;
   bool _isMaking = false;
-  std::set<size_t> _greeted;  // by whom
+  double _since = 0;
+  int _numOfUnits = 0, _numOfOthers = 0;  // that the host had made
+  std::set<size_t> _greeted;              // by whom
   ClientCall<uint32_t> _welcome;
   ServerCall<uint32_t> _hello;
   ClientCall<uint32_t> _made;

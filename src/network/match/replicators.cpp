@@ -100,9 +100,18 @@ void Put(Writer& writer, const Work& work) {
   Put(writer, work.numOfDrones);
 }
 
+// Whoever commands more than anybody can house is lying.
+static int SoundNumOfDrones(int numOfDrones) {
+  constexpr int most = 100'000;
+  if (numOfDrones < -1 || numOfDrones > most) throw Malformed("more builders than there can be");
+  return numOfDrones;
+}
+
 void Take(Reader& reader, Work& work) {
   Take(reader, work.numOfDronesRequired);
   Take(reader, work.numOfDrones);
+  SoundNumOfDrones(work.numOfDronesRequired);
+  SoundNumOfDrones(work.numOfDrones);
 }
 
 BuildableReplicator::BuildableReplicator(NetworkObject& object, Buildable& buildable)
@@ -212,7 +221,7 @@ BuildingReplicator::BuildingReplicator(NetworkObject& object, Building& building
               }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
         CheckLives();
-        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(numOfDrones);
+        if (IDroneConsumer* const repair = Repair()) repair->SetNumOfDrones(SoundNumOfDrones(numOfDrones));
       }) {}
 
 void BuildingReplicator::Tell(Fact fact) {
@@ -507,10 +516,12 @@ void ProjectileReplicator::Advance(float deltaTime) {
 CruiserReplicator::CruiserReplicator(NetworkObject& object, Cruiser& cruiser)
     : TargetReplicator(object, cruiser),
       _cruiser(cruiser),
-      _numOfDrones(*this, [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(numOfDrones); }),
+      _numOfDrones(*this,
+                   [this](int numOfDrones) { _cruiser.DroneManager().SetNumOfDrones(SoundNumOfDrones(numOfDrones)); }),
       _dronesHeard(*this, [this] { _cruiser.GameObject().GetBelow<DroneSoundFeedbackInitialiser>().Play(); }),
       _numOfRepairDrones(*this, [this](int numOfDrones) {
-        if (_cruiser.IsAlive()) _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(numOfDrones);
+        if (_cruiser.IsAlive())
+          _cruiser.RepairManager().GetDroneConsumer(_cruiser).SetNumOfDrones(SoundNumOfDrones(numOfDrones));
       }) {
   if (!IsHost()) return;
   // At once, so that new drones are announced before the bay that they live in, on both devices.

@@ -29,17 +29,17 @@ Writer Member::BeginCall() {
   Writer writer(object._stream->_frame);
   writer.Number(object._number);
   writer.Byte(_number);
-  return writer;
+  return Writer(object._stream->_frame, object._stream->lies);
 }
 
 bool NetworkBehaviour::IsHost() const { return _object.GetStream().IsHost(); }
 
 void NetworkObject::WriteWaiting() {
-  Writer writer(_stream->_frame);
+  Writer writer(_stream->_frame), values(_stream->_frame, _stream->lies);
   for (Member* member : _waiting) {
     writer.Number(_number);
     writer.Byte(member->_number);
-    member->WriteValue(writer);
+    member->WriteValue(values);
     member->_isWaiting = false;
   }
   _waiting.clear();

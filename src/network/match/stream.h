@@ -162,6 +162,7 @@ class Stream final {
   void Advance(float deltaTime);
 
   size_t BytesSent() const { return _bytesSent; }
+  const Lies* lies = nullptr;  // this device's, in tests
 
  private:
   friend class Member;

@@ -265,6 +265,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
   const bool isAnyOfOtherVersion = std::any_of(
       others.begin(), others.end(), [this](const Lobby& lobby) { return IsOpen(lobby) && !IsOfThisVersion(lobby); });
+  if (isAnyOfOtherVersion) log::Message("Those who wait sail another version of the game.");
   Screen().SetMMStatus(isAnyOfOtherVersion ? MMStatus::OtherVersions : MMStatus::LookingVictim);
   Screen().SetConnectionQuality(_ownLatency);
 }

@@ -132,6 +132,7 @@ class Internet final : public IInternet {
  public:
   explicit Internet(OnlineService& service) : _service(service) {}
   Completion<bool> IsReachable(int timeoutMs) override { return _service.IsReachable(timeoutMs); }
+  bool IsStranger() const override { return _service.IsStranger(); }
 
  private:
   OnlineService& _service;

@@ -269,6 +269,7 @@ struct OnlineService::Wires final : TaskOwner {
   Event<> keyRefused;
   std::map<std::string, Stubs> stubs;
   bool isDelivering = false;
+  bool isStranger = false;
   bool isExpected = true;  // that the service can be reached: it is told once that it can't
 
   std::mutex mutex;  // for what follows
@@ -283,6 +284,7 @@ OnlineService::~OnlineService() = default;
 
 bool OnlineService::IsConnected() const { return !_wires->place.address.empty(); }
 const std::string& OnlineService::PlayerId() const { return _wires->playerId; }
+bool OnlineService::IsStranger() const { return _wires->isStranger; }
 const Event<>& OnlineService::KeyRefused() const { return _wires->keyRefused; }
 
 Completion<bool> OnlineService::IsReachable(int timeoutMs) {
@@ -293,12 +295,15 @@ Completion<bool> OnlineService::IsReachable(int timeoutMs) {
 
 Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion<bool> done) {
   bool isReachable = true;
+  isStranger = false;
   try {
     co_await AskAt(
         place.address, &contract::Allocations::Stub::async::Echo, contract::Nothing(),
         [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
+    isStranger =
+        std::string_view(error.what()).find("certificate") != std::string_view::npos;  // gRPC has no code for it
     if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
   }
   isExpected = isReachable;

@@ -38,6 +38,7 @@ class OnlineService final : public TaskOwner {
   bool IsConnected() const;  // false: there is no service to ask
   // Whether it answers at all. Never fails.
   Completion<bool> IsReachable(int timeoutMs);
+  bool IsStranger() const;  // it was not, for want of the right certificate
 
   // The device's key makes a player at the first time and finds him again later.
   struct Player {

@@ -150,7 +150,8 @@ void AircraftController::ShowCompleted() {
 void AircraftController::ShowFrame(float) {
   if (_sprites.empty() || GetBuildableState() != BuildableState::Completed || IsDestroyed()) return;
   const int count = static_cast<int>(_sprites.size());
-  const float proportion = Velocity().Length() / VelocityInMPerS();
+  constexpr float slowest = 0.01f;
+  const float proportion = std::min(1.0f, Velocity().Length() / std::max(slowest, VelocityInMPerS()));
   ShowSprite(std::clamp(static_cast<int>(std::ceil(proportion * count)) - 1, 0, count - 1));
 }
 

@@ -1,0 +1,117 @@
+// A device whose player has changed his game: every message is well formed, but its values are what he likes.
+// WARFLEET_LIES says for how many seconds he tries; usually he gives up soon.
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "battle/scene/battle_view.h"
+#include "battle/scene/destruction_statistics.h"
+#include "engine/random.h"
+#include "engine/templates.h"
+#include "network/match/heckles.h"
+#include "network/match/match_scene.h"
+#include "network/two_devices.h"
+#include "player.h"
+
+namespace warfleet::network {
+
+using battle::Faction;
+
+namespace {
+
+enum class Victim { Guest, Host, Server };
+
+// Most of what he says is true, so that he is believed for long.
+Lies LiesOf(Random& random, const int& share) {
+  const auto isTrue = [&random, &share] { return share == 0 || random.Below(share) != 0; };
+  return {.number =
+              [&random, isTrue](uint32_t honest) {
+                if (isTrue()) return honest;
+                switch (random.Below(6)) {
+                  case 0: return honest + 1;
+                  case 1: return honest - 1;
+                  case 2: return ~0u >> random.Below(32);
+                  case 3: return 1u << random.Below(32);
+                  default: return static_cast<uint32_t>(random.Below(random.Bool() ? 10 : 500));
+                }
+              },
+          .real =
+              [&random, isTrue](float honest) {
+                if (isTrue()) return honest;
+                const float odd[] = {0, 1, -1, 1e9f, -1e9f, 1e-30f, -honest, honest * 1000, 0.999f};
+                return odd[random.Below(std::size(odd))];
+              }};
+}
+
+// One match, until he is found out or has said enough.
+void PlayAgainstLiar(Victim victim, Random& random) {
+  using Role = Match::Role;
+  const std::vector<data::HullKey> hulls = data::StaticPrefabKeys::Hulls::AllKeysExplicit();
+  battle::BattleRules rules = sandbox::RulesOfMatch(random.Item(hulls), random.Item(hulls));
+  rules.isRich = true;
+  for (battle::SideSetup& side : rules.sides) side.buildSpeedMultiplier = 50;
+
+  const bool hasServer = victim == Victim::Server;
+  const auto ways = std::array{std::make_shared<sandbox::LocalWay>(), std::make_shared<sandbox::LocalWay>()};
+  auto [toRight, right] = sandbox::LocalWay::Connect(ways[0]);
+  auto [toLeft, left] = sandbox::LocalWay::Connect(ways[1]);
+  Scene scenes[] = {Scene("Host"), Scene("Right"), Scene("Left")};
+  std::vector<Match*> matches;
+  const auto begin = [&](std::unique_ptr<Link> link, Role role, std::unique_ptr<Link> leftGuest = nullptr) {
+    Scene& scene = scenes[matches.size()];
+    if (role == Role::Guest) {  // the display believes him as well
+      Templates::Fill(scene, "MatchViewScene");
+      scene.Frame(0);
+      matches.push_back(&sandbox::ShowMatch(*scene.FindFirst<battle::BattleView>(), std::move(link), role, rules, 1));
+    } else {
+      matches.push_back(&scene.AddObject("Match").Add<Match>());
+      matches.back()->Begin(std::move(link), role, {.rules = rules, .readsAllBefore = true}, std::move(leftGuest));
+    }
+    auto& statistics = scene.Make<battle::DestructionStatistics>();
+    matches.back()->Add<MatchTunnel>(*matches.back(), scene.Make<MatchScore>(statistics, Difficulty::Normal),
+                                     MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+  };
+  begin(std::move(toRight), hasServer ? Role::Server : Role::Host, hasServer ? std::move(toLeft) : nullptr);
+  begin(std::move(right), Role::Guest);
+  if (hasServer) begin(std::move(left), Role::LeftGuest);
+
+  bool isFoundOut = false;
+  const Subscription ended =
+      matches[victim == Victim::Guest]->Ended().Subscribe([&](const auto&) { isFoundOut = true; });
+  const Subscription left_ = matches[0]->GuestLeft().Subscribe([&](Faction) { isFoundOut = true; });
+  std::vector<MatchPlayer> players{
+      MatchPlayer(matches[hasServer ? 2 : 0]->GetBattle(), Faction::Blues, random.Below(35)),
+      MatchPlayer(matches[1]->GetBattle(), Faction::Reds, random.Below(35))};
+  for (const Faction side : {Faction::Blues, Faction::Reds}) matches[0]->GetBattle().Of(side).MakeInvincible();
+  int share = 0;
+  const Lies lies = LiesOf(random, share);
+  matches[victim == Victim::Guest ? 0 : matches.size() - 1]->Lie(lies);
+  const int beginsToLieAfter = 10 + random.Below(60), halfSeconds = 120;
+  for (int i = 0; i < halfSeconds && !isFoundOut; ++i) {
+    if (i == beginsToLieAfter) share = 1 << (3 + random.Below(8));
+    for (MatchPlayer& player : players) player.Play();
+    for (int frame = 0; frame < 30; ++frame) {
+      for (size_t device = 0; device < matches.size(); ++device) scenes[device].Frame(1.0 / 60);
+      for (const auto& way : ways) way->Advance(1.0 / 60);
+    }
+  }
+}
+
+}  // namespace
+
+TEST(LiarTest, EndsNoProgramButHisOwn) {
+  const char* const patience = std::getenv("WARFLEET_LIES");
+  const double seconds = patience ? std::atof(patience) : 0;
+  const auto begin = std::chrono::steady_clock::now();
+  static uint64_t seed = 0;
+  do {
+    for (const Victim victim : {Victim::Guest, Victim::Host, Victim::Server}) {
+      Random random(++seed);
+      SCOPED_TRACE(seed);
+      PlayAgainstLiar(victim, random);
+    }
+  } while (std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count() < seconds);
+  std::printf("%d matches against a liar\n", static_cast<int>(seed));
+}
+
+}  // namespace warfleet::network
