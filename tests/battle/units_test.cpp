@@ -6,6 +6,7 @@
 #include "battle/buildables/shields.h"
 #include "battle/buildables/units/great_ships.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/scene/destruction_statistics.h"
 #include "engine/animation.h"
 #include "engine/physics.h"
 #include "test_battle.h"
@@ -321,6 +322,26 @@ TEST(BossTest, TheHullFollowsItsBodyAndTheHuntressWakesWhenSheIsHit) {
   body.Destroy();
   battle.Run(0.1);
   EXPECT_TRUE(huntress.IsDestroyed());
+}
+
+// Its body goes first.
+TEST(BossTest, CountsOnceWithItsHullsWorth) {
+  for (const data::HullKey* boss :
+       {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
+    DestructionStatistics score;
+    score.Reset(Difficulty::Normal, Faction::Blues);
+    BattleRules rules;
+    rules.Of(Faction::Blues).hull = data::StaticPrefabKeys::Hulls::Trident;
+    rules.Of(Faction::Reds).hull = *boss;
+    Scene scene("Boss");
+    Battle battle(scene, BattleSetup{.rules = rules, .score = &score});
+    battle.Theirs().AdjustStatsByDifficulty(Difficulty::Normal);
+    const float worth = battle.Theirs().MaxHealth();
+    battle.Theirs().GameObject().GetBelow<GreatShip>().Destroy();
+    scene.Run(1);
+    EXPECT_TRUE(battle.Theirs().IsDestroyed());
+    EXPECT_EQ(static_cast<int64_t>(worth), score.TotalScore());
+  }
 }
 
 TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {

@@ -224,6 +224,7 @@ void Buildable::OnDestroyed() {
   Target::OnDestroyed();
   CleanUpDroneConsumer();
   CleanUpBoosts();
+  if (!CountsByItself()) return;
   _factoryProvider->Context().score.AddDeadBuildable(GetFaction(), GetTargetType(),
                                                      static_cast<int>(_cumulativeBuildProgressInDroneS));
 }

@@ -109,6 +109,7 @@ class Buildable : public Target, public virtual IBuildable {
   void InternalDestroy() override { Deactivate(); }
   virtual void Deactivate();  // hidden; its pool takes it back
   void EndEvents() override;
+  virtual bool CountsByItself() const { return true; }  // in what a battle destroyed
   virtual void OnUpdate(float deltaTime) {}
   virtual void OnSingleClick() = 0;
   virtual void OnDoubleClick() {}

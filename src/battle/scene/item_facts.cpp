@@ -48,6 +48,15 @@ static float DamageAgainst(const IBuildable& item, TargetType type) {
   return 0;
 }
 
+// Of the gun that reaches furthest, unless no enemy is out of its reach.
+static float ReachOf(const IBuildable& item, float rangeOfVariant) {
+  constexpr float everythingInM = 90;
+  float reach = 0;
+  for (const IBarrelWrapper* gun : item.GameObject().FindAllBelow<IBarrelWrapper>())
+    reach = std::max(reach, gun->RangeInM() * rangeOfVariant);
+  return reach < everythingInM ? reach : 0;
+}
+
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
@@ -61,6 +70,7 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   // A warship is there for other ships; whatever it does to a cruiser comes on top.
   if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships))
     stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser) * damage;
+  stats.reach = ReachOf(item, changes.range);
   if (unit) stats.speed = unit->MaxVelocityInMPerS() + changes.max_velocity;
   return stats;
 }
@@ -80,6 +90,7 @@ void ItemDetails::AddFields(Fields& fields) {
   fields.Add("shipDamage", shipDamage).Child("Facts/ShipDamage");
   fields.Add("airDamage", airDamage).Child("Facts/AirDamage");
   fields.Add("speed", speed).Child("Facts/Speed");
+  fields.Add("reach", reach).Child("Facts/Reach");
   fields.Add("platformSlots", platformSlots).Child("Facts/Slots1/Platform");
   fields.Add("deckSlots", deckSlots).Child("Facts/Slots1/Deck");
   fields.Add("utilitySlots", utilitySlots).Child("Facts/Slots2/Utility");
@@ -104,7 +115,7 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
 }
 
 void ItemDetails::HideStats() {
-  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, platformSlots,
+  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, reach, platformSlots,
                           deckSlots, utilitySlots, mastSlots})
     row->Hide();
 }
@@ -142,6 +153,7 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
                             {"CruiserDamage", stats.cruiserDamage},
                             {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage},
+                            {"Reach", stats.reach},
                             {"Speed", stats.speed}}));
   drones->ShowNumber(static_cast<float>(stats.drones));
   buildTime->ShowNumber(stats.buildTime);
@@ -150,6 +162,7 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
   ShowDamage(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
   ShowDamage(*airDamage, stats.airDamage, AntiAirDamageToStarsConverter());
   ShowDamage(*speed, stats.speed, UnitMovementSpeedToStarsConverter());
+  if (stats.reach > 0 && stats.speed == 0) reach->ShowNumber(stats.reach);  // whoever moves comes as near as he must
 }
 
 void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant, const char* look) {

@@ -39,6 +39,7 @@ struct ItemStats {
   int drones = 0;
   float buildTime = 0;  // seconds with the usual drones, at the player's speed
   float maxHealth = 0, cruiserDamage = 0, shipDamage = 0, airDamage = 0, speed = 0;
+  float reach = 0;  // metres; none: it has no gun, or one that reaches everything
 };
 // Templates are as drawn, so a variant's changes are reckoned in; what lives in a battle has them already.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant);
@@ -63,7 +64,7 @@ class ItemDetails final : public Component {
   ui::ObjectView* itemImage = nullptr;
   ui::Image* variantIcon = nullptr;
   StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *cruiserDamage = nullptr,
-             *shipDamage = nullptr, *airDamage = nullptr, *speed = nullptr;
+             *shipDamage = nullptr, *airDamage = nullptr, *speed = nullptr, *reach = nullptr;
   StatsValue *platformSlots = nullptr, *deckSlots = nullptr, *utilitySlots = nullptr, *mastSlots = nullptr;
 };
 

@@ -31,6 +31,7 @@ class GreatShip : public ShipController {
   void SetFullHealth(float health);
 
  protected:
+  bool CountsByItself() const override { return !_isInHull; }
   void OnShipCompleted() override;
   void ShowConstruction() override;
   void ShowDeathEffects() override;
