@@ -165,8 +165,13 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
 // Each of them may tell the leaderboard of one more match. Nobody plays two within a minute.
 void AllocationsService::Count(const std::string& host, const std::string& guest) {
   if (host == guest) return;
-  const Records::Session session(_desk.records);
-  for (const std::string& player : {host, guest}) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
+  try {
+    const Records::Session session(_desk.records);
+    for (const std::string& player : {host, guest}) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
+  } catch (const soci::soci_error& error) {
+    Log("The database: " + error.get_error_message());
+    throw;
+  }
 }
 
 void AllocationsService::Remove(const std::string& allocationId) {

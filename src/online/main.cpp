@@ -74,6 +74,13 @@ int main(int count, char** arguments) {
       while (isNeeded() && sigtimedwait(&ends, nullptr, &tenth) < 0) {
       }
     }
+    // Nobody is waited for who does not answer to a goodbye. Whatever counts is in the database.
+    std::thread([] {
+      constexpr std::chrono::seconds longestGoodbye{5};
+      std::this_thread::sleep_for(longestGoodbye);
+      Log("The online service has ended, and left some who did not answer.");
+      std::_Exit(0);
+    }).detach();
   } catch (const soci::soci_error& error) {
     const std::string reason = error.get_error_message();
     // Whoever can't read its place quotes it, with the password in it.

@@ -127,6 +127,10 @@ TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   }
   std::sort(times.begin(), times.end());
   EXPECT_LT(times[times.size() / 2].count(), 100);
+  service.process->Signal(SIGTERM);
+  const auto told = std::chrono::steady_clock::now();
+  EXPECT_EQ(0, service.process->Wait());
+  EXPECT_LT(std::chrono::steady_clock::now() - told, std::chrono::seconds(15)) << "it waits for none of them";
 }
 
 TEST(StrangersTest, FullLobbiesHideNoOthers) {
