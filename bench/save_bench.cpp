@@ -13,7 +13,7 @@ namespace warfleet::data {
 // A player who has won and bought everything.
 static std::shared_ptr<GameModel> FullGame() {
   const StaticData data;
-  const std::shared_ptr<GameModel> game = data.InitialGameModel();
+  const std::shared_ptr<GameModel> game = data.CreateInitialGameModel();
   for (int level = 1; level <= 31; ++level) game->AddCompletedLevel({level, Difficulty::Harder});
   for (int quest = 0; quest < 24; ++quest) {
     game->AddCompletedSideQuest({quest, Difficulty::Harder});

@@ -58,6 +58,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("endColour", endColour);
   fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
   fields.Add("shades", shades);
+  fields.Add("follows", follows);
   fields.Add("pointsAhead", pointsAhead);
   fields.Add("upright", upright);
 }
@@ -146,6 +147,11 @@ void ParticleSystem::Move(Particle& particle, float seconds) const {
 }
 
 void ParticleSystem::Advance(float seconds) {
+  if (follows) {
+    const Vector2 at = GameObject().WorldPosition(), way = at - _lastAt;
+    for (Particle& particle : _particles) particle.at += way;
+    _lastAt = at;
+  }
   for (Particle& particle : _particles) Move(particle, seconds);
   std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
   if (_state != State::Playing) return;

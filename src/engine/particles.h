@@ -79,6 +79,7 @@ class ParticleSystem final : public Component {
   Colour endColour{1, 1, 1, 0};
   float fadesFrom = 0;  // share of a life, until which it keeps its first colour
   std::vector<Shade> shades;
+  bool follows = false;      // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;  // turned along its way: sparks
   bool upright = false;      // directions and turns are those of the world, whatever its parents do
 

@@ -261,6 +261,7 @@ void TrailRenderer::AddFields(Fields& fields) {
   fields.Add("width", width);
   fields.Add("endWidth", endWidth);
   fields.Add("colour", colour);
+  fields.Add("sideShare", sideShare).Within(0, 1);
   fields.Add("light", light);
   fields.Add("emitting", emitting);
 }
@@ -280,6 +281,9 @@ void TrailRenderer::ShowLate(float deltaTime) {
 
 void TrailRenderer::Draw(Painter& painter) const {
   if (points.empty()) return;
+  Colour colour = this->colour, side;
+  if (sideShare > 0 && ParseColour(painter.state.look, side))
+    colour = Lerp(colour, side.WithAlpha(colour.a), sideShare);
   static std::vector<Painter::LinePoint> line;
   line.clear();
   for (const Point& point : points) {

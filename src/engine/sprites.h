@@ -141,6 +141,7 @@ class TrailRenderer final : public Component {
   float width = 0.2f;
   float endWidth = 0;
   Colour colour;
+  float sideShare = 0;  // how much of the colour is that of the side it belongs to
   Light light = Light::Own;
   bool emitting = true;
   std::vector<Point> points;

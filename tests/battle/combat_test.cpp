@@ -219,7 +219,7 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) { end = reason; });
   for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);
   EXPECT_EQ(FlightEnd::Sunk, end);
-  EXPECT_TRUE(battle.scene->FindObject("Splash(Clone)")) << "it is seen on every device";
+  EXPECT_TRUE(battle.scene->FindObject("SmallSplash(Clone)")) << "it is seen on every device";
   battle.Run(5);
   EXPECT_FALSE(shell.GameObject().IsActive());
 }

@@ -1,6 +1,7 @@
 #include "battle/combat/effects.h"
 
 #include "battle/assembly.h"
+#include "battle/buildables/turrets/turret_stats.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/random_generator.h"
 #include "data/content/static_prefab_keys.h"
@@ -11,6 +12,7 @@
 #include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 #include "engine/templates.h"
 
 namespace warfleet::battle {
@@ -94,12 +96,19 @@ void ScreenShake::ShowFrame(float deltaTime) {
 Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind kind) {
   using Keys = data::StaticPrefabKeys::Explosions;
   static const IPrefabKey* const keys[] = {
-      &Keys::BulletImpact,     &Keys::HighCalibreBulletImpact,
-      &Keys::TinyBulletImpact, &Keys::Explosion75,
-      &Keys::FlakExplosion,    &Keys::BombExplosion,
-      &Keys::Explosion100,     &Keys::Explosion150,
-      &Keys::NovaShellImpact,  &Keys::RocketShellImpact,
-      &Keys::Explosion500,     &data::StaticPrefabKeys::Effects::Splash,
+      &Keys::BulletImpact,
+      &Keys::HighCalibreBulletImpact,
+      &Keys::TinyBulletImpact,
+      &Keys::Explosion75,
+      &Keys::FlakExplosion,
+      &Keys::BombExplosion,
+      &Keys::Explosion100,
+      &Keys::Explosion150,
+      &Keys::NovaShellImpact,
+      &Keys::RocketShellImpact,
+      &Keys::Explosion500,
+      &data::StaticPrefabKeys::Effects::Splash,
+      &data::StaticPrefabKeys::Effects::SmallSplash,
   };
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {
@@ -216,7 +225,32 @@ void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
   _particleSystem->Play();
 }
 
-void BarrelAnimation::AddFields(Fields& fields) { fields.Add("animator", _animator).Child("."); }
+void BarrelAnimation::AddFields(Fields& fields) {
+  fields.Add("animator", _animator).Child(".");
+  fields.Add("tube", _tube).Child("Tube").Optional();
+  fields.Add("flash", _flash).Child("Tube/MuzzleFlash").Optional();
+}
+
+void BarrelAnimation::OnLoaded() {
+  const SpriteRenderer* const drawing = _tube ? _tube->Find<SpriteRenderer>() : nullptr;
+  const Vector2* const muzzle = drawing && drawing->sprite ? drawing->sprite->FindPoint("muzzle") : nullptr;
+  const auto* const stats = GameObject().Find<BasicTurretStats>();
+  if (!muzzle || !stats) return;
+  const auto* const bursts = dynamic_cast<const BurstFireTurretStats*>(stats);
+  const float rate = std::max(stats->fireRatePerS, bursts ? bursts->burstFireRatePerS : 0);
+  const bool isQuick = rate > 4;
+  // Back at once, and slowly forward again, as far as the next shot leaves it time.
+  const float way = -0.2f * muzzle->x * (isQuick ? 0.5f : 1), backInS = Clamp(0.8f / rate, 0.06f, 0.75f);
+  _animator->states = {{.name = "BarrelAnimation",
+                        .length = backInS,
+                        .curves = {{.of = _tube->name,
+                                    .keys = {{0, 0}, {0.035f, way}, {0.12f * backInS + 0.035f, way}, {backInS, 0}}}}}};
+  if (_flash && _flash->scale == Vector2{1, 1}) {
+    const float scale = Clamp((0.3f + 0.31f * muzzle->x) * (isQuick ? 0.7f : 1), 0.4f, 2.3f);
+    _flash->scale = {scale, scale};
+  }
+}
+
 void BarrelAnimation::Play() { _animator->Play("BarrelAnimation"); }
 
 void BroadcastingAnimationController::AddFields(Fields& fields) {

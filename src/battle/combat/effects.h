@@ -49,10 +49,11 @@ enum class ExplosionKind {
   RocketShellImpact,
   Huge,
   Splash,
+  SmallSplash,
 };
 inline const char* NamesOf(ExplosionKind) {
   return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact "
-         "RocketShellImpact Huge Splash";
+         "RocketShellImpact Huge Splash SmallSplash";
 }
 
 // Complete in one call: placed, shown, and back in its pool once the last particle has gone.
@@ -97,7 +98,7 @@ class ExplosionPoolProvider final {
 
  private:
   IPrefabFactory& _prefabFactory;
-  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 12> _pools;
+  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 13> _pools;
 };
 
 // The body and glow of a projectile vanish when it hits; its trail fades by itself.
@@ -135,10 +136,13 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
 class BarrelAnimation final : public Component, public virtual IAnimation {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;  // recoil and flash are those of the barrel's length
   void Play() override;
 
  private:
   Animator* _animator = nullptr;
+  SceneObject* _tube = nullptr;
+  SceneObject* _flash = nullptr;
 };
 
 // An animation that tells when it begins and ends: sinking ships, unfolding wings.

@@ -23,6 +23,7 @@ static const RegisterComponents<ProjectileController, BombController, RocketCont
 
 void ProjectileController::AddFields(Fields& fields) {
   fields.Add("explosion", explosion);
+  fields.Add("splash", splash);
   fields.Add("autoDetonationTimer", autoDetonationTimer).Within(0, 100);
   fields.Add("trailLifetimeInS", trailLifetimeInS).Within(0, 30);
   fields.Add("rigidBody", _rigidBody).Child(".");
@@ -166,10 +167,8 @@ void ProjectileController::ShowExplosion() {
 }
 
 void ProjectileController::ShowSplash() {
-  _factoryProvider->PoolProviders()
-      .ExplosionPoolProvider()
-      .GetPool(ExplosionKind::Splash)
-      .GetItem({GameObject().WorldPosition().x, WaterLine});
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(splash).GetItem(
+      {GameObject().WorldPosition().x, WaterLine});
 }
 
 void ProjectileController::ReturnToPool() {

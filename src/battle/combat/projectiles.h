@@ -76,7 +76,8 @@ class ProjectileController : public Prefab,
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
-  float autoDetonationTimer = 0;  // seconds; 0: it flies until it hits
+  ExplosionKind splash = ExplosionKind::SmallSplash;  // where it falls into the sea
+  float autoDetonationTimer = 0;                      // seconds; 0: it flies until it hits
   float trailLifetimeInS = 3;
   Rigidbody* _rigidBody = nullptr;
   Collider* _collider = nullptr;

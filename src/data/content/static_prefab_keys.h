@@ -166,7 +166,7 @@ struct Hulls : Catalogue<HullKey> {
 };
 
 struct Effects {
-  static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"};
+  static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"}, SmallSplash{"SmallSplash"};
 };
 
 struct Explosions : Catalogue<ExplosionKey> {
