@@ -23,7 +23,7 @@ namespace warfleet::screens {
 
 static const RegisterComponents<LevelsScreenController> registered;
 
-constexpr int LastLevelOnCharts = 31;
+constexpr int LastLevelOnCharts = data::StaticData::NUM_OF_LEVELS;  // those above are secret
 
 void LevelsScreenController::AddFields(Fields& fields) {
   fields.Add("sets", sets).Child("Sets");
