@@ -145,9 +145,11 @@ void PostBattleScreenController::ShowSkirmish() {
 
 // With advice that fits.
 std::string PostBattleScreenController::WordsOnDefeat() const {
-  const std::string& downfall = Services().application.Downfall;
-  return Services().screensStrings.GetString(downfall.empty() ? "UI/PostBattleScreen/DefeatMessage"
-                                                              : "UI/PostBattleScreen/Downfall/" + downfall);
+  const auto& [kind, by] = Services().application.LastDownfall;
+  const std::string advice = Services().screensStrings.GetString(kind.empty() ? "UI/PostBattleScreen/DefeatMessage"
+                                                                              : "UI/PostBattleScreen/Downfall/" + kind);
+  if (by.empty()) return advice;
+  return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
 }
 
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {

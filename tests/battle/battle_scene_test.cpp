@@ -1,6 +1,7 @@
 // What stands over a battle, and what steers it without a pointer.
 #include <gtest/gtest.h>
 
+#include "battle/buildables/build_speed.h"
 #include "battle/buildables/i_boosts.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
@@ -8,6 +9,7 @@
 #include "battle/scene/battle_menu.h"
 #include "battle/scene/battle_scene_god.h"
 #include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/game_end.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_battle_scene.h"
 #include "battle/scene/music.h"
@@ -168,6 +170,45 @@ TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSeaOnly) {
   EXPECT_EQ(1, help(GameMode::Campaign, 4, Difficulty::Normal));
   EXPECT_EQ(1, help(GameMode::Campaign, 1, Difficulty::Hard));
   EXPECT_EQ(1, help(GameMode::CoinBattle, 1, Difficulty::Normal));
+}
+
+TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
+  Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  Cruiser& enemy = battle.Theirs();
+  enemy.DroneManager().SetNumOfDrones(50);
+  battle.BuildSpeedOf(Faction::Reds).SetBuildSpeed(BuildSpeed::VeryFast);
+  const auto& gun =
+      battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::Artillery);
+  enemy.ConstructBuilding(gun, *enemy.SlotAccessor().GetFreeSlot(gun.Buildable().GetSlotSpecification()));
+  PlayFor(3);
+  const auto shown = [&] {
+    const std::vector<SceneObject*>& marks = hud->GameObject().Child("Attackers").Children();
+    return std::ranges::count_if(marks, &SceneObject::IsActive);
+  };
+  EXPECT_EQ(1, shown());
+  Press("C");
+  PlayFor(3);
+  EXPECT_EQ(0, shown());
+}
+
+// Not whoever struck the last blow, unless that was the hardest.
+TEST(WorstEnemyTest, DidMostOfTheDamage) {
+  for (const bool comesNuke : {false, true}) {
+    TestBattle battle;
+    const auto enemy = [&](const data::BuildingKey& key) {
+      return const_cast<IBuilding*>(&battle.Prefab(key).Buildable());
+    };
+    using data::StaticPrefabKeys::Buildings;
+    WorstEnemy worst(*battle.player);
+    battle.player->TakeDamage(1000, enemy(Buildings::Artillery));
+    battle.player->TakeDamage(300, enemy(Buildings::Railgun));
+    battle.player->TakeDamage(battle.player->Health() - (comesNuke ? 2000 : 100), nullptr);
+    data::Downfall downfall;
+    const Subscription end = battle.player->Destroyed().Subscribe([&] { downfall = worst.GetDownfall(); });
+    battle.player->TakeDamage(5000, enemy(comesNuke ? Buildings::NukeLauncher : Buildings::Railgun));
+    EXPECT_EQ(comesNuke ? "Nuke" : "Guns", downfall.kind);
+    EXPECT_EQ(enemy(comesNuke ? Buildings::NukeLauncher : Buildings::Artillery)->Name(), downfall.by);
+  }
 }
 
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {

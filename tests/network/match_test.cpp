@@ -584,7 +584,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
     if (match.isCutOff) completion.CutOff();
-    if (!match.hasFled) completion.Decide(match.wasVictory, 0, "");
+    if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
     completion.CompleteBattle(match.wasVictory, false);
     completion.PayArena();

@@ -19,10 +19,10 @@
 
 namespace warfleet::battle {
 
-void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) {
+void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) {
   if (_wasVictory) return;
   _wasVictory = wasVictory;
-  _applicationModel.Downfall = downfall;
+  _applicationModel.LastDownfall = downfall;
   _applicationModel.RecordResult(wasVictory, destructionScore,
                                  DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime());
 }
@@ -34,20 +34,40 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 // Whoever leaves after a cruiser has sunk has won or lost already.
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
-  Decide(wasVictory, destructionScore, "Flight");
+  Decide(wasVictory, destructionScore, {"Flight"});
   _battleCompleted.Raise();
   _applicationModel.ShowPostBattleScreen = _applicationModel.Mode != GameMode::CoinBattle;
   _time.SetTimeScale(1);
   _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : retryLevel ? "BattleScene" : "ScreensScene", true);
 }
 
-static std::string DownfallOf(const ICruiser& cruiser) {
-  const ITarget* const source = cruiser.LastDamagedSource();
-  if (dynamic_cast<const NukeLauncherController*>(source)) return "Nuke";
-  const TargetType type = source ? source->GetTargetType() : TargetType::Buildings;
+static std::string KindOf(const ITarget& enemy) {
+  if (dynamic_cast<const NukeLauncherController*>(&enemy)) return "Nuke";
+  const TargetType type = enemy.GetTargetType();
   return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft"
          : type == TargetType::Ships                                   ? "Ships"
                                                                        : "Guns";
+}
+
+WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cruiser.Health()) {
+  Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
+  Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) { Remember(args.DamageSource); });
+}
+
+void WorstEnemy::Remember(const ITarget* source) {
+  const float lost = std::exchange(_health, _cruiser.Health()) - _cruiser.Health();
+  const auto* const buildable = dynamic_cast<const IBuildable*>(source);
+  if (!buildable || lost <= 0) return;
+  auto enemy = std::ranges::find(_enemies, buildable->Name(), &Enemy::name);
+  if (enemy == _enemies.end()) enemy = _enemies.insert(enemy, {buildable->Name(), KindOf(*source)});
+  enemy->damage += lost;
+}
+
+// The end is told before the blow that brought it.
+data::Downfall WorstEnemy::GetDownfall() {
+  Remember(_cruiser.LastDamagedSource());
+  const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
+  return worst == _enemies.end() ? data::Downfall{"Guns", ""} : data::Downfall{worst->kind, worst->name};
 }
 
 static void DestroyFleet(const ICruiser& cruiser) {
@@ -81,7 +101,8 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _handledCruiserDeath = true;
   ICruiser& winner = wasPlayerVictory ? _args.playerCruiser : _args.enemyCruiser;
   ICruiser& loser = wasPlayerVictory ? _args.enemyCruiser : _args.playerCruiser;
-  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore, wasPlayerVictory ? "" : DownfallOf(loser));
+  _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore,
+                                       wasPlayerVictory ? data::Downfall() : _worstEnemy.GetDownfall());
 
   _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
   _args.ai.DisposeManagedState();

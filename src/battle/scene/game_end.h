@@ -26,7 +26,7 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
   BattleCompletionHandler(data::ApplicationModel& applicationModel, ISceneNavigator& sceneNavigator, ITime& time)
       : _applicationModel(applicationModel), _sceneNavigator(sceneNavigator), _time(time) {}
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
-  void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;
+  void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
 
@@ -59,15 +59,33 @@ struct GameEndArgs {
 constexpr float VictorsFleetStaysForS = 5;
 void FreezeBattlefield(ICruiser& winner, const ICruiser& loser);
 
+// Remembers who has harmed a cruiser by how much: whoever looked elsewhere hears of it in the end.
+class WorstEnemy final : public Listener {
+ public:
+  explicit WorstEnemy(const ICruiser& cruiser);
+  data::Downfall GetDownfall();  // when it has sunk
+
+ private:
+  void Remember(const ITarget* source);
+  struct Enemy {
+    std::string name, kind;
+    float damage = 0;
+  };
+  const ICruiser& _cruiser;
+  std::vector<Enemy> _enemies;
+  float _health;  // before the next blow
+};
+
 class GameEndHandler final : public TaskOwner {
  public:
-  explicit GameEndHandler(const GameEndArgs& args) : _args(args) {}
+  explicit GameEndHandler(const GameEndArgs& args) : _args(args), _worstEnemy(args.playerCruiser) {}
   // Then the player has some seconds to watch.
   void HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destructionScore);
   void HandleGameEnd();
 
  private:
   const GameEndArgs _args;
+  WorstEnemy _worstEnemy;
   bool _handledCruiserDeath = false;
 };
 

@@ -4,6 +4,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/visible_drones.h"
+#include "battle/scene/attackers.h"
 #include "battle/scene/build_menu.h"
 #include "battle/scene/click_handlers.h"
 #include "battle/scene/explanation_panel.h"
@@ -136,6 +137,7 @@ void Hud::AddFields(Fields& fields) {
   fields.Add("leftCruiser", cruiserHealth[0]).Child("LeftCruiser");
   fields.Add("rightCruiser", cruiserHealth[1]).Child("RightCruiser");
   fields.Add("waitingMarks", waitingMarks).Child("WaitingMarks");
+  fields.Add("attackers", attackers).Child("Attackers");
   fields.Add("notice", notice).Child("Notice");
   fields.Add("captains", captains).Child("Captains");
   fields.Add("drones", drones).Child("Drones");
@@ -168,6 +170,7 @@ void Hud::Initialise(const Args& args) {
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
+  attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
   WatchLosses(player);
   if (rules.IsMatch()) {
     LetCaptainsReact(player);
@@ -213,8 +216,8 @@ void Hud::Initialise(const Args& args) {
 void Hud::ChangeSides(SceneObject& menuButton) {
   captains->ChangeSides();
   helpLabels->ChangeSides();
-  for (SceneObject* const object :
-       {&drones->GameObject(), popLimitReachedFeedback, helpButton->GameObject().Parent(), &menuButton}) {
+  for (SceneObject* const object : {&drones->GameObject(), &attackers->GameObject(), popLimitReachedFeedback,
+                                    helpButton->GameObject().Parent(), &menuButton}) {
     ui::Rect& rect = ui::Rect::Of(*object);
     std::swap(rect.left, rect.right);
     rect.Changed();

@@ -26,6 +26,7 @@ class Text;
 
 namespace warfleet::battle {
 
+class Attackers;
 class Battle;
 class Cruiser;
 class BuildMenu;
@@ -156,6 +157,7 @@ class Hud final : public Component {
   void WatchLosses(Cruiser& player);
   void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
   WaitingMarks* waitingMarks = nullptr;
+  Attackers* attackers = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;
   CruiserHealthBar* cruiserHealth[2] = {};  // by faction: each on its cruiser's side
   NavigationButtonsPanel* captains = nullptr;

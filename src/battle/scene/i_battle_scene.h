@@ -15,6 +15,9 @@ namespace warfleet::ui {
 class ISlidingPanel;
 }
 
+namespace warfleet::data {
+struct Downfall;
+}
 namespace warfleet::battle {
 
 class ICameraFocuser;
@@ -69,9 +72,8 @@ class IBattleCompletionHandler {
  public:
   virtual ~IBattleCompletionHandler() = default;
   virtual const Event<>& BattleCompleted() const = 0;
-  // A cruiser has sunk: from now on the outcome stands. `downfall` says what sank the player: "Aircraft", "Ships",
-  // "Guns", "Nuke".
-  virtual void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) = 0;
+  // A cruiser has sunk: from now on the outcome stands.
+  virtual void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) = 0;
   virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // left through the menu
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };

@@ -12,6 +12,12 @@ namespace warfleet::data {
 
 class DataProvider;
 
+// How a battle was lost.
+struct Downfall {
+  std::string kind;  // "Aircraft", "Ships", "Guns", "Nuke", or "Flight"; empty: it was not
+  std::string by;    // the name of whoever did most of the damage
+};
+
 class ApplicationModel {
  public:
   explicit ApplicationModel(std::shared_ptr<data::DataProvider> dataProvider)
@@ -35,7 +41,7 @@ class ApplicationModel {
   bool ShowPostBattleScreen = false;  // where the menus begin after a battle
   bool UserWonSkirmish = false;
   int CoinBattleLevelNum = -1;  // whose captain waits for a coin battle; -1: nobody
-  std::string Downfall;         // what sank the player last: "Aircraft", "Ships", "Guns", "Nuke", or "Flight"
+  Downfall LastDownfall;        // the player's
   // What the last victory has earned; nothing where none pays. It is paid when the battle is decided, and shown later.
   struct Reward {
     int coins = 0, credits = 0;

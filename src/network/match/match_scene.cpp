@@ -168,9 +168,9 @@ void MatchCompletionHandler::PayArena() {
 }
 
 // The rating changes at once, so that ending the game saves nobody from a defeat.
-void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const std::string& downfall) {
+void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (_wasVictory) return;
-  const bool hasFled = downfall == Flight;
+  const bool hasFled = downfall.kind == Flight;
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
@@ -197,11 +197,11 @@ Task<> MatchCompletionHandler::TellRating() {
 
 void MatchCompletionHandler::CutOff() {
   _wasCutOff = !IsDecided();
-  Decide(false, 0, "");
+  Decide(false, 0, {});
 }
 
 void MatchCompletionHandler::Quit() {
-  if (_match.HasBegun()) Decide(false, 0, Flight);
+  if (_match.HasBegun()) Decide(false, 0, {Flight});
 }
 
 void MatchCompletionHandler::HasStatistics() {
@@ -252,7 +252,7 @@ void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool, int64_t destructionScore) {
   if (std::exchange(_isCompleted, true)) return;
   const bool wasLeft = !_wasVictory;  // by the menu
-  Decide(wasVictory, destructionScore, wasLeft ? Flight : "");
+  Decide(wasVictory, destructionScore, {wasLeft ? Flight : ""});
   if (!wasLeft) HasStatistics();
   _battleCompleted.Raise();
   _application.ShowPostBattleScreen = false;

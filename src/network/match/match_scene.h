@@ -67,7 +67,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
                          const Match& match);
 
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
-  void Decide(bool wasVictory, int64_t destructionScore, const std::string& downfall) override;
+  void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const { return _wasVictory.has_value(); }

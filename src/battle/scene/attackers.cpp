@@ -1,0 +1,119 @@
+#include "battle/scene/attackers.h"
+
+#include "battle/buildables/i_unit.h"
+#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/combat/i_targeting.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "battle/i_ui_manager.h"
+#include "battle/name_to_key.h"
+#include "core/fetchers.h"
+#include "engine/camera.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/screen.h"
+#include "engine/texts.h"
+#include "engine/ui/widgets.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<AttackerMark, Attackers> registered;
+
+void AttackerMark::AddFields(Fields& fields) {
+  CanvasGroupButton::AddFields(fields);
+  fields.Add("picture", picture).Child("Picture");
+  fields.Add("count", count).Child("Count");
+  fields.Add("tip", tip).Child(".");
+}
+
+void AttackerMark::Show(const IBuildable& attacker, int number) {
+  _attacker = &attacker;
+  if (attacker.PrefabName() == _kind && number == _number) return;
+  _kind = attacker.PrefabName();
+  _number = number;
+  const auto* const unit = dynamic_cast<const IUnit*>(&attacker);
+  picture->look = LookOf(attacker.GetFaction());
+  const std::string address =
+      unit ? PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit))
+           : PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(attacker)));
+  picture->shows = &Templates::Load(address);
+  count->SetText(number > 1 ? std::to_string(number) : "");
+  tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
+}
+
+void Attackers::AddFields(Fields& fields) { fields.Add("mark", mark); }
+
+void Attackers::Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager,
+                           ISingleSoundPlayer& soundPlayer) {
+  _mine = &mine;
+  _theirs = &theirs;
+  _uiManager = &uiManager;
+  _soundPlayer = &soundPlayer;
+}
+
+void Attackers::ShowFrame(float deltaTime) {
+  constexpr float lookEveryS = 0.3f;
+  constexpr size_t mostKinds = 4;
+  _untilNextLook -= deltaTime;
+  if (!_mine || _untilNextLook > 0) return;
+  _untilNextLook = lookEveryS;
+  _kinds.clear();
+  if (_mine->IsAlive() && _theirs->IsAlive()) Find();
+  const size_t number = std::min(mostKinds, _kinds.size());
+  for (size_t i = 0; i < number; ++i) MarkOf(i).Show(*_kinds[i].one, _kinds[i].number);
+  for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < number);
+}
+
+// By what is seen on every device: a ship that has come near enough, and every gun on deck that fog does not hide.
+void Attackers::Find() {
+  for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
+    const auto* const ship = dynamic_cast<const IShip*>(unit);
+    if (!ship || ship->GetBuildableState() != BuildableState::Completed) continue;
+    constexpr float leewayInM = 1;
+    const float distance = std::abs(ship->Position().x - _mine->Position().x) - _mine->Size().x / 2;
+    if (distance <= ship->OptimalArmamentRangeInM() + leewayInM) Note(*ship);
+  }
+  if (_theirs->Fog().IsActive()) return;
+  for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
+    const TargetTypes targets = building->AttackCapabilities();
+    const bool isGun = (targets.Has(TargetType::Cruiser) || targets.Has(TargetType::Buildings)) &&
+                       building->GameObject().FindBelow<IBarrelWrapper>();
+    if (isGun && building->GetBuildableState() == BuildableState::Completed) Note(*building);
+  }
+}
+
+void Attackers::Note(const IBuildable& attacker) {
+  if (IsSeen(attacker)) return;
+  const auto known =
+      std::ranges::find_if(_kinds, [&](const Kind& kind) { return kind.one->PrefabName() == attacker.PrefabName(); });
+  if (known == _kinds.end()) {
+    _kinds.push_back({&attacker, 1});
+  } else {
+    ++known->number;
+  }
+}
+
+bool Attackers::IsSeen(const IBuildable& attacker) const {
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera) return true;
+  const float x = camera->WorldToScreen(attacker.Position()).x;
+  return x > 0 && x < static_cast<float>(Screen::Current().width);
+}
+
+AttackerMark& Attackers::MarkOf(size_t place) {
+  while (_marks.size() <= place) {
+    AttackerMark& made = Templates::Clone(*mark.root, GameObject()).Get<AttackerMark>();
+    made.Initialise(*_soundPlayer, [this, &made] { LookAt(*made.Attacker()); });
+    _marks.push_back(&made);
+  }
+  return *_marks[place];
+}
+
+void Attackers::LookAt(const IBuildable& attacker) const {
+  if (attacker.IsDestroyed() || !attacker.IsInScene()) return;
+  IBuildable& shown = const_cast<IBuildable&>(attacker);
+  if (auto* const unit = dynamic_cast<IUnit*>(&shown)) return _uiManager->ShowUnitDetails(*unit);
+  _uiManager->SelectBuilding(dynamic_cast<IBuilding&>(shown));
+}
+
+}  // namespace warfleet::battle

@@ -1,0 +1,61 @@
+// Who shoots at the player's cruiser from where he does not look: a picture for each kind at the edge of the screen.
+#pragma once
+
+#include "engine/template.h"
+#include "ui/buttons.h"
+
+namespace warfleet::ui {
+class ObjectView;
+class Text;
+class Tooltip;
+}  // namespace warfleet::ui
+
+namespace warfleet::battle {
+
+class Cruiser;
+class IBuildable;
+class IUIManager;
+
+class AttackerMark final : public ui::CanvasGroupButton {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(const IBuildable& attacker, int number);
+  const IBuildable* Attacker() const { return _attacker; }  // one of them
+
+ private:
+  ui::ObjectView* picture = nullptr;
+  ui::Text* count = nullptr;
+  ui::Tooltip* tip = nullptr;
+  const IBuildable* _attacker = nullptr;
+  std::string _kind;
+  int _number = 0;
+};
+
+class Attackers final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Initialise(const Cruiser& mine, const Cruiser& theirs, IUIManager& uiManager, ISingleSoundPlayer& soundPlayer);
+  void ShowFrame(float deltaTime) override;
+
+ private:
+  struct Kind {
+    const IBuildable* one;
+    int number;
+  };
+  void Find();
+  void Note(const IBuildable& attacker);
+  bool IsSeen(const IBuildable& attacker) const;
+  AttackerMark& MarkOf(size_t place);
+  void LookAt(const IBuildable& attacker) const;
+
+  Template<AttackerMark> mark;
+  const Cruiser* _mine = nullptr;
+  const Cruiser* _theirs = nullptr;
+  IUIManager* _uiManager = nullptr;
+  ISingleSoundPlayer* _soundPlayer = nullptr;
+  std::vector<Kind> _kinds;
+  std::vector<AttackerMark*> _marks;
+  float _untilNextLook = 0;
+};
+
+}  // namespace warfleet::battle
