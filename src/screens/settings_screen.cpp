@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "ui/message_box.h"
@@ -39,7 +40,7 @@ void HotkeyRow::Initialise(SettingsScreenController& screen) { _screen = &screen
 
 void HotkeyRow::Show() {
   const KeyCode key = KeyOf(_screen->EditedHotkeys(), names.front());
-  const std::string keyName = key == keys::None ? "-" : keys::NameOf(key);
+  const std::string keyName = key == keys::None ? texts::Find("ScreensScene/UI/SettingsScreen/NoKey") : keys::NameOf(key);
   label->SetText(keyName.starts_with("Alpha") ? keyName.substr(5) : keyName);
   look->SetSelected(_screen->IsListening(*this));
 }
