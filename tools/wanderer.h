@@ -25,9 +25,9 @@ class Wanderer {
       _next = now + _random.Uniform(0.15f, 1.1f);
       const std::string deed = Choose();
       if (!deed.empty()) log::Message(fmt::format("{:.1f} {}", now, deed));
-      _deed = InputScript("0 " + deed);
+      _deed.emplace("0 " + deed);
     }
-    _deed.Run(now - _begun, input);
+    if (_deed) _deed->Run(now - _begun, input);
   }
 
  private:
@@ -85,7 +85,7 @@ class Wanderer {
   }
 
   Random _random;
-  InputScript _deed{""};
+  std::optional<InputScript> _deed;
   double _begun = 0, _next = 1;
 };
 

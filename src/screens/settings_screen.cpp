@@ -40,7 +40,8 @@ void HotkeyRow::Initialise(SettingsScreenController& screen) { _screen = &screen
 
 void HotkeyRow::Show() {
   const KeyCode key = KeyOf(_screen->EditedHotkeys(), names.front());
-  const std::string keyName = key == keys::None ? texts::Find("ScreensScene/UI/SettingsScreen/NoKey") : keys::NameOf(key);
+  const std::string keyName =
+      key == keys::None ? texts::Find("ScreensScene/UI/SettingsScreen/NoKey") : keys::NameOf(key);
   label->SetText(keyName.starts_with("Alpha") ? keyName.substr(5) : keyName);
   look->SetSelected(_screen->IsListening(*this));
 }
