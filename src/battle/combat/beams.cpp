@@ -114,6 +114,7 @@ void LaserEmitter::HandleCollision(const Collision& collision) {
 void LaserEmitter::StopLaser() {
   if (!_line->Enabled()) return;
   _line->SetEnabled(false);
+  _impactEnd = 0;  // nothing glows where nobody is left
   _muzzleEffect->Stop();
   Sound().Stop();
   _isLaserFiring.SetValue(false);
