@@ -73,6 +73,28 @@ class SlotBoostersTestGod final : public TestGodBase {
   }
 };
 
+// What cruisers look like that have been through something: one after the other, each has less left.
+class DamagedCruisersTestGod final : public TestGodBase {
+ public:
+  void AddFields(Fields& fields) override {
+    TestGodBase::AddFields(fields);
+    fields.Add("healthProportions", healthProportions);
+  }
+
+ protected:
+  void Setup(Helper& helper) override {
+    std::vector<Cruiser*> cruisers = All<Cruiser>();
+    for (size_t i = 0; i < cruisers.size(); ++i) {
+      helper.SetupCruiser(*cruisers[i], Faction::Blues);
+      const float left = healthProportions.at(i % healthProportions.size());
+      cruisers[i]->TakeDamage((1 - left) * cruisers[i]->MaxHealth(), nullptr);
+    }
+  }
+
+ private:
+  std::vector<float> healthProportions{0.6f, 0.3f, 0.05f};
+};
+
 // Buildings on a deck are lost, one after the other, and built again.
 class LostBuildingsTestGod final : public TestGodBase {
  public:
@@ -355,8 +377,8 @@ class CruiserDeathTransitionTestGod final : public CruiserDeathTestGod {
   Vector2 explosionPosition{0, 1};
 };
 
-const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, LostBuildingsTestGod, SlotReplacer,
-                         CruiserRegionController, SmartSlotPlacementTestGod, LittleCruiserController,
+const RegisterComponents<AllCruiserDeathsTestGod, SlotBoostersTestGod, DamagedCruisersTestGod, LostBuildingsTestGod,
+                         SlotReplacer, CruiserRegionController, SmartSlotPlacementTestGod, LittleCruiserController,
                          CruiserDeathCameraTestGod, CruiserDeathExplosionTestGod, CruiserDeathManagerTestGod,
                          CruiserDeathPerformanceTestGod, CruiserDeathTestGod, CruiserDeathTransitionTestGod>
     registered;

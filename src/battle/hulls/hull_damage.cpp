@@ -74,7 +74,8 @@ void HullDamage::OnLoaded() {
   }
   for (size_t i = 0; i < _wounds.size(); ++i) {
     const float x = drawing->sprite->box.Centre().x + places[i % std::size(places)] * drawing->sprite->box.Size().x;
-    _wounds[i]->GameObject().at = {x, (deck + WaterLine) / 2};
+    const Vector2* const drawn = drawing->sprite->FindPoint("wound-" + std::to_string(i));  // where there is no side
+    _wounds[i]->GameObject().at = drawn ? *drawn : Vector2{x, (deck + WaterLine) / 2};
   }
 }
 
