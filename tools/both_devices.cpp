@@ -92,9 +92,11 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
     const std::string moment = std::to_string(std::lround(nextPicture));
     nextPicture += interval;
     for (const View& view : {View{"all", {0, 12}, 28.49f}, View{"left", {-33, 5}, 13}, View{"right", {33, 5}, 13}}) {
-      for (const bool isGuest : {false, true})
+      for (const bool isGuest : {false, true}) {
         Save(renderer, scenes[isGuest], view,
              folder + "/" + moment + "-" + view.name + (isGuest ? "-2.png" : "-1.png"));
+        for (Scene& scene : scenes) scene.Frame(0);  // drawing may take as long as a device that sleeps
+      }
     }
   }
   Audio::Device().onStart = nullptr;

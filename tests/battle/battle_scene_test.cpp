@@ -223,6 +223,8 @@ TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   PlayFor(3, InputScript("0.1 key C"));
   EXPECT_LT(camera.at.x, 0);
 
+  menu.OnPause(true);
+  EXPECT_FALSE(menu.IsShown()) << "whoever comes back wants to see the battle, which went on";
   menu.ShowMenu();
   EXPECT_EQ(1, scenes.GetClock().TimeScale());
   const SceneObject& question = menu.GameObject().Child("Menu/Question");
@@ -232,7 +234,12 @@ TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   menu.DismissMenu();
   menu.ShowMenu();
   EXPECT_FALSE(question.IsActive());
+
+  menu.ShowSettings();
+  const float saved = Audio::Device().Volume(SoundKind::Music);
+  Audio::Device().SetVolume(SoundKind::Music, 0);  // he tries it out, and the battle ends
   scenes.RemoveAll();
+  EXPECT_EQ(saved, Audio::Device().Volume(SoundKind::Music));
 }
 
 }  // namespace

@@ -144,6 +144,7 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
         &sandbox::ShowMatch(*scenes[isGuest].FindFirst<battle::BattleView>(), std::move(isGuest ? guests : hosts),
                             isGuest ? Match::Role::Guest : Match::Role::Host, rules, 1);
   }
+  EXPECT_EQ(0, scenes[0].GetClock().TimeScale()) << "both begin together";
   std::map<std::string, std::array<int, 2>> heard;
   bool isGuestsTurn = false;
   Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][isGuestsTurn]; };
@@ -226,6 +227,25 @@ TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
     devices.Run(1);
     EXPECT_EQ(1, warnings);
   }
+}
+
+// Also when all of them work there already: then nothing changes, and they say just that.
+TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
+  TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  std::map<std::string, std::array<int, 2>> heard;
+  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    battle::Battle& battle = (side == Faction::Blues ? devices.host : devices.guest)->GetBattle();
+    const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+    ASSERT_TRUE(battle.CommandsOf(side).Construct(
+        *battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+    devices.Run(3);
+    battle.CommandsOf(side).ToggleDroneFocus(*battle.Mine().BuildingMonitor().AliveBuildings().at(0));
+    devices.Run(3);
+  }
+  Audio::Device().onStart = nullptr;
+  EXPECT_EQ((std::array{1, 1}), heard["Events/drones-all-focused"]);
 }
 
 TEST(MatchTest, PicturesCatchUpAfterAStall) {

@@ -189,7 +189,8 @@ void Hud::Initialise(const Args& args) {
                            buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
-  speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time, rules.mode);
+  speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time,
+                     rules.IsMatch() ? GameMode::PvP_1VS1 : rules.mode);
   if (rules.IsMatch()) speeds->GameObject().SetActive(false);  // nobody stops the time of two players
   _colourController =
       std::make_unique<BuildableButtonColourController>(itemDetails->SelectedItem(), buildMenu->BuildableButtons());

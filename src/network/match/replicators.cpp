@@ -67,9 +67,10 @@ void TargetReplicator::Tell(Fact fact) {
 }
 
 void TargetReplicator::Sample() {
-  // The first scratch is seen: its bar appears, and smoke.
-  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth());
-  if (_isFull != wasFull) TellHealth();
+  // The first scratch is seen: its bar appears, and smoke. So is a shield that stands again.
+  const bool wasFull = std::exchange(_isFull, _target.IsFullHealth()),
+             wasGone = std::exchange(_isGone, _target.IsDestroyed());
+  if (_isFull != wasFull || _isGone != wasGone) TellHealth();
   constexpr float tolerance = 0.01f;  // of the whole; of cruisers, whose health is shown as a number, next to nothing
   _health.Sample(_target.Health(), _target.GetTargetType() == TargetType::Cruiser ? 1 : tolerance * _target.MaxHealth(),
                  TimeOf(Object()));

@@ -49,6 +49,7 @@ class TargetReplicator : public NetworkBehaviour {
   void TellHit();
   battle::Target& _target;
   bool _isFull = true;
+  bool _isGone = false;
   NetCourse _health;
   ClientCall<> _destroyed;
   ClientCall<> _hit;

@@ -99,14 +99,19 @@ static bool IsNoAnswer(const std::exception_ptr& reason) {
 // One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
 Task<> PvPBootManager::JoinHost(std::string name, std::string address, uint16_t port) {
   ConnectionManager& connection = *ConnectionManager::Instance();
+  const Clock& clock = GetScene().GetClock();
+  constexpr double soonInS = 2;
+  const double begunAt = clock.UnscaledTime();
   _isJoining = true;
   while (true) {
     _whyNot = nullptr;
     connection.StartClientIp(name, address, port);
-    while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
+    while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
+      if (clock.UnscaledTime() - begunAt > soonInS) Screen().SetMMStatus(MMStatus::WaitingForHost);
+      co_await GetScene().NextFrame(*this);
+    }
     if (!_whyNot) co_return;
     if (!IsNoAnswer(_whyNot)) break;
-    Screen().SetMMStatus(MMStatus::WaitingForHost);
     co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_whyNot);

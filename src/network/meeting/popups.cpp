@@ -7,6 +7,7 @@
 #include "engine/log.h"
 #include "engine/scenes.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::network {
@@ -14,6 +15,8 @@ namespace warfleet::network {
 static const RegisterComponents<PopupPanel, PopupManager, OnlineServicesUIHandler, ConnectionStatusMessageUIManager>
     registered;
 static PopupManager* s_instance = nullptr;
+
+static std::string Words(const std::string& key) { return texts::Find("Common/Popups/" + key); }
 
 void PopupPanel::AddFields(Fields& fields) {
   fields.Add("titleText", titleText).Child("Window/Title");
@@ -102,8 +105,7 @@ void OnlineServicesUIHandler::OnRemoved() {
 void OnlineServicesUIHandler::ServiceErrorHandler(const OnlineServiceErrorMessage& error) {
   switch (error.AffectedService) {
     case Service::Authentication:
-      PopupManager::ShowPopupPanel("Authentication Error",
-                                   error.Message + " \n tip: You can still use the Direct IP connection option.");
+      PopupManager::ShowPopupPanel(Words("AuthenticationError"), error.Message + Words("AuthenticationTip"));
       break;
     case Service::Lobby: HandleLobbyError(error); break;
   }
@@ -117,37 +119,28 @@ void OnlineServicesUIHandler::HandleLobbyError(const OnlineServiceErrorMessage& 
     reason = failure.Reason;
   } catch (...) {
   }
-  constexpr const char* failed = "Failed to join Lobby";
+  const std::string failed = Words("LobbyFailed");
   switch (reason) {
     case ServiceError::Validation:
-      PopupManager::ShowPopupPanel("Validation Error",
-                                   "Validation check failed on Lobby. Is the join code correctly formatted?");
+      PopupManager::ShowPopupPanel(Words("ValidationError"), Words("ValidationErrorText"));
       break;
     case ServiceError::LobbyNotFound:
-      PopupManager::ShowPopupPanel("Lobby Not Found",
-                                   "Requested lobby not found. The join code is incorrect or the lobby has ended.");
+      PopupManager::ShowPopupPanel(Words("LobbyNotFound"), Words("LobbyNotFoundText"));
       break;
     case ServiceError::Conflict:
-      log::Error("Got service error " + error.Message +
-                 " with LobbyConflict. Possible conflict cause: Trying to play with two builds on the same machine. "
-                 "Please change profile in-game or use "
-                 "command line arg '-AuthProfile someName' to set a different auth profile.\n");
-      PopupManager::ShowPopupPanel(failed,
-                                   "Failed to join Lobby due to a conflict. If trying to connect two local builds to "
-                                   "the same lobby, they need to have "
-                                   "different profiles. See logs for more details.");
+      log::Error(
+          "Got service error " + error.Message +
+          " with LobbyConflict. Possible conflict cause: Trying to play with two builds on the same machine. Please "
+          "change profile in-game or use command line arg '-AuthProfile someName' to set a different auth profile.\n");
+      PopupManager::ShowPopupPanel(failed, Words("LobbyConflict"));
       break;
-    case ServiceError::LobbyFull:
-      PopupManager::ShowPopupPanel(failed, "Lobby is full and can't accept more players.");
-      break;
-    case ServiceError::NoOpenLobbies:
-      PopupManager::ShowPopupPanel(failed, "No accessible lobbies are currently available for quick-join.");
-      break;
+    case ServiceError::LobbyFull: PopupManager::ShowPopupPanel(failed, Words("LobbyFull")); break;
+    case ServiceError::NoOpenLobbies: PopupManager::ShowPopupPanel(failed, Words("NoOpenLobbies")); break;
     case ServiceError::Unauthorized:
-      PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 401 Unauthorized from Lobby Service.");
+      PopupManager::ShowPopupPanel(Words("LobbyError"), Words("LobbyUnauthorized"));
       break;
     case ServiceError::RequestTimedOut:
-      PopupManager::ShowPopupPanel("Lobby error", "Received HTTP error 408 Request timed out from Lobby Service.");
+      PopupManager::ShowPopupPanel(Words("LobbyError"), Words("LobbyTimedOut"));
       break;
     default: break;
   }
@@ -170,7 +163,7 @@ void ConnectionStatusMessageUIManager::DestroyNetworkObject() {
 }
 
 void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& status) {
-  constexpr const char *failed = "Connection Failed", *disconnected = "Disconnected From Host";
+  const std::string failed = Words("ConnectionFailed"), disconnected = Words("Disconnected");
   const auto show = [](const std::string& title, const std::string& text) {
     PopupManager::ShowPopupPanel(title, text);
     log::Message(title + text);
@@ -180,22 +173,13 @@ void ConnectionStatusMessageUIManager::OnConnectStatus(const ConnectStatus& stat
     case ConnectStatus::Success:
     case ConnectStatus::UserRequestedDisconnect:
     case ConnectStatus::Reconnecting: return;
-    case ConnectStatus::ServerFull:
-      PopupManager::ShowPopupPanel(failed, "The Host is full and cannot accept any additional connections.");
-      return;
-    case ConnectStatus::LoggedInAgain:
-      return show(failed,
-                  "You have logged in elsewhere using the same account. If you still want to connect, select a "
-                  "different profile by using the "
-                  "'Change Profile' button.");
-    case ConnectStatus::GenericDisconnect: return show(disconnected, "The connection to the host was lost.");
-    case ConnectStatus::IncompatibleBuildType:
-      return show(failed,
-                  "Server and client builds are not compatible. You cannot connect a release build to a development "
-                  "build or an in-editor session.");
-    case ConnectStatus::HostEndedSession: return show(disconnected, "The host has ended the game session.");
-    case ConnectStatus::StartHostFailed: return show(failed, "Starting host failed.");
-    case ConnectStatus::StartClientFailed: return show(failed, "Starting client failed.");
+    case ConnectStatus::ServerFull: PopupManager::ShowPopupPanel(failed, Words("HostFull")); return;
+    case ConnectStatus::LoggedInAgain: return show(failed, Words("LoggedInAgain"));
+    case ConnectStatus::GenericDisconnect: return show(disconnected, Words("HostLost"));
+    case ConnectStatus::IncompatibleBuildType: return show(failed, Words("Incompatible"));
+    case ConnectStatus::HostEndedSession: return show(disconnected, Words("HostEnded"));
+    case ConnectStatus::StartHostFailed: return show(failed, Words("StartHostFailed"));
+    case ConnectStatus::StartClientFailed: return show(failed, Words("StartClientFailed"));
     case ConnectStatus::Timeout:
     case ConnectStatus::ArenaTooDear: break;
   }
@@ -209,9 +193,9 @@ void ConnectionStatusMessageUIManager::OnReconnectMessage(const ReconnectMessage
     _currentReconnectPopup = nullptr;
     return;
   }
-  const std::string title = "Connection lost";
-  const std::string text =
-      fmt::format("Attempting to reconnect...\nAttempt {}/{}", message.CurrentAttempt + 1, message.MaxAttempt);
+  const std::string title = Words("ConnectionLost");
+  const std::string text = texts::Fill(
+      Words("Reconnecting"), {std::to_string(message.CurrentAttempt + 1), std::to_string(message.MaxAttempt)});
   if (_currentReconnectPopup) {
     _currentReconnectPopup->SetupPopupPanel(title, text, false);
   } else {
