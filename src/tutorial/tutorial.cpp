@@ -21,6 +21,7 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/fields.h"
+#include "engine/input.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
 #include "engine/texts.h"
@@ -361,6 +362,21 @@ Tutorial::Place Tutorial::On(const ISlot& slot) const {
 
 std::optional<Vector2> Tutorial::PlaceToPress() const {
   return _highlighted ? std::optional(_highlighted().CenterPosition()) : std::nullopt;
+}
+
+// Unless they answer what is said about it, or the menu is open.
+void Tutorial::ShowFrame(float) {
+  const Input& input = Input::Current();
+  const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
+  if (!isPressed || !_highlighted || GetScene().GetClock().TimeScale() == 0) return;
+  for (const ui::ClickableTogglable* answer : {&_panel->OkButton(), &_panel->DoneButton()}) {
+    if (answer->GameObject().IsActiveInScene()) return;
+  }
+  const Vector2 place = *PlaceToPress();
+  using Kind = PointerChange::Kind;
+  if (input.router)
+    input.router->Route(
+        {{Kind::Move, place}, {Kind::Down, place}, {Kind::Up, place}, {Kind::Move, input.pointerPosition}});
 }
 
 void Tutorial::ShowLate(float) {

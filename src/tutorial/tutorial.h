@@ -29,7 +29,8 @@ class Tutorial final : public Component {
   ~Tutorial() override;
   void AddFields(Fields& fields) override;
   void OnCreated() override;
-  void ShowLate(float deltaTime) override;  // the light follows what it falls on
+  void ShowFrame(float deltaTime) override;  // keys press what is lit
+  void ShowLate(float deltaTime) override;   // the light follows what it falls on
 
   bool IsCompleted() const { return _isCompleted; }
   const std::string& CurrentStep() const { return _step; }  // the text that is shown, by its key

@@ -51,7 +51,7 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
     last = tutorial->CurrentStep();
     if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions")
       PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
-    if (ButtonAt({"Explanation/Ok", "Explanation/Done"}) && std::exchange(byKey, !byKey)) {
+    if (std::exchange(byKey, !byKey)) {  // every other time: that does the same
       PlayFor(0.7, InputScript("0.1 key Return"));
       continue;
     }
