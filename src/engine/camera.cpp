@@ -29,9 +29,11 @@ int Camera::PixelWidth() const { return static_cast<int>(Screen::Current().width
 int Camera::PixelHeight() const { return static_cast<int>(Screen::Current().height * (viewMax.y - viewMin.y)); }
 float Camera::Aspect() const { return PixelHeight() > 0 ? static_cast<float>(PixelWidth()) / PixelHeight() : 1; }
 
+Vector2 Camera::Eye() const { return GameObject().WorldPosition() - Vector2{0, lift * Height()}; }
+
 Vector2 Camera::WorldToViewport(Vector2 world) const {
-  const Vector2 offset = world - GameObject().WorldPosition();
-  const float height = orthographicSize * 2;
+  const Vector2 offset = world - Eye();
+  const float height = Height();
   return {0.5f + offset.x / (height * Aspect()), 0.5f + offset.y / height};
 }
 
@@ -43,10 +45,10 @@ Vector2 Camera::WorldToScreen(Vector2 world) const {
 
 Vector2 Camera::ScreenToWorld(Vector2 position) const {
   const Screen& screen = Screen::Current();
-  const float height = orthographicSize * 2;
+  const float height = Height();
   const Vector2 share{(position.x - viewMin.x * screen.width) / std::max(1, PixelWidth()),
                       (position.y - viewMin.y * screen.height) / std::max(1, PixelHeight())};
-  return GameObject().WorldPosition() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
+  return Eye() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
 }
 
 Camera* Camera::Main(const Scene& scene) {

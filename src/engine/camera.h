@@ -11,6 +11,8 @@ class Camera final : public Component {
   void AddFields(Fields& fields) override;
 
   float orthographicSize = 5;          // half the height of the view, in metres
+  float widening = 0;                  // by which share more is seen than that size says
+  float lift = 0;                      // by which share of its height everything is drawn higher, sky and all
   SceneObject* shows = nullptr;        // the branch that it draws; none: everything that no other camera names
   Colour tint;                         // of all that the sky lights
   float lamps = 0;                     // how bright lamps and windows shine, 0 by day
@@ -24,6 +26,8 @@ class Camera final : public Component {
   float Aspect() const;
   int PixelWidth() const;
   int PixelHeight() const;
+  float Height() const { return 2 * orthographicSize * (1 + widening); }  // of what is seen, in metres
+  Vector2 Eye() const;                                                    // what lies in the middle of the view
   // Pixels and shares of the view are counted from the lower left.
   Vector2 WorldToViewport(Vector2 world) const;
   Vector2 WorldToScreen(Vector2 world) const;

@@ -125,9 +125,9 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
 
   // Pixels = middle of the view + (place - place of the camera) * scale, upside down.
   const Vector2 middle{left + width / 2.0f, top + height / 2.0f};
-  const float scale = height / (2 * camera.orthographicSize);
+  const float scale = height / camera.Height();
   const SceneObject& object = camera.GameObject();
-  const Vector2 at = object.WorldPosition();
+  const Vector2 at = camera.Eye();
   const float turn = ToRadians(-object.WorldTurn());
   const Affine view{
       scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
@@ -141,7 +141,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
     // It covers the whole view without being distorted.
     const Vector2 size = camera.sky->box.Size();
     const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
-    _painter->Picture(*camera.sky, Bounds::Around({}, size * factor));
+    _painter->Picture(*camera.sky, Bounds::Around({0, camera.lift * height}, size * factor));
   }
   state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
   state.sky = camera.tint;

@@ -4,6 +4,7 @@
 #include "battle/hulls/bodykits.h"
 #include "battle/prefab_factory.h"
 #include "battle/scene/item_facts.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
@@ -11,6 +12,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
+#include "screens/own_cruiser.h"
 
 namespace warfleet::screens {
 
@@ -50,6 +52,8 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("categories", categories).Child("Categories");
   fields.Add("changeCategorySlider", changeCategorySlider).Child("CategorySlider");
   fields.Add("list", list).Child("List/Content");
+  fields.Add("slip", slip).Child("Slip");
+  fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
   fields.Add("card", card);
   fields.Add("details", details).Child("Details");
   fields.Add("comparedDetails", comparedDetails).Child("Compared");
@@ -167,10 +171,16 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 }
 
 void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
+  constexpr float gap = 14;
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
+  slip->SetActive(type == ItemType::Hull);
+  const ui::Rect& place = ui::Rect::Of(*slip);
+  ui::Rect& listed = ui::Rect::Of(*list->Parent());
+  listed.top = place.top + (type == ItemType::Hull ? place.height + gap : 0);
+  listed.Changed();
   size_t shown = 0;
   bool isFound = false;
   for (const Key& key : Owned(type)) {
@@ -436,6 +446,8 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   }
   ShowIn(*details, key, option);
   details->ShowFigures(_compared.has_value());
+  if (const HullKey* const hull = std::get_if<HullKey>(&key))
+    cruiser->Show({hull->PrefabName(), bodykit && !bodykit->look.empty() ? bodykit->look : "player", {}});
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);

@@ -41,6 +41,8 @@ class LoadoutCard final : public ui::CanvasGroupButton {
   SceneObject* newItemMark = nullptr;
 };
 
+class OwnCruiser;
+
 class InfiniteLoadoutScreenController final : public ScreenController {
  public:
   static constexpr int BuildableLimit = 5, HeckleLimit = 3;  // of a category
@@ -92,6 +94,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
+  SceneObject* slip = nullptr;  // where a cruiser lies that is looked at, above the others
+  OwnCruiser* cruiser = nullptr;
   Template<LoadoutCard> card;
   battle::ItemDetails *details = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;

@@ -1,5 +1,6 @@
 #include "screens/post_battle_screen.h"
 
+#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/prefab_factory.h"
 #include "battle/scene/item_facts.h"
@@ -8,6 +9,7 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "data/model/loadout.h"
 #include "engine/animation.h"
 #include "engine/audio.h"
 #include "engine/enums.h"
@@ -16,6 +18,7 @@
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "screens/loot.h"
+#include "screens/own_cruiser.h"
 #include "ui/panels.h"
 
 namespace warfleet::screens {
@@ -32,6 +35,8 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("defeatPlate", defeatPlate);
   fields.Add("levelName", levelName).Child("LevelName");
   fields.Add("background", background).Child("Background");
+  fields.Add("voyage", voyage).Child("Voyage");
+  fields.Add("ownCruiser", ownCruiser).Child("Voyage/Cruiser/Art");
   fields.Add("victoryBackground", victoryBackground);
   fields.Add("defeatBackground", defeatBackground);
   fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Difficulty");
@@ -65,6 +70,13 @@ void PostBattleScreenController::PreparePreview() {
   data::ApplicationModel& application = Services().application;
   data::GameModel& game = Services().data.GetGameModel();
   application.ShowPostBattleScreen = true;
+  application.LastCruiser = data::FittedOutCruiser{"Trident",
+                                                   "player",
+                                                   {{"NavalFactory", {10.7f, 2.76f}},
+                                                    {"Artillery", {-0.55f, 6.62f}},
+                                                    {"Artillery", {8.8f, 7.9f}},
+                                                    {"AntiAirTurret", {3.3f, 1.76f}},
+                                                    {"EngineeringBay", {-11.2f, 1.92f}}}};
   const std::string name = NameOf(desiredBehaviour);
   const bool isVictory = !name.starts_with("Defeat");
   if (desiredBehaviour == Behaviour::TutorialCompleted) {
@@ -114,6 +126,16 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   title->SetColour(isVictory ? Colour{0, 0, 0, 1} : Colour{1, 1, 1, 1});
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
+  voyage->SetActive(isVictory);
+  if (isVictory) ShowOwnCruiser();
+}
+
+// As it has come out of the battle.
+void PostBattleScreenController::ShowOwnCruiser() {
+  if (const auto& last = Services().application.LastCruiser) return ownCruiser->Show(*last);
+  const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
+  const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
+  ownCruiser->Show({loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", {}});
 }
 
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }

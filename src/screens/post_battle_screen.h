@@ -48,6 +48,8 @@ inline const char* NamesOf(PostBattleScreenBehaviour) {
          "Defeat_Skirmish Victory_SideQuest_LootUnlocked Victory_SideQuest_NoNewLoot Defeat_SideQuest";
 }
 
+class OwnCruiser;
+
 class PostBattleScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
@@ -65,6 +67,7 @@ class PostBattleScreenController final : public ScreenController {
   void ShowVictory();
   const data::TrashTalkData& ShowOpponent();
   void ShowTitle(const char* key, bool isVictory);
+  void ShowOwnCruiser();
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   std::string WordsOnDefeat() const;
@@ -80,6 +83,8 @@ class PostBattleScreenController final : public ScreenController {
 
   ui::Text *title = nullptr, *levelName = nullptr, *appraisalDroneText = nullptr;
   ui::Image* background = nullptr;
+  OwnCruiser* ownCruiser = nullptr;
+  SceneObject* voyage = nullptr;  // it sails on after a victory
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
   ui::Image* titlePlate = nullptr;
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;

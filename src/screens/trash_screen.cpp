@@ -25,8 +25,8 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("sky", sky).Child("Sky");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerCruiser");
   fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
-  fields.Add("playerCaptain", playerCaptain).Child("PlayerCaptain/Portrait");
-  fields.Add("enemyCaptain", enemyCaptain).Child("EnemyCaptain/Portrait");
+  fields.Add("playerCaptain", playerCaptain).Child("PlayerBubble/Captain/Portrait");
+  fields.Add("enemyCaptain", enemyCaptain).Child("EnemyBubble/Captain/Portrait");
   fields.Add("advice", advice).Child("Advice/Text");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");

@@ -10,6 +10,7 @@
 #include "engine/input.h"
 #include "engine/screen.h"
 #include "engine/sprites.h"
+#include "engine/ui/rect.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -215,6 +216,27 @@ TEST_F(CameraTest, KeepsToTheSeaWhenTheWindowChangesItsShape) {
   SetScreen(1778, 1000);
   battle.Run(2);
   EXPECT_TRUE(ShowsOnlySea()) << "also while a cruiser sinks";
+}
+
+TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
+  SceneObject& display = battle.scene->AddObject("Display");
+  display.Add<ui::Canvas>();
+  ui::Rect& panel = ui::Rect::Of(display.AddChild("Panel"));
+  panel.right = panel.bottom = 0;
+  panel.width = panel.height = 500;
+  auto& lift = battle.scene->FindFirst<Camera>()->GameObject().Add<ViewLift>();
+  lift.camera = battle.scene->FindFirst<Camera>();
+  lift.panels = {&panel.GameObject()};
+  const auto waterLine = [&] { return View().WorldToScreenPoint({35, WaterLine}).y; };
+  battle.Run(2);
+  EXPECT_EQ(0, lift.camera->lift);
+  parts->CameraFocuser.FocusOnOverview();
+  battle.Run(3);
+  EXPECT_GT(waterLine(), panel.OnScreen().max.y);
+  EXPECT_LT(View().WorldToScreenPoint({battle.opponent->Position().x + battle.opponent->Size().x / 2, 0}).x, 1760);
+  panel.GameObject().SetActive(false);
+  battle.Run(3);
+  EXPECT_NEAR(355, waterLine(), 10);
 }
 
 TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {

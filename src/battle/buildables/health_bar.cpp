@@ -60,12 +60,22 @@ void HealthBarController::OnCreated() {
 
 void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable) {
   _damagable = &damagable;
+  _target = dynamic_cast<const ITarget*>(&damagable);
   _maxHealth = damagable.MaxHealth();
   _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
   _followDamagable = followDamagable;
   Place();
   StopListening();
-  Listen(damagable.HealthChanged(), [this] { OnProgressChanged(_damagable->Health() / _maxHealth); });
+  Listen(damagable.HealthChanged(), [this] {
+    ShowSide();
+    OnProgressChanged(_damagable->Health() / _maxHealth);
+  });
+}
+
+// Whose it is can change in flight.
+void HealthBarController::ShowSide() {
+  constexpr Colour blue = Colour::Bytes(0x3f, 0x8c, 0xf0), red = Colour::Bytes(0xef, 0x51, 0x36);
+  if (_target) progressSoFar->colour = _target->GetFaction() == Faction::Blues ? blue : red;
 }
 
 void HealthBarController::OverrideHealth() { _maxHealth = _damagable->Health(); }

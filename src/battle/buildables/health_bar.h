@@ -24,6 +24,7 @@ class BaseProgressBarController : public Component {
   bool AreImagesEnabled() const;
 
  protected:
+  FillImage* progressSoFar = nullptr;
   virtual void OnProgressHitsZero() { HideProgressBar(); }
   virtual void OnProgressHitsOne() {
     if (hideWhenFull) HideProgressBar();
@@ -32,7 +33,6 @@ class BaseProgressBarController : public Component {
  private:
   void SetShown(bool isShown);
   FillImage* progressBarOutline = nullptr;
-  FillImage* progressSoFar = nullptr;
   bool hideWhenFull = true;
   float originalProgress = 1;
   float _outlineWidth = 0;
@@ -55,10 +55,12 @@ class HealthBarController final : public BaseProgressBarController {
 
  private:
   void Place();
+  void ShowSide();
   SceneObject* variantIcon = nullptr;
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
   IDamagable* _damagable = nullptr;
+  const ITarget* _target = nullptr;  // the same
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;

@@ -31,6 +31,7 @@ void Cruiser::AddFields(Fields& fields) {
   fields.Add("trashTalkScreenPosition", trashTalkScreenPosition);
   fields.Add("hullType", hullType);
   fields.Add("deathPrefab", deathPrefab).Optional();
+  fields.Add("ownBand", _ownBand).Child("OwnBand").Optional();
   fields.Add("perks", perks);
   fields.Add("ultraLevels", ultraLevels);
 }
@@ -54,6 +55,7 @@ void Cruiser::OnLoaded() {
   std::optional<float> deck;
   for (const auto& [name, at] : _drawing->sprite->points) {
     if (name.starts_with("slot-Deck")) deck = std::min(at.y, deck.value_or(at.y));
+    if (_ownBand && name.starts_with("slot-Platform") && at.x > _ownBand->at.x) _ownBand->at = at;
   }
   const Bounds& box = _drawing->sprite->box;
   if (!deck) return;
@@ -151,6 +153,7 @@ void Cruiser::ApplyBodykit(int index) {
   if (!bodykit || bodykit->cruiserType != hullType) return;
   if (bodykit->bodykitImage) _drawing->sprite = bodykit->bodykitImage;
   if (!bodykit->look.empty()) _drawing->paint.look = bodykit->look;
+  if (_ownBand) _ownBand->SetActive(true);
   _name = CommonStrings().GetString(bodykit->nameKey);
   _description = CommonStrings().GetString(bodykit->descriptionKey);
 }

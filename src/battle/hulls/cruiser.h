@@ -151,6 +151,7 @@ class Cruiser : public Target, public virtual ICruiser {
 
   std::optional<CruiserArgs> _args;
   Collider* _collider = nullptr;
+  SceneObject* _ownBand = nullptr;     // its side's colour, whatever else it is painted in
   SpriteRenderer* _drawing = nullptr;  // the camera looks at a cruiser that has sunk, too
   SlotWrapperController* _slotWrapper = nullptr;
   FogOfWar* _fog = nullptr;

@@ -22,6 +22,9 @@ void DroneController::AddFields(Fields& fields) { fields.Add("animation", _anima
 void DroneController::Activate(const DroneActivationArgs& args) {
   GameObject().SetWorldPosition(args.Position);
   GameObject().SetActive(true);
+  // Two of three work behind the building, so that one sees it grow. Their place decides: two devices agree about it.
+  constexpr int behindBuildings = 14, beforeShips = 22;
+  GameObject().order = std::lround(10 * args.Position.x) % 3 == 0 ? beforeShips : behindBuildings;
   _faction = args.Faction;
   GameObject().Get<PaintBelow>().paint.look = LookOf(_faction);
   // Drones do not move in step. Only looks depend on it, so the battle's own chance is left alone.

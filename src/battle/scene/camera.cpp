@@ -10,10 +10,11 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/screen.h"
+#include "engine/ui/rect.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<CameraInitialiser> registered;
+static const RegisterComponents<CameraInitialiser, ViewLift> registered;
 
 // ---------------------------------------------------------------- gliding
 
@@ -179,6 +180,42 @@ void NavigationPermitterManager::RestoreNavigation(const NavigationPermittersSta
 void NavigationPermitterManager::EndNavigation() {
   PauseNavigation();
   _hasEnded = true;
+}
+
+// ---------------------------------------------------------------- clear of panels
+
+void ViewLift::AddFields(Fields& fields) {
+  fields.Add("camera", camera).Child(".");
+  fields.Add("panels", panels);
+}
+
+constexpr float allOfTheSea = 50.65f, almostAllOfTheSea = 45;  // half as wide as what is seen
+
+float ViewLift::FindLift() const {
+  constexpr float keel = 0.8f, highestMast = 11, bar = 0.13f, air = 0.01f;
+  if (camera->orthographicSize * camera->Aspect() < almostAllOfTheSea) return 0;
+  float top = 0;
+  for (SceneObject* panel : panels) {
+    if (panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).OnScreen().max.y);
+  }
+  const auto shareOf = [&](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
+  const float wanted = top / static_cast<float>(Screen::Current().height) + air - shareOf(WaterLine - keel);
+  return Clamp(wanted, 0, std::max(0.0f, 1 - bar - shareOf(highestMast)));
+}
+
+// In real time: also through a pause.
+void ViewLift::ShowLate(float) {
+  constexpr float restsForS = 0.8f, quickness = 7;  // shares a second
+  constexpr float roomAstern = 0.045f;
+  const float share =
+      (camera->orthographicSize * camera->Aspect() - almostAllOfTheSea) / (allOfTheSea - almostAllOfTheSea);
+  camera->widening = roomAstern * Clamp(share, 0, 1);
+  const float wanted = FindLift(), time = GetScene().GetClock().UnscaledDeltaTime();
+  float& lift = camera->lift;
+  if (wanted >= lift) _restsFor = restsForS;
+  _restsFor -= time;
+  if (wanted < lift && _restsFor > 0) return;
+  lift += (wanted - lift) * std::min(1.0f, quickness * time);
 }
 
 // ---------------------------------------------------------------- putting it together

@@ -150,6 +150,21 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
   const bool _isTutorial;
 };
 
+// In the widest view both cruisers are seen whole, to the last building on the stern, and the sea is lifted above
+// whatever lies over its lower edge, so that no panel hides a ship.
+class ViewLift final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void ShowLate(float deltaTime) override;
+
+  Camera* camera = nullptr;
+  std::vector<SceneObject*> panels;
+
+ private:
+  float FindLift() const;
+  float _restsFor = 0;  // seconds before it sinks again: panels come and go with the pointer
+};
+
 class CameraInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;

@@ -16,6 +16,7 @@
 #include "core/time.h"
 #include "data/model/application_model.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
@@ -29,6 +30,19 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
 
 void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
   CompleteBattle(wasVictory, retryLevel, 0);
+}
+
+void BattleCompletionHandler::RememberCruiser(const ICruiser& cruiser) {
+  const auto templateOf = [](const SceneObject& object) { return object.name.substr(0, object.name.find("(Clone)")); };
+  const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
+  data::FittedOutCruiser fitted{templateOf(cruiser.GameObject()), worn.empty() ? "player" : worn, {}};
+  for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
+    if (building->GetBuildableState() != BuildableState::Completed) continue;
+    const SceneObject& whole = *building->GameObject().Parent();
+    const Vector2 at = whole.WorldPosition() - cruiser.Position();
+    fitted.Buildings.emplace_back(templateOf(whole), Vector2{cruiser.GameObject().IsMirrored() ? -at.x : at.x, at.y});
+  }
+  _applicationModel.LastCruiser = std::move(fitted);
 }
 
 // Whoever leaves after a cruiser has sunk has won or lost already.
@@ -104,6 +118,7 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore,
                                        wasPlayerVictory ? data::Downfall() : _worstEnemy.GetDownfall());
 
+  _args.battleCompletionHandler.RememberCruiser(_args.playerCruiser);
   _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
   _args.ai.DisposeManagedState();
   FreezeBattlefield(winner, loser);

@@ -40,7 +40,10 @@ void WaitingMark::Show(Cause cause, const IBuilding* building) {
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
 }
 
-void WaitingMarks::AddFields(Fields& fields) { fields.Add("mark", mark); }
+void WaitingMarks::AddFields(Fields& fields) {
+  fields.Add("mark", mark);
+  fields.Add("givesWayTo", givesWayTo).Optional();
+}
 
 void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
                               ISingleSoundPlayer& soundPlayer) {
@@ -95,13 +98,15 @@ void WaitingMarks::ShowLate(float) {
       std::none_of(buildings.begin(), buildings.end(), [this](const IBuilding* building) { return Waits(*building); }))
     return;
 
+  _placed.clear();
   for (const IBuilding* building : buildings) {
     if (!Waits(*building)) continue;
     WaitingMark& shown = MarkOf(*building);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
     ShowCause(shown);
-    shown.GameObject().SetActive(shown.seconds > patience);
-    Place(shown);
+    const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
+    shown.GameObject().SetActive(isShown);
+    if (isShown) Place(shown);
   }
 }
 
@@ -132,8 +137,8 @@ void WaitingMarks::Press(const WaitingMark& pressed) const {
 }
 
 // Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before
-// the sky, not behind the buttons.
-void WaitingMarks::Place(WaitingMark& shown) const {
+// the sky, not behind the buttons. Those of neighbours stand over each other, or side by side where there is no room.
+void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
@@ -143,9 +148,23 @@ void WaitingMarks::Place(WaitingMark& shown) const {
   const float size = Clamp(unitsPerMetre / 40, 0.55f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;
-  const float halfHeight = size * rect.Size().y / 2;
+  const Vector2 own = rect.Size() * size;
+  const float halfHeight = own.y / 2;
   Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, halfHeight};
-  middle.y = std::min(middle.y, display.Box().max.y - upperBar - halfHeight);
+  const float highest = display.Box().max.y - upperBar - halfHeight;
+  middle.y = std::min(middle.y, highest);
+  for (size_t i = 0; i < _placed.size(); ++i) {
+    const Bounds& other = _placed[i];
+    if (std::abs(middle.x - other.Centre().x) >= own.x || std::abs(middle.y - other.Centre().y) >= own.y) continue;
+    if (other.Centre().y + own.y <= highest) {
+      middle.y = other.Centre().y + own.y;
+    } else {
+      middle.x = other.Centre().x + own.x;
+    }
+    i = static_cast<size_t>(-1);  // there it may meet another
+    if (middle.x > display.Box().max.x) break;
+  }
+  _placed.push_back(Bounds::Around(middle, own));
   rect.SetOffset(middle);
   shown.GameObject().scale = {size, size};
 

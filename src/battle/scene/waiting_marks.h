@@ -53,15 +53,17 @@ class WaitingMarks final : public Component {
   void ShowCause(WaitingMark& shown) const;
   void Press(const WaitingMark& pressed) const;
   WaitingMark& MarkOf(const IBuilding& building);
-  void Place(WaitingMark& shown) const;
+  void Place(WaitingMark& shown);
   bool HidesLitPlace(const Bounds& box) const;  // pixels
 
   Template<WaitingMark> mark;
+  SceneObject* givesWayTo = nullptr;  // explanations, which take its place meanwhile
   const ICruiser* _cruiser = nullptr;
   IPlayerCommands* _commands = nullptr;
   IUIManager* _uiManager = nullptr;
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<WaitingMark*> _marks;  // those without a building are not shown
+  std::vector<Bounds> _placed;       // in this frame
 };
 
 }  // namespace warfleet::battle

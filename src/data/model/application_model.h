@@ -7,6 +7,7 @@
 
 #include "core/game_kinds.h"
 #include "data/model/online_start.h"
+#include "engine/maths.h"
 
 namespace warfleet::data {
 
@@ -16,6 +17,12 @@ class DataProvider;
 struct Downfall {
   std::string kind;  // "Aircraft", "Ships", "Guns", "Nuke", or "Flight"; empty: it was not
   std::string by;    // the name of whoever did most of the damage
+};
+
+// A cruiser with what stands on its decks, for pictures of it: templates, and places from its own.
+struct FittedOutCruiser {
+  std::string Hull, Look;
+  std::vector<std::pair<std::string, Vector2>> Buildings;
 };
 
 class ApplicationModel {
@@ -58,6 +65,7 @@ class ApplicationModel {
     bool wasCutOff = false;  // nobody sank: the connection was lost
   };
   std::optional<MatchReward> LastMatchReward;
+  std::optional<FittedOutCruiser> LastCruiser;  // the player's, as the last battle left it
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
   // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.

@@ -425,13 +425,14 @@ void Tooltip::DrawShown(Painter& painter) {
 void Appearing::AddFields(Fields& fields) {
   fields.Add("seconds", _seconds).Main().Within(0.01, 10);
   fields.Add("from", _from);
+  fields.Add("after", _after).Within(0, 10);
 }
 
 void Appearing::ShowFrame(float) { _passed += GetScene().GetClock().UnscaledDeltaTime(); }
 
 void Appearing::BeforeDraw(Painter& painter) const {
-  if (_passed >= _seconds) return;
-  const float left = 1 - _passed / _seconds;
+  if (_passed >= _after + _seconds) return;
+  const float left = std::min(1.0f, 1 - (_passed - _after) / _seconds);
   const float size = Lerp(1, _from, left * left * left);
   painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, 0, 0};
   painter.state.colour.a *= 1 - left * left;

@@ -221,6 +221,7 @@ class Appearing final : public Component {
  private:
   float _seconds = 0.16f;
   float _from = 0.92f;  // size at first
+  float _after = 0;     // seconds during which nothing is seen yet
   float _passed = 0;
 };
 
