@@ -16,7 +16,8 @@ target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
 target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)
 
 # The service itself, and the relay that a host's game can run too.
-set(shared ${CMAKE_SOURCE_DIR}/src/online/relay.cpp ${CMAKE_SOURCE_DIR}/src/online/hash.cpp)
+set(shared ${CMAKE_SOURCE_DIR}/src/online/relay.cpp ${CMAKE_SOURCE_DIR}/src/online/hash.cpp
+           ${CMAKE_SOURCE_DIR}/src/online/address.cpp)
 add_library(relay STATIC ${shared})
 target_include_directories(relay PUBLIC ${CMAKE_SOURCE_DIR}/src)
 target_link_libraries(relay PUBLIC contract PRIVATE crypto fmt::fmt)

@@ -33,13 +33,10 @@ Desk::Desk(const Settings& settings)
       _addresses(20 * settings.callsPerSecond),
       _workers(WorkersOf(settings)) {}
 
-// "ipv4:10.0.0.7:41234"
-std::string Desk::AddressOf(const std::string& peer) { return peer.substr(0, peer.rfind(':')); }
-
 static Refusal TooManyCalls() { return {grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT}; }
 
 void Desk::CheckAddress(const std::string& peer) {
-  if (!_addresses.Allows(AddressOf(peer))) throw TooManyCalls();
+  if (!_addresses.Allows(HomeOf(peer))) throw TooManyCalls();
 }
 
 static std::string HashOfKey(const grpc::CallbackServerContext& context) {
@@ -50,7 +47,7 @@ static std::string HashOfKey(const grpc::CallbackServerContext& context) {
 }
 
 grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
-  Calls::Call& call = calls.Begin(context, AddressOf(context.peer()));
+  Calls::Call& call = calls.Begin(context, HomeOf(context.peer()));
   const grpc::Status refusal = Guard([&] {
     if (call.IsTooMany()) throw TooManyCalls();
     CheckAddress(context.peer());

@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "online/address.h"
 #include "online/calls.h"
 #include "online/hash.h"
 #include "online/online.grpc.pb.h"
@@ -61,7 +62,7 @@ class Desk {
   // For anybody, and at once: `work()` never waits.
   template <class Work>
   grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, Work work) {
-    Calls::Call& call = calls.Begin(*context, AddressOf(context->peer()));
+    Calls::Call& call = calls.Begin(*context, HomeOf(context->peer()));
     call.Answer(Guard([&] {
       CheckAddress(context->peer());
       work();
@@ -76,7 +77,6 @@ class Desk {
   Calls calls;
 
   void Forget(const grpc::CallbackServerContext& context);  // who has just deleted his account
-  static std::string AddressOf(const std::string& peer);    // without the port
   void CheckAddress(const std::string& peer);               // that not too much is asked from there
 
   // For whoever watches the service.

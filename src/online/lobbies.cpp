@@ -211,7 +211,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     Apply(request->player(), host);
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
-    KeepOrigin(Desk::AddressOf(context->peer()), player);
+    KeepOrigin(HomeOf(context->peer()), player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -323,7 +323,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
-    KeepOrigin(Desk::AddressOf(context->peer()), player);
+    KeepOrigin(HomeOf(context->peer()), player);
   });
 }
 
@@ -353,7 +353,7 @@ grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* co
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
     const std::lock_guard lock(_mutex);
-    _hosts[Desk::AddressOf(context->peer())].erase(player);
+    _hosts[HomeOf(context->peer())].erase(player);
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "online/address.h"
 #include "online/hash.h"
 
 namespace warfleet::online {
@@ -350,9 +351,9 @@ void RelayService::EndLinks() {
 }
 
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
-  const std::string peer = context->peer();
+  const std::string address = HomeOf(context->peer());
   const std::lock_guard lock(_mutex);
-  auto& home = *_loads.try_emplace(peer.substr(0, peer.rfind(':'))).first;
+  auto& home = *_loads.try_emplace(address).first;
   auto* const link = new Link(*this, *context, home);  // it ends itself
   _silent[link] = Clock::now();
   _links.insert(link);

@@ -17,6 +17,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "online/address.h"
+
 namespace warfleet::online {
 
 static std::string NameOf(const sockaddr_storage& address, bool withPort) {
@@ -110,7 +112,7 @@ void Door::Listen() {
         ::poll(nullptr, 0, wait);  // others leave meanwhile
       continue;
     }
-    const std::string address = NameOf(from, false);
+    const std::string address = HomeOf(NameOf(from, false));
     if (!HasRoomFor(address)) {
       ++_refusals;
       constexpr int64_t quiet = 10'000;  // ms: a flood must not fill the log

@@ -3,6 +3,7 @@
 
 #include "network/service/relay_link.h"
 #include "network/test_service.h"
+#include "online/address.h"
 #include "online/online.grpc.pb.h"
 
 namespace warfleet::network {
@@ -146,6 +147,15 @@ TEST(StrangersTest, FullLobbiesHideNoOthers) {
   const Lobby lobby = Answer(ann->CreateLobby("Ann's", 2, false, {}, {}));
   EXPECT_EQ(41u, Answer(bob->QueryLobbies({50})).size());
   Answer(bob->JoinLobbyById(lobby.Id, {}));
+}
+
+// Or all limits for an address would be none.
+TEST(StrangersTest, WhoHasManyAddressesIsOneStranger) {
+  const std::string home = online::HomeOf("ipv6:%5B2001:db8:1:2::7%5D:4000");
+  EXPECT_EQ(home, online::HomeOf("2001:db8:1:2:ffff::9"));
+  EXPECT_NE(home, online::HomeOf("2001:db8:1:3::7"));
+  EXPECT_EQ("10.0.0.7", online::HomeOf("ipv4:10.0.0.7:4000"));
+  EXPECT_EQ("10.0.0.7", online::HomeOf("ipv6:%5B::ffff:10.0.0.7%5D:4000"));
 }
 
 TEST(StrangersTest, OneAddressOpensFewLobbies) {
