@@ -25,13 +25,31 @@ static std::string ToJson(const Lobby& lobby) {
   return json;
 }
 
-static Lobby FromJson(const std::string& json) {
+static Lobby ParseLobby(const std::string& json) {
   google::protobuf::util::JsonParseOptions options;
   options.ignore_unknown_fields = true;  // of a newer process beside this one
   Lobby lobby;
   if (!google::protobuf::util::JsonStringToMessage(json, &lobby, options).ok())
     throw std::runtime_error("a lobby can't be read");
   return lobby;
+}
+
+// All who look for an opponent read the same lobbies, again and again.
+static Lobby FromJson(const std::string& json) {
+  constexpr size_t many = 500;
+  static std::mutex mutex;
+  static std::unordered_map<std::string, std::shared_ptr<const Lobby>> known;
+  std::shared_ptr<const Lobby> lobby;
+  {
+    const std::lock_guard lock(mutex);
+    if (const auto found = known.find(json); found != known.end()) lobby = found->second;
+  }
+  if (lobby) return *lobby;
+  lobby = std::make_shared<const Lobby>(ParseLobby(json));
+  const std::lock_guard lock(mutex);
+  if (known.size() >= many) known.clear();
+  known[json] = lobby;
+  return *lobby;
 }
 
 static LobbyPlayer* FindPlayer(Lobby& lobby, const std::string& id) {
