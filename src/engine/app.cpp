@@ -7,6 +7,7 @@
 
 #include "engine/audio.h"
 #include "engine/camera.h"
+#include "engine/component_type.h"
 #include "engine/device.h"
 #include "engine/files.h"
 #include "engine/input.h"
@@ -14,6 +15,8 @@
 #include "engine/screen.h"
 
 namespace warfleet {
+
+static const RegisterComponents<Unhurried> registered;
 
 static SDL_Window* s_window = nullptr;
 static std::pair<int, int> s_wished;  // how fine a full screen shall be; 0: it is none
@@ -135,7 +138,6 @@ void Application::Run() {
   if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
     _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
-  constexpr double frame = 1.0 / 60;
   const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
   double last = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
   double nextLook = last;
@@ -157,14 +159,21 @@ void Application::Run() {
     }
     Frame(std::min(elapsed, longestFrame));
     // Where the display does not keep the pace, or the window is hidden, we do.
+    const double frame = FrameLength();
     const double used = static_cast<double>(SDL_GetPerformanceCounter()) / ticks - now;
     if (used < frame - 0.002) SDL_Delay(static_cast<Uint32>((frame - 0.001 - used) * 1000));
   }
   Scenes::Current().Quit();
 }
 
+double Application::FrameLength() const {
+  constexpr double patience = 3;  // whatever a press has set going has come to rest by then
+  return Unhurried::present > 0 && _untouchedFor > patience ? 1.0 / 30 : 1.0 / 60;
+}
+
 void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
+  _untouchedFor = input.IsUsed() ? 0 : _untouchedFor + seconds;
   Scenes& scenes = Scenes::Current();
   try {
     if (input.router) input.router->Route(input.changes);

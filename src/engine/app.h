@@ -14,6 +14,15 @@ union SDL_Event;
 
 namespace warfleet {
 
+// In a scene that has one, the display goes at half the pace while nobody touches anything: menus with a sea behind
+// them need not empty a phone's battery.
+class Unhurried final : public Component {
+ public:
+  void OnSwitchedOn() override { ++present; }
+  void OnSwitchedOff() override { --present; }
+  static inline int present = 0;
+};
+
 class Application {
  public:
   struct Options {
@@ -29,6 +38,8 @@ class Application {
   void Run();
   // One frame of a given length: input, all scenes and, unless nobody looks, drawing.
   void Frame(double seconds, bool isSeen = true);
+  // How long the next one should take, in seconds.
+  double FrameLength() const;
 
   Renderer& GetRenderer() { return *_renderer; }
 
@@ -55,6 +66,7 @@ class Application {
   SDL_Window* _window = nullptr;
   std::unique_ptr<Renderer> _renderer;
   bool _isPaused = false;
+  double _untouchedFor = 0;  // seconds
   int _timesChanged = 0;
   // For programs that play in the real window: they write names of objects to the pipe WARFLEET_QUESTIONS, and read in
   // the log where to click, in pixels from the upper left.

@@ -242,6 +242,9 @@ struct AudioState {
   int lastNumber = 0;
   unsigned updates = 0;
   float hush = 0;  // 1 while a word is spoken
+  int effectsStarted = 0;
+  float effectsASecond = 0;
+  float din = 0;  // 1 in a great fight
   bool isRecorded = false;
   bool isLost = false;  // there was a sound card
   int updatesSinceLook = 0;
@@ -416,6 +419,9 @@ struct AudioState {
     // Many engines of a kind are a flotilla, not a wall.
     if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
     if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) gain *= Lerp(1, underWords, hush);
+    // Guns and music at one height would tire whoever listens for long.
+    constexpr float underGuns = 0.7f;
+    if (voice.kind == SoundKind::Music) gain *= Lerp(1, underGuns, din);
     if (only && voice.kind != *only) gain = 0;
     // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
     const float side =
@@ -435,6 +441,10 @@ struct AudioState {
       isWordSpoken |= voice.kind == SoundKind::Alert && voice.loudness > 0;
     }
     hush = isWordSpoken ? std::min(hush + 0.15f, 1.0f) : std::max(hush - 0.04f, 0.0f);
+    constexpr float updatesASecond = 60, few = 6, many = 14;
+    effectsASecond += static_cast<float>(std::exchange(effectsStarted, 0)) - effectsASecond / updatesASecond;
+    din += Clamp((effectsASecond - few) / (many - few) - din, -0.003f, 0.006f);
+    din = Clamp(din, 0, 1);
   }
 
   // Loops wait for those that were started with them.
@@ -569,6 +579,7 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .loudness = volume * heard,
             .startedIn = state.updates};
   const bool varies = voice->kind == SoundKind::Effect && !isLooping;
+  state.effectsStarted += varies;
   constexpr float semitones = 0.7f, decibels = 2.5f;
   if (varies) voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
   alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);

@@ -51,11 +51,29 @@ Vector2 Camera::ScreenToWorld(Vector2 position) const {
   return Eye() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
 }
 
+static std::vector<Camera*> s_present;  // in all scenes
+static unsigned s_changes = 0;
+
+void Camera::OnSwitchedOn() {
+  s_present.push_back(this);
+  ++s_changes;
+}
+void Camera::OnSwitchedOff() {
+  std::erase(s_present, this);
+  ++s_changes;
+}
+unsigned Camera::Changes() { return s_changes; }
+
 Camera* Camera::Main(const Scene& scene) {
-  if (const SceneObject* const tagged = scene.FindWithTag("MainCamera")) {
-    if (Camera* const camera = tagged->Find<Camera>()) return camera;
+  Camera* only = nullptr;
+  int count = 0;
+  for (Camera* camera : s_present) {
+    if (&camera->GetScene() != &scene) continue;
+    if (camera->GameObject().tag == "MainCamera") return camera;
+    only = camera;
+    ++count;
   }
-  return scene.FindFirst<Camera>();
+  return count > 1 ? scene.FindFirst<Camera>() : only;
 }
 
 }  // namespace warfleet

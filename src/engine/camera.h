@@ -9,6 +9,8 @@ namespace warfleet {
 class Camera final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
 
   float orthographicSize = 5;          // half the height of the view, in metres
   float widening = 0;                  // by which share more is seen than that size says
@@ -35,6 +37,8 @@ class Camera final : public Component {
 
   // The first active one with the tag "MainCamera", else the first active one.
   static Camera* Main(const Scene& scene);
+  // Grows whenever one is switched on or off: until then nobody needs to search for them again.
+  static unsigned Changes();
 };
 
 }  // namespace warfleet

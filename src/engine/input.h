@@ -177,6 +177,8 @@ class Input {
   bool WentDown(KeyCode key) const;
   bool WasReleased(KeyCode key) const;
   bool IsHeld(KeyCode key) const;
+  // Whether the player does anything at all.
+  bool IsUsed() const { return !changes.empty() || !touches.empty() || !_down.empty() || !_held.empty(); }
 
   // From the window, or from a script.
   void Press(KeyCode key);

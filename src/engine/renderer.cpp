@@ -78,21 +78,14 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
   _textures->BeginFrame();
   _painter->Begin(screen.width, screen.height);
 
-  std::vector<const Camera*> cameras;
+  FindCameras(scenes);
   std::vector<const SceneObject*> shown;
-  for (const Scene* scene : scenes) {
-    for (const SceneObject* root : scene->Roots()) {
-      if (!root->IsActive() || root->IsRemoved()) continue;
-      for (const Camera* camera : root->FindAllBelow<Camera>(SceneObject::Inactive::LeftOut)) {
-        if (!camera->IsActiveAndEnabled()) continue;
-        cameras.push_back(camera);
-        if (camera->shows) shown.push_back(camera->shows);
-      }
-    }
+  for (const Camera* camera : _cameras) {
+    if (camera->shows) shown.push_back(camera->shows);
   }
   // Pictures that images show are drawn before the window in which they appear.
   for (const bool toPicture : {true, false}) {
-    for (const Camera* camera : cameras) {
+    for (const Camera* camera : _cameras) {
       if (camera->target.empty() != toPicture) DrawView(*camera, scenes, shown);
     }
   }
@@ -101,6 +94,21 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
     _painter->isOverlay = true;
     Overlay()(*_painter, scenes);
     _painter->isOverlay = false;
+  }
+}
+
+// In the order of the hierarchy.
+void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
+  if (std::exchange(_camerasFound, Camera::Changes()) == Camera::Changes() && scenes == _scenesSearched) return;
+  _scenesSearched = scenes;
+  _cameras.clear();
+  for (const Scene* scene : scenes) {
+    for (const SceneObject* root : scene->Roots()) {
+      if (!root->IsActive() || root->IsRemoved()) continue;
+      for (const Camera* camera : root->FindAllBelow<Camera>(SceneObject::Inactive::LeftOut)) {
+        if (camera->IsActiveAndEnabled()) _cameras.push_back(camera);
+      }
+    }
   }
 }
 

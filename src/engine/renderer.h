@@ -50,6 +50,7 @@ class Renderer {
   void Compose(const std::vector<Scene*>& scenes);
   void Submit();
   SDL_Texture* Enlarged(int width, int height);
+  void FindCameras(const std::vector<Scene*>& scenes);
   void DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
                 const std::vector<const SceneObject*>& elsewhere);
 
@@ -57,6 +58,9 @@ class Renderer {
   SDL_Texture* _enlarged = nullptr;  // goes with the renderer
   std::unique_ptr<Textures> _textures;
   std::unique_ptr<Painter> _painter;
+  std::vector<const Camera*> _cameras;
+  std::vector<Scene*> _scenesSearched;
+  unsigned _camerasFound = 0;
   bool _isShown = false;  // the window has the picture that was composed last
   unsigned _changesShown = 0;
 };

@@ -16,6 +16,8 @@ constexpr int LargestOnPage = 1200;
 // Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many
 // calls.
 constexpr int PageSize = 2048;
+// Texts and sharp pictures hardly ever fill one: theirs are lower.
+constexpr int HeightForTexts = 512, HeightForSharp = 1024;
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
   if (picture.looks.empty()) return -1;
@@ -99,14 +101,14 @@ static SDL_Texture* MakeTexture(SDL_Renderer& renderer, int access, int width, i
   return texture;
 }
 
-Textures::Page Textures::AddPage() {
-  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageSize, PageSize)};
+Textures::Page Textures::AddPage(int height) {
+  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageSize, height), height};
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(page.texture, &corner, white.data(), WhiteSpot * 4);
   page.x = WhiteSpot;
   page.rowHeight = WhiteSpot;
-  _shared.insert(page.texture);
+  _shared.emplace(page.texture, height);
   return page;
 }
 
@@ -114,8 +116,10 @@ Region Textures::White(SDL_Texture* beside) const {
   SDL_Texture* const texture = _shared.contains(beside)              ? beside
                                : _pages.empty() || _pages[0].empty() ? nullptr
                                                                      : _pages[0][0].texture;
-  const float middle = 0.5f * WhiteSpot / PageSize;
-  return {texture, middle, middle, middle, middle};
+  const auto page = _shared.find(texture);
+  const float middle = 0.5f * WhiteSpot / PageSize,
+              down = 0.5f * WhiteSpot / static_cast<float>(page == _shared.end() ? PageSize : page->second);
+  return {texture, middle, down, middle, down};
 }
 
 // The pixels with their outermost rows and columns once more around them.
@@ -134,7 +138,7 @@ static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
   return all;
 }
 
-Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
+Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages, int heightOfPage) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
   if (width > LargestOnPage || height > LargestOnPage) {
@@ -145,11 +149,11 @@ Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
   }
   // Rows of about equal height, one below the other.
   for (size_t i = 0;; ++i) {
-    if (i == pages.size()) pages.push_back(AddPage());
+    if (i == pages.size()) pages.push_back(AddPage(WhiteSpot + height <= heightOfPage ? heightOfPage : PageSize));
     Page& page = pages[i];
-    const bool fitsRow = page.x + width <= PageSize && page.y + height <= PageSize && height <= page.rowHeight + 48;
+    const bool fitsRow = page.x + width <= PageSize && page.y + height <= page.height && height <= page.rowHeight + 48;
     if (!fitsRow) {
-      if (page.y + page.rowHeight + height > PageSize) continue;
+      if (page.y + page.rowHeight + height > page.height) continue;
       page.y += page.rowHeight;
       page.x = page.rowHeight = 0;
     }
@@ -157,9 +161,9 @@ Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages) {
     const SDL_Rect place{page.x, page.y, width, height};
     page.x += width;
     SDL_UpdateTexture(page.texture, &place, WithBorder(*pixels).data(), width * 4);
-    const float unit = 1.0f / PageSize;
-    return {page.texture, (place.x + Border) * unit, (place.y + Border) * unit, (place.x + Border + pixels->w) * unit,
-            (place.y + Border + pixels->h) * unit};
+    const float across = 1.0f / PageSize, down = 1.0f / static_cast<float>(page.height);
+    return {page.texture, (place.x + Border) * across, (place.y + Border) * down,
+            (place.x + Border + pixels->w) * across, (place.y + Border + pixels->h) * down};
   }
 }
 
@@ -268,7 +272,8 @@ void Textures::Finish(Job& job) {
     return;
   }
   if (static_cast<size_t>(job.kind) >= _pages.size()) _pages.resize(static_cast<size_t>(job.kind) + 1);
-  job.entry->region = Place(job.pixels, _pages[static_cast<size_t>(job.kind)]);
+  job.entry->region =
+      Place(job.pixels, _pages[static_cast<size_t>(job.kind)], job.kind == 1 ? HeightForSharp : PageSize);
   job.entry->state = State::Ready;
   SDL_FreeSurface(job.pixels);
   job.pixels = nullptr;
@@ -295,7 +300,7 @@ size_t Textures::Megabytes() const {
     SDL_QueryTexture(texture, nullptr, nullptr, &width, &height);
     pixels += static_cast<size_t>(width) * static_cast<size_t>(height);
   };
-  for (SDL_Texture* page : _shared) add(page);
+  for (const auto& [page, height] : _shared) add(page);
   for (SDL_Texture* texture : _large) add(texture);
   for (const auto& [name, view] : _views) add(view);
   return pixels * 4 >> 20;
@@ -322,7 +327,7 @@ void Textures::MakeRoom() {
 
 void Textures::BeginFrame() {
   if (_pages.empty()) _pages.resize(2);
-  if (_pages[0].empty()) _pages[0].push_back(AddPage());
+  if (_pages[0].empty()) _pages[0].push_back(AddPage(PageSize));
   // A few million pixels a frame reach the graphics card without being noticed.
   for (size_t pixels = 0; pixels < 3'000'000;) {
     Job job;
@@ -350,7 +355,7 @@ const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
   Region region;
   if (pixels) {
     Premultiply(*pixels, false);
-    region = Place(pixels, _textPages);
+    region = Place(pixels, _textPages, HeightForTexts);
     SDL_FreeSurface(pixels);
   }
   return &(_texts[key] = region);

@@ -10,7 +10,6 @@
 #include <string_view>
 #include <thread>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/maths.h"
@@ -93,6 +92,7 @@ class Textures {
   };
   struct Page {
     SDL_Texture* texture;
+    int height = 0;
     int x = 0, y = 0, rowHeight = 0;
   };
   struct Job {
@@ -108,8 +108,8 @@ class Textures {
   void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
   static SDL_Surface* Read(const Job& job);
   void Finish(Job& job);
-  Region Place(SDL_Surface* pixels, std::vector<Page>& pages);
-  Page AddPage();
+  Region Place(SDL_Surface* pixels, std::vector<Page>& pages, int heightOfPage);
+  Page AddPage(int height);
   const Region* AddText(const std::string& key, SDL_Surface* pixels);
   void Work();
 
@@ -117,7 +117,7 @@ class Textures {
   std::vector<Known> _known;
   std::vector<std::vector<Page>> _pages;
   std::vector<SDL_Texture*> _large;
-  std::unordered_set<SDL_Texture*> _shared;  // all pages: a white spot is in their corner
+  std::unordered_map<SDL_Texture*, int> _shared;  // all pages and their heights: a white spot is in their corner
   std::vector<Page> _textPages;
   std::unordered_map<std::string, Region> _texts;
   std::unordered_map<std::string, SDL_Texture*> _views;
