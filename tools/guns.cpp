@@ -42,11 +42,11 @@ struct Cover {
   bool isAgainstAircraft;
 };
 
-// Of whatever stands behind the protection, and of the protection itself. It may be destroyed in the end.
+// Of whatever stands behind the protection, and of the protection itself. That may break in the end.
 struct Damage {
   float behind = 0, shields = 0;
   float minutes = 0;  // none: not played
-  bool isDestroyed = false;
+  bool breaksThrough = false;
 };
 
 BattleRules Rules(const data::HullKey& attacker, const data::HullKey& defender) {
@@ -107,8 +107,10 @@ class Range final {
     for (IBuilding* building : defender.BuildingMonitor().AliveBuildings()) {
       Shield* const shield = building->GameObject().FindBelow<Shield>();
       watch(*building, shield ? damage.shields : damage.behind);
-      if (shield) listening.push_back(building->Destroyed().Subscribe([&damage] { damage.isDestroyed = true; }));
-      if (shield) watch(*shield, damage.shields);
+      if (!shield) continue;
+      watch(*shield, damage.shields);
+      for (const ITarget* broken : {static_cast<const ITarget*>(shield), static_cast<const ITarget*>(building)})
+        listening.push_back(broken->Destroyed().Subscribe([&damage] { damage.breaksThrough = true; }));
     }
     if (!Attack(weapon)) return {};
     for (; damage.minutes < minutes && !defender.IsDestroyed(); damage.minutes += 1.0f / 60) _scene.Run(1, 0.1);
@@ -178,7 +180,7 @@ bool ShowGuns(int processes) {
       std::printf("\n%-18s%-16s", weapons[i / columns / hulls.size()].name.c_str(),
                   hulls[i / columns % hulls.size()].PrefabName().c_str());
     }
-    const bool isNothing = damage.minutes > 0 && damage.behind < 1 && !damage.isDestroyed;
+    const bool isNothing = damage.minutes > 0 && damage.behind < 1 && !damage.breaksThrough;
     nothing += isNothing;
     char cell[40] = "-";  // no place for it
     if (damage.minutes > 0) {

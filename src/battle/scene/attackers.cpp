@@ -64,20 +64,30 @@ void Attackers::ShowFrame(float deltaTime) {
   for (size_t i = 0; i < _marks.size(); ++i) _marks[i]->GameObject().SetActive(i < number);
 }
 
+static bool ShootsAtHulls(const std::vector<TargetType>& targets) {
+  const TargetTypes types = targets;
+  return types.Has(TargetType::Cruiser) || types.Has(TargetType::Buildings);
+}
+
+static float ReachOf(const IUnit& ship) {
+  float reach = 0;
+  for (const IBarrelWrapper* gun : ship.GameObject().FindAllBelow<IBarrelWrapper>()) {
+    if (ShootsAtHulls(gun->DamageCapability().AttackCapabilities())) reach = std::max(reach, gun->RangeInM());
+  }
+  return reach;
+}
+
 // By what is seen on every device: a ship that has come near enough, and every gun on deck that fog does not hide.
 void Attackers::Find() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
-    const auto* const ship = dynamic_cast<const IShip*>(unit);
-    if (!ship || ship->GetBuildableState() != BuildableState::Completed) continue;
-    constexpr float leewayInM = 1;
-    const float distance = std::abs(ship->Position().x - _mine->Position().x) - _mine->Size().x / 2;
-    if (distance <= ship->OptimalArmamentRangeInM() + leewayInM) Note(*ship);
+    if (unit->GetTargetType() != TargetType::Ships || unit->GetBuildableState() != BuildableState::Completed) continue;
+    const float distance = std::abs(unit->Position().x - _mine->Position().x) - _mine->Size().x / 2;
+    if (distance <= ReachOf(*unit)) Note(*unit);
   }
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
-    const TargetTypes targets = building->AttackCapabilities();
-    const bool isGun = (targets.Has(TargetType::Cruiser) || targets.Has(TargetType::Buildings)) &&
-                       building->GameObject().FindBelow<IBarrelWrapper>();
+    const bool isGun =
+        ShootsAtHulls(building->AttackCapabilities()) && building->GameObject().FindBelow<IBarrelWrapper>();
     if (isGun && building->GetBuildableState() == BuildableState::Completed) Note(*building);
   }
 }

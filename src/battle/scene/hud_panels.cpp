@@ -170,7 +170,7 @@ void Hud::Initialise(const Args& args) {
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
-  attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
+  if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
   WatchLosses(player);
   if (rules.IsMatch()) {
     LetCaptainsReact(player);
