@@ -525,6 +525,13 @@ class Builder {
       }
       return;
     }
+    if (type == Kind::Type::Record && field.kind->className == "Action") {
+      // Of a base: only here is it known who carries it out.
+      const Action& action = *static_cast<const Action*>(field.value);
+      if (_faults.empty() && IsThere(action.target) && !action.Exists())
+        Fault(1, where, action.target->name + " has no operation \"" + action.operation + "\"");
+      return;
+    }
     if (type != Kind::Type::Object && type != Kind::Type::Component) return;
     const bool isEmpty = type == Kind::Type::Object ? !IsThere(*static_cast<SceneObject**>(field.value))
                                                     : !IsThere(field.kind->component(field.value));

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/action.h"
 #include "engine/fields.h"
 #include "engine/files.h"
 #include "engine/scene.h"
@@ -24,12 +25,14 @@ class TestBarrel final : public Component {
     fields.Add("muzzle", muzzle).Child("Muzzle");
     fields.Add("targets", targets);
     fields.Add("sight", sight).Optional();
+    fields.Add("fire", fire);
   }
   float accuracy = 1;
   Calibre calibre = Calibre::Small;
   SceneObject* muzzle = nullptr;
   std::vector<std::string> targets;
   TestBarrel* sight = nullptr;
+  Action fire;
 };
 const RegisterComponents<TestBarrel> registered;
 
@@ -87,6 +90,8 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
         "targets: 3 },\n"
         " },\n \"/Barel\": {},\n}");
   Write("Guns/Lonely.prefab", "{ TestBarrel: {} }");
+  Write("Guns/_Trigger.prefab", R"({ TestBarrel: { fire: "/.Shoot" }, "+Muzzle": {} })");
+  Write("Guns/Jammed.prefab", R"({ "+Gun": { extends: "_Trigger" } })");
   Write("Guns/Orphan.prefab", "{ extends: \"Lonly\" }");
   Write("Guns/Cut.prefab", "{ at: [1, ");
   Write("Guns/Loop.prefab", "{ extends: \"Loop\" }");
@@ -101,13 +106,14 @@ TEST_F(TemplatesTest, TellsEveryFaultWithFileObjectAndField) {
       "Guns/Bad.prefab:7: there is no child \"/Barel\" to change; did you mean \"/Barrel\"?",
       Fault("Bad"));
   EXPECT_EQ("Guns/Lonely.prefab:1: TestBarrel needs an object in \"muzzle\", at \"Muzzle\"", Fault("Lonely"));
+  EXPECT_EQ("Guns/Jammed.prefab:1: /Gun: Gun has no operation \"Shoot\"", Fault("Jammed"));
   EXPECT_EQ("Guns/Orphan.prefab:1: there is no template \"Lonly\"; did you mean \"Lonely\"?", Fault("Orphan"));
   EXPECT_EQ("Guns/Cut.prefab:1: the file ends too early", Fault("Cut"));
   EXPECT_EQ("Guns/Loop.prefab:1: Guns/Loop extends itself", Fault("Loop"));
   EXPECT_EQ(
       "Guns/Deep.prefab:1: there is no child \"/Tower/Hoist/Hock\" to change; did you mean \"/Tower/Hoist/Hook\"?",
       Fault("Deep"));
-  EXPECT_EQ(6u, Templates::CheckAll().size());
+  EXPECT_EQ(7u, Templates::CheckAll().size());
 }
 
 }  // namespace
