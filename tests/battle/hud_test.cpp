@@ -244,6 +244,15 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
 }
 
+TEST_P(HudTest, SaysThatNoPlaceIsFree) {
+  const SceneObject& notice = hud->GameObject().Child("Notice/Message");
+  Card("NavalFactory").TriggerClick();
+  EXPECT_EQ("", notice.Get<ui::Text>().GetText());
+  BuildFactory(Buildings::NavalFactory);
+  Card("NavalFactory").TriggerClick();
+  EXPECT_EQ("No place is free. Take something down first.", notice.Get<ui::Text>().GetText());
+}
+
 TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));

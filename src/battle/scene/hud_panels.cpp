@@ -210,6 +210,7 @@ void Hud::Initialise(const Args& args) {
     constexpr float heightOfLabel = 130;  // which takes the place of a hint
     ui::Rect::Of(explanation->GameObject()).SetOffset({0, isHelpShown.Value() ? heightOfLabel : 0});
   });
+  Listen(args.uiManager.NoPlaceIsFree(), [this] { notice->ShowMessage(texts::Find("BattleScene/NoPlace")); });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }

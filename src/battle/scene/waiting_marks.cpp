@@ -145,7 +145,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const ui::Rect& display = ui::Rect::Of(GameObject());
   const float unitsPerMetre =
       (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
-  const float size = Clamp(unitsPerMetre / 40, 0.55f, 1);
+  const float size = Clamp(unitsPerMetre / 40, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;
   const Vector2 own = rect.Size() * size;
