@@ -310,7 +310,11 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 };
 
 RelayService::RelayService(IGuestList& guestList, Bounds bounds)
-    : _guestList(guestList), _bounds(bounds), _watch([this] { Watch(); }), _door([this] { KeepDoor(); }) {}
+    : _guestList(guestList),
+      _bounds(bounds),
+      _watch([this] { Watch(); }),
+      _door([this] { KeepDoor(); }),
+      _clerk([this] { KeepBooks(); }) {}
 
 RelayService::~RelayService() {
   {
@@ -321,6 +325,7 @@ RelayService::~RelayService() {
   _news.notify_all();
   _watch.join();
   _door.join();
+  _clerk.join();
 }
 
 std::vector<std::string> RelayService::Matches() const {
@@ -409,26 +414,13 @@ void RelayService::LookAround(Clock::time_point now) {
 void RelayService::KeepDoor() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty() || !_played.empty(); });
+    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty(); });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
       _callers.pop_front();
       lock.unlock();
       caller->ComeIn();
-      lock.lock();
-      continue;
-    }
-    if (!_played.empty()) {
-      const auto played = _played.extract(_played.begin());
-      lock.unlock();
-      try {
-        _guestList.Count(played.key().first, played.key().second);
-        const std::lock_guard matchLock(played.mapped()->mutex);
-        played.mapped()->counted.insert(played.key().second);
-      } catch (...) {
-        // It is counted at the next look around.
-      }
       lock.lock();
       continue;
     }
@@ -444,6 +436,25 @@ void RelayService::KeepDoor() {
     if (!isRemoved) continue;
     _matches.erase(id);
     _ended.erase(id);  // it may have been found again meanwhile
+  }
+}
+
+// What has been played is written down, and nobody stands at the door for it.
+void RelayService::KeepBooks() {
+  std::unique_lock lock(_mutex);
+  while (true) {
+    _news.wait(lock, [this] { return _ends || !_played.empty(); });
+    if (_ends) return;
+    const auto played = _played.extract(_played.begin());
+    lock.unlock();
+    try {
+      _guestList.Count(played.key().first, played.key().second);
+      const std::lock_guard matchLock(played.mapped()->mutex);
+      played.mapped()->counted.insert(played.key().second);
+    } catch (...) {
+      // The next look around finds it again.
+    }
+    lock.lock();
   }
 }
 

@@ -66,6 +66,7 @@ class RelayService final : public Relay::CallbackService {
   void Watch();
   void LookAround(Clock::time_point now);
   void KeepDoor();
+  void KeepBooks();
   bool WasAway(Clock::time_point heardOf = {}) const;
 
   IGuestList& _guestList;
@@ -84,7 +85,7 @@ class RelayService final : public Relay::CallbackService {
   std::atomic<Clock::time_point> _lastLook = Clock::now(),
                                  _awake = Clock::time_point();  // when this process last slept
   std::condition_variable _ending, _news;
-  std::thread _watch, _door;
+  std::thread _watch, _door, _clerk;
 };
 
 }  // namespace warfleet::online

@@ -113,7 +113,8 @@ TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
 
 TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   const TestService service;
-  const auto ann = Player(service, "ann");
+  std::optional<Battle> battle(std::in_place, service);
+  OnlineService& ann = *battle->ann;
   std::vector<Deaf> strangers;
   for (int i = 0; i < 32; ++i) strangers.emplace_back(service.address, "127.0.0." + std::to_string(10 + i % 8));
   for (int call = 0; call < 90; ++call) {
@@ -122,12 +123,14 @@ TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   std::vector<std::chrono::duration<double, std::milli>> times;
   for (int i = 0; i < 21; ++i) {
     const auto begin = std::chrono::steady_clock::now();
-    Answer(ann->FetchConfiguration());
-    Answer(ann->QueryLobbies({}));
+    Answer(ann.FetchConfiguration());
+    Answer(ann.QueryLobbies({}));
     times.push_back((std::chrono::steady_clock::now() - begin) / 2);
   }
   std::sort(times.begin(), times.end());
   EXPECT_LT(times[times.size() / 2].count(), 100);
+  EXPECT_TRUE(battle->CanTalk());
+  battle.reset();
   service.process->Signal(SIGTERM);
   const auto told = std::chrono::steady_clock::now();
   EXPECT_EQ(0, service.process->Wait());
