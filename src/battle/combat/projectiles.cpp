@@ -180,14 +180,15 @@ void ProjectileController::ReturnToPool() {
 void RocketController::Initialise(IFactoryProvider& factoryProvider) {
   ProjectileController::Initialise(factoryProvider);
   _steering.emplace(Body(), _maxVelocity, *this);
+  constexpr float longestFlightInS = 60;
+  const float targetLifeInS = factoryProvider.Context().rules.combat.rocketTargetLifeInS;
+  if (!GetRocketTarget() || targetLifeInS >= longestFlightInS) return;
+  Listen(Launched(), [this, targetLifeInS] {  // on both devices of a match
+    GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
+  });
 }
 
 void RocketController::OnActivated(const ProjectileActivationArgs& args) {
-  constexpr float longestFlightInS = 60;
-  const float targetLifeInS = FactoryProvider().Context().rules.combat.rocketTargetLifeInS;
-  if (GetRocketTarget() && targetLifeInS < longestFlightInS) {
-    GetScene().Defer(*this, targetLifeInS, [this] { GetRocketTarget()->GameObject().SetActive(false); });
-  }
   const auto* const stats = dynamic_cast<const ICruisingProjectileStats*>(args.ProjectileStats);
   IFlightPointsProviderFactory& factory = FactoryProvider().FlightPointsProviderFactory();
   FlyBy(stats && stats->IsAccurate() ? factory.RocketFlightPointsProvider()
