@@ -11,11 +11,16 @@ namespace warfleet::ui {
 static const RegisterComponents<MessageBox, MessageBoxBig> registered;
 static MessageBox* s_current = nullptr;
 static MessageBoxBig* s_currentBig = nullptr;
+static std::string s_waiting;  // to be told when the page is closed
 
 MessageBox* MessageBox::Current() { return s_current; }
 MessageBoxBig* MessageBoxBig::Current() { return s_currentBig; }
 
 void MessageBox::Tell(std::string_view message) {
+  if (s_current && s_currentBig && s_currentBig->IsOpen()) {
+    s_waiting = message;
+    return;
+  }
   if (s_current) return s_current->ShowMessage(message);
   log::Message(std::string(message));
 }
@@ -54,7 +59,10 @@ void MessageBox::OnClick() {
   if (onClick) onClick();
 }
 
-void MessageBox::HideMessage() { panel->SetActive(false); }
+void MessageBox::HideMessage() {
+  panel->SetActive(false);
+  if (this == s_currentBig && !s_waiting.empty()) Tell(std::exchange(s_waiting, ""));
+}
 
 void MessageBoxBig::AddFields(Fields& fields) {
   MessageBox::AddFields(fields);
@@ -64,7 +72,9 @@ void MessageBoxBig::AddFields(Fields& fields) {
 
 void MessageBoxBig::OnSwitchedOn() { s_currentBig = this; }
 void MessageBoxBig::OnSwitchedOff() {
-  if (s_currentBig == this) s_currentBig = nullptr;
+  if (s_currentBig != this) return;
+  s_currentBig = nullptr;
+  s_waiting.clear();
 }
 
 void MessageBoxBig::ShowMessage(std::string_view titleText, std::string_view message, std::function<void()> onClick,

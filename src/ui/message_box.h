@@ -19,7 +19,7 @@ class MessageBox : public Component {
  public:
   // That of the scene on show; none where there is none.
   static MessageBox* Current();
-  static void Tell(std::string_view message);
+  static void Tell(std::string_view message);  // when an open page has been read
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
@@ -30,6 +30,7 @@ class MessageBox : public Component {
                    std::string_view closeButtonText = {});
   void OnClick();
   void HideMessage();
+  bool IsOpen() const { return panel->IsActive(); }
 
  protected:
   void Open(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText);

@@ -364,6 +364,12 @@ TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
   ui::MessageBoxBig::Current()->OnClick();
   EXPECT_EQ(1, clicks);
   EXPECT_FALSE(big.IsActive());
+
+  ui::MessageBoxBig::Current()->ShowMessage("News", "Some.");
+  ui::MessageBox::Tell("A newer version is out.");
+  EXPECT_FALSE(box.IsActive()) << "one after the other";
+  ui::MessageBoxBig::Current()->HideMessage();
+  EXPECT_TRUE(box.IsActive());
 }
 
 TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
