@@ -241,6 +241,7 @@ void AircraftController::ApplyRamming(Faction faction) {
   _collider->SetEnabled(false);
   _collider->SetEnabled(true);
   _kamikazeController->GameObject().SetActive(true);
+  if (_aside) FactoryProvider().Airspace().GoHome(*_aside);
   CleanUp();
   RaiseFactChanged(Fact::Ramming);
 }

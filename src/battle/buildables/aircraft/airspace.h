@@ -18,6 +18,8 @@ class Airspace final : public Listener {
   // While it flies: `aside` says how far from its place it is drawn. `room` is what it takes up in the air.
   void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room);
   void Leave(const DrawnAside& aside);
+  // Whoever rams is seen to hit: it is drawn nearer and nearer to its place, whoever is in the way.
+  void GoHome(const DrawnAside& aside);
 
   // Where it looks as if a shot had struck that struck here: on the aircraft whose place it is.
   Vector2 FindSeenPlace(Vector2 position) const;
@@ -29,6 +31,7 @@ class Airspace final : public Listener {
     Vector2 room;
     Vector2 place;   // at this moment
     Vector2 wanted;  // metres a second
+    bool goesHome = false;
   };
   void MoveApart(float deltaTime);
   std::vector<Plane> _planes;
