@@ -146,6 +146,12 @@ void ProjectileTrail::HideEffects() {
   if (trail) trail->emitting = false;
 }
 
+void ProjectileTrail::EndAbove(float height) {
+  if (!trail) return;
+  std::erase_if(trail->points, [height](const TrailRenderer::Point& point) { return point.at.y < height; });
+  for (TrailRenderer::Point& point : trail->points) point.age += 0.5f * trail->duration;
+}
+
 namespace {
 
 // What a strength changes of its particle system; a negative number leaves it as the template has it.

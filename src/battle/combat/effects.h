@@ -107,6 +107,7 @@ class ProjectileTrail final : public Component {
   void AddFields(Fields& fields) override;
   void ShowAllEffects();
   void HideEffects();
+  void EndAbove(float height);  // where the sea has closed over it nothing is left, and the rest fades sooner
 
  private:
   std::vector<SceneObject*> bodies;        // glow, flare, the missile itself

@@ -154,6 +154,7 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   _destroyed.Raise();
   if ((explodes || reason == FlightEnd::Sunk) && _trail && trailLifetimeInS > 0) {
     _trail->HideEffects();
+    if (reason == FlightEnd::Sunk) _trail->EndAbove(WaterLine);
     GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
   } else {
     ReturnToPool();
