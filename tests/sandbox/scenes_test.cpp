@@ -1,4 +1,6 @@
 // Every developers' scene comes up, shows what it is there for, and runs without a complaint.
+#include "engine/scenes.h"
+
 #include <gtest/gtest.h>
 
 #include "battle/buildables/building.h"
@@ -41,6 +43,7 @@ TEST(TestScenesTest, ShowTheirSubjectWithoutAnError) {
     const Subject* const subject = scene.FindFirst<Subject>();
     EXPECT_TRUE(subject && subject->HasHappened());
   }
+  Scenes::Current().RemoveAll();  // what outlives its scene, as a publisher's edition does
 }
 
 TEST(HelperTest, ItsCruisersKnowWhatIsSetUpForThem) {
