@@ -281,6 +281,9 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   boat.StopMoving();
   scene.Run(6);
   EXPECT_TRUE(shows("NoRoom"));
+  EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
+  marks.Children().back()->Get<ui::CanvasGroupButton>().TriggerClick();
+  EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
   boat.Destroy();
   scene.Run(1);
   EXPECT_FALSE(shows("NoRoom"));
