@@ -1,7 +1,7 @@
 #include "battle/scene/attackers.h"
 
 #include "battle/buildables/i_unit.h"
-#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/buildables/turrets/barrels.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
@@ -36,7 +36,7 @@ void AttackerMark::Show(const IBuildable& attacker, int number) {
   const std::string address =
       unit ? PrefabFetcher::AddressOf(BuildableKeyFactory::CreateUnitKey(*unit))
            : PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(dynamic_cast<const IBuilding&>(attacker)));
-  picture->shows = &Templates::Load(address);
+  picture->shows = Templates::Exists(address) ? &Templates::Load(address) : &attacker.GameObject();
   count->SetText(number > 1 ? std::to_string(number) : "");
   tip->SetText(texts::Fill(texts::Find("BattleScene/Attacker"), {attacker.Name()}));
 }
@@ -84,6 +84,11 @@ void Attackers::Find() {
     const float distance = std::abs(unit->Position().x - _mine->Position().x) - _mine->Size().x / 2;
     if (distance <= ReachOf(*unit)) Note(*unit);
   }
+  if (!_theirs->IsCruiser()) {
+    const SceneObject& boss = _theirs->SeenObject();
+    const std::vector<BarrelController*> guns = boss.FindAllBelow<BarrelController>();
+    if (std::ranges::any_of(guns, &BarrelController::CurrentTarget)) Note(boss.Get<IUnit>());
+  }
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
     const bool isGun =
@@ -122,6 +127,7 @@ AttackerMark& Attackers::MarkOf(size_t place) {
 void Attackers::LookAt(const IBuildable& attacker) const {
   if (attacker.IsDestroyed() || !attacker.IsInScene()) return;
   IBuildable& shown = const_cast<IBuildable&>(attacker);
+  if (shown.GetTargetType() == TargetType::Cruiser) return _uiManager->ShowCruiserDetails(shown.ParentCruiser());
   if (auto* const unit = dynamic_cast<IUnit*>(&shown)) return _uiManager->ShowUnitDetails(*unit);
   _uiManager->SelectBuilding(dynamic_cast<IBuilding&>(shown));
 }
