@@ -1,13 +1,17 @@
 // From the first screen into a battle and out of it again, by the player's own presses.
 #include <gtest/gtest.h>
 
+#include "battle/buildables/build_speed.h"
+#include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/scene/battle_scene_god.h"
 #include "core/i_scene_navigator.h"
+#include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
 #include "engine/screen.h"
+#include "engine/templates.h"
 #include "engine/ui/rect.h"
 #include "player.h"
 #include "tutorial/tutorial.h"
@@ -179,8 +183,17 @@ TEST_F(VoyageTest, AVictoryIsSafeAsSoonAsTheCruiserSinks) {
   ASSERT_TRUE(Press("DefaultLayout/Continue"));
   ASSERT_TRUE(Press("TrashScreen/Battle"));
   ASSERT_TRUE(Reach("BattleScene"));
-  PlayFor(2);
-  Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle().Theirs().TakeDamage(1e6f, nullptr);
+  battle::Battle& battle = Scenes::Current().FindFirst<battle::BattleSceneGod>()->GetBattle();
+  battle.BuildSpeedOf(battle::Faction::Blues).SetBuildSpeed(battle::BuildSpeed::VeryFast);
+  const auto& bay =
+      battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::DroneStation);
+  battle.Mine().ConstructBuilding(bay,
+                                  *battle.Mine().SlotAccessor().GetFreeSlot(bay.Buildable().GetSlotSpecification()));
+  PlayFor(3);
+  battle.Theirs().TakeDamage(1e6f, nullptr);
+  const auto& cruiser = data::ApplicationModelProvider::ApplicationModel().LastCruiser;
+  ASSERT_TRUE(cruiser && cruiser->Buildings.size() == 1) << "the pictures that follow show it as it was";
+  EXPECT_TRUE(Templates::Exists(cruiser->Buildings.front().first));
   EXPECT_EQ(2, Game().NumOfLevelsCompleted());
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
   ASSERT_TRUE(Press("Menu/Open"));
