@@ -35,7 +35,8 @@ void ExplanationPanel::DisplayText(const std::string& shown) {
 
 // From on top of the cards to beside the categories, if there is room before the details of what is selected.
 Vector2 ExplanationPanel::WayDown() const {
-  constexpr float gap = 6, details = 502;
+  constexpr float gap = 6, details = 502, heightOfLabel = 130;
+  if (_makesRoomForLabel) return {0, heightOfLabel};
   const ui::Rect& rect = GameObject().Get<ui::Rect>();
   const Vector2 place = buildMenu->EndOfCategories() + Vector2{gap, 0};
   const float room = buildMenu->GameObject().Get<ui::Rect>().Size().x - details;

@@ -33,6 +33,8 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
  public:
   void AddFields(Fields& fields) override;
   void Initialise(ISingleSoundPlayer& soundPlayer);  // hides it
+  // Of the help, where a hint usually is.
+  void MakeRoomForLabel(bool isShown) { _makesRoomForLabel = isShown; }
 
   bool IsVisible() const override { return GameObject().IsActive(); }
   void SetIsVisible(bool isVisible) override { GameObject().SetActive(isVisible); }
@@ -49,6 +51,7 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
 
   ui::Text* text = nullptr;
   ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
+  bool _makesRoomForLabel = false;
   ExplanationDismissButton* _button = nullptr;  // of them that which is shown
   BuildMenu* buildMenu = nullptr;
   Event<> _textChanged;

@@ -207,8 +207,8 @@ void Hud::Initialise(const Args& args) {
       !isTutorial);  // it explains one thing after another, and no label may lie over what it lights
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
-    constexpr float heightOfLabel = 130;  // which takes the place of a hint
-    ui::Rect::Of(explanation->GameObject()).SetOffset({0, isHelpShown.Value() ? heightOfLabel : 0});
+    explanation->MakeRoomForLabel(isHelpShown.Value());
+    attackers->GameObject().SetActive(!isHelpShown.Value());
   });
   Listen(args.uiManager.NoPlaceIsFree(), [this] { notice->ShowMessage(texts::Find("BattleScene/NoPlace")); });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
