@@ -295,4 +295,14 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   EXPECT_FALSE(Answer(player->MeasureLatency()).empty());
 }
 
+// Whose line is that slow hears so, and is not told to try again.
+TEST(RelayRegionTest, WhatDoesNotAnswerInTimeIsTooFarAway) {
+  const TestService service(R"("publicAddress": "127.0.0.1:1", )");
+  OnlineService ann(ServicePlace{service.address, ""}, "ann");
+  Answer(ann.SignIn());
+  const std::vector<LatencyResult> regions = Answer(ann.MeasureLatency());
+  ASSERT_EQ(1u, regions.size());
+  EXPECT_GT(regions[0].AverageLatencyMs, 500);
+}
+
 }  // namespace warfleet::network

@@ -84,16 +84,20 @@ Task<> PvPBootManager::Start() {
   if (failure) Screen().ConnectionFailed(failure);
 }
 
-// Nobody was there: he may still come. Whoever says no means it.
-static bool IsNoAnswer(const std::exception_ptr& reason) {
+static ConnectStatus StatusOf(const std::exception_ptr& reason) {
   try {
     std::rethrow_exception(reason);
   } catch (const Disconnected& disconnected) {
-    return disconnected.reason.Reason == ConnectStatus::Timeout ||
-           disconnected.reason.Reason == ConnectStatus::GenericDisconnect;
+    return disconnected.reason.Reason;
   } catch (const std::exception&) {
-    return false;
+    return ConnectStatus::Undefined;
   }
+}
+
+// Nobody was there: he may still come. Whoever says no means it.
+static bool IsNoAnswer(const std::exception_ptr& reason) {
+  const ConnectStatus status = StatusOf(reason);
+  return status == ConnectStatus::Timeout || status == ConnectStatus::GenericDisconnect;
 }
 
 // One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
@@ -239,7 +243,8 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   while (connection.GetState() == ConnectionManager::State::ClientConnecting) co_await GetScene().NextFrame(*this);
   _isJoining = false;
   const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
-  _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
+  const bool hasAnswered = !_whyNot || StatusOf(_whyNot) == ConnectStatus::ServerFull;  // another guest was quicker
+  _silentHosts = hasAnswered ? 0 : _silentHosts + 1;
   if (!isIn) Data().GetGameModel().GameMap = wanted;
   co_return isIn;
 }
@@ -284,8 +289,11 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   };
   const Clock& clock = GetScene().GetClock();
   int unanswered = 0;
-  const double staysUntil =
-      std::exchange(_silentHosts, 0) < MostSilentHosts ? 0 : clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
+  double staysUntil = 0;
+  if (_silentHosts >= MostSilentHosts) {
+    staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
+    _silentHosts = MostSilentHosts - 1;  // afterwards he tries one more
+  }
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
