@@ -389,6 +389,10 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.SignIn()));
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(eve.SignIn())) << "it does not speak in the clear";
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+  EXPECT_TRUE(Answer(ann.IsReachable(1000)));
+  EXPECT_FALSE(ann.IsStranger());
+  EXPECT_FALSE(Answer(bob.IsReachable(1000)));
+  EXPECT_TRUE(bob.IsStranger()) << "he is told what is missing";
 }
 
 TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
