@@ -11,6 +11,7 @@
 #include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
 #include "screens/own_cruiser.h"
 
@@ -216,6 +217,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
     ShowComparison();
   } else {
     ShowDetails(shown);
+    list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
   }
 }
 
