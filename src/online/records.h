@@ -28,6 +28,7 @@ class Records {
   };
 
   void RemoveExpired();
+  void RemoveForgotten();  // takes a while
 
  private:
   void Open(soci::session& session) const;

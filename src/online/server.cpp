@@ -254,7 +254,7 @@ void Server::Drain(std::chrono::seconds longest) {
 
 void Server::KeepHouse() {
   constexpr std::chrono::seconds pause{10};
-  constexpr int reportsEvery = 6;
+  constexpr int reportsEvery = 6, forgetsEvery = 360;
   constexpr std::chrono::seconds longestCall{12};  // no game waits for more than ten
   std::unique_lock lock(_mutex);
   int round = 0;
@@ -264,6 +264,7 @@ void Server::KeepHouse() {
     try {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
+      if (round % forgetsEvery == 0) _desk.records.RemoveForgotten();
       if (++round % reportsEvery == 0) Report();
     } catch (const soci::soci_error& error) {
       Log("Old lobbies stay for now: " + error.get_error_message());

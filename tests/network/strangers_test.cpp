@@ -186,6 +186,21 @@ TEST(StrangersTest, OnlyMatchesThatWerePlayedBringScores) {
   EXPECT_FALSE(RunUntil([&] { return best() != 30; }, 3000)) << "each counts once";
 }
 
+TEST(StrangersTest, WhoeverNeverPlayedIsForgottenAfterAMonth) {
+  TestService service;
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  const std::string annsId = ann->PlayerId(), bobsId = bob->PlayerId();
+  CountMatch(*ann);
+  service.process.reset();
+  const char* const age =
+      "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE players SET seen = 0')";
+  EXPECT_EQ(0, Process({"python3", "-c", age, service.folder + "/online.db"}).Wait());
+  service.Restart();
+  EXPECT_TRUE(RunUntil([&] { return ReasonOf(bob->GetScores("WF-PvP1v1Leaderboard")) == ServiceError::Unauthorized; }));
+  EXPECT_NE(bobsId, Answer(bob->SignIn()).Id);
+  EXPECT_EQ(annsId, Answer(ann->SignIn()).Id);
+}
+
 // Texts that are none, as millions of them could come.
 TEST(StrangersTest, TheLogStaysShort) {
   const TestService service("", "{}", "", 1000000);
