@@ -7,6 +7,7 @@
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/slots.h"
 #include "engine/log.h"
+#include "engine/sprites.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -169,6 +170,17 @@ TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {
   battle.Run(20);
   EXPECT_EQ(battle.player->MaxHealth(), battle.player->Health());
   EXPECT_EQ(battle.opponent->MaxHealth() - 100, battle.opponent->Health());
+}
+
+// Builders hover over all of it, and a press on its base counts.
+TEST(BuildingTest, ATurretIsAsLargeAsItsBaseAndBarrelTogether) {
+  TestBattle battle;
+  const auto& turret = dynamic_cast<const Buildable&>(battle.Start(Buildings::AntiAirTurret));
+  for (const SpriteRenderer* renderer : turret.InGameRenderers()) {
+    const Bounds drawn = renderer->WorldBounds();
+    EXPECT_LE(turret.Area().min.y, drawn.min.y - turret.Position().y + 0.01f);
+    EXPECT_GE(turret.Area().max.y, drawn.max.y - turret.Position().y - 0.01f);
+  }
 }
 
 TEST(RuinTest, LiesWhereABuildingFellUntilTheNextOneIsBegun) {

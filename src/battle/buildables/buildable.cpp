@@ -34,7 +34,7 @@ void BuildableProgressController::Initialise(Target& buildable, const std::vecto
     if (std::exchange(isFirst, false)) _area = bounds;
     _area.Include(bounds.min);
     _area.Include(bounds.max);
-    if (!fillableImage) fillableImage = renderer->sprite;
+    if (!_picture) _picture = renderer->sprite;
   }
   _area = {_area.min - at, _area.max - at};
 }

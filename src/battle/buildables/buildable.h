@@ -32,11 +32,12 @@ class BuildableProgressController final : public Component {
   void Initialise(Target& buildable, const std::vector<SpriteRenderer*>& renderers);
   void ShowProgress(float progress);
   Bounds Area() const { return _area; }  // around the buildable's own place
-  const Picture* Sprite() const { return fillableImage; }
+  const Picture* Sprite() const { return fillableImage ? fillableImage : _picture; }
 
  private:
   const Picture* fillableImage = nullptr;  // gives size and menu picture; none: those of the renderers
   std::vector<SpriteRenderer*> _renderers;
+  const Picture* _picture = nullptr;  // of the first renderer
   Bounds _area;
 };
 
