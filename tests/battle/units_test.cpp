@@ -274,6 +274,24 @@ TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
   }
 }
 
+// Two of them would otherwise switch off every naval opponent.
+TEST(ShipTest, NoGunOnDeckReachesASlip) {
+  for (const data::BuildingKey* gun : {&Buildings::AntiShipTurret, &Buildings::Mortar, &Buildings::Coastguard}) {
+    for (const data::UnitKey* ship : {&Units::Frigate, &Units::Destroyer, &Units::SiegeDestroyer}) {
+      Fleet fleet;
+      fleet.battle.opponent->MakeInvincible();
+      IFactory& factory = fleet.BuildFactory();
+      fleet.battle.Build(*gun, Faction::Reds);
+      factory.StartBuildingUnit(fleet.Prefab(*ship));
+      for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) fleet.battle.Run(0.02);
+      IUnit& first = *factory.UnitUnderConstruction();
+      fleet.battle.player->DroneManager().SetNumOfDrones(0);
+      fleet.battle.Run(20);
+      EXPECT_FALSE(first.IsDestroyed()) << gun->PrefabName() << " against " << ship->PrefabName();
+    }
+  }
+}
+
 TEST(ShipTest, ATurtleHidesBehindItsShield) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
