@@ -202,7 +202,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
     made.words->GameObject().SetActive(isHeckle);
     (isHeckle ? made.words : made.itemName)->SetText(NameOfItem(key));
     if (type == ItemType::Hull && IsChosen(key) && !isFound) shown = place;
-    if (!isFound && (wanted ? key == *wanted : IsNew(key))) {
+    if (!isFound && (wanted ? key == *wanted : type != ItemType::Hull && IsNew(key))) {
       shown = place;
       isFound = true;
     }

@@ -74,7 +74,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   data::Loadout& Loadout() const;
   std::vector<Key> Owned(ItemType type) const;
   void ShowCategories();
-  void ShowItems(ItemType type, const std::optional<Key>& wanted = std::nullopt);  // none: the first new one
+  void ShowItems(ItemType type,
+                 const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
