@@ -196,6 +196,7 @@ TEST_F(VoyageTest, AVictoryIsSafeAsSoonAsTheCruiserSinks) {
   EXPECT_TRUE(Templates::Exists(cruiser->Buildings.front().first));
   EXPECT_EQ(2, Game().NumOfLevelsCompleted());
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
+  EXPECT_GT(Game().Credits, 0) << "whoever closes the game now has been paid";
   ASSERT_TRUE(Press("Menu/Open"));
   ASSERT_TRUE(Press("Menu/Menu/Buttons/EndGame"));
   ASSERT_TRUE(Reach("DestructionScene"));
