@@ -16,7 +16,7 @@
 
 namespace warfleet::scenes {
 
-static const RegisterComponents<LoadingScreenController, RandomAnimationStart> registered;
+static const RegisterComponents<LoadingScreenController, RandomAnimationStart, StandsStill> registered;
 static LoadingScreenController* s_instance = nullptr;
 
 Ref<SceneObject>& Curtain() {
@@ -80,6 +80,11 @@ void RandomAnimationStart::OnStart() {
   latestAnimationStartTime = std::min(latestAnimationStartTime, 1.0f);
   earliestAnimationStartTime = std::clamp(earliestAnimationStartTime, 0.0f, latestAnimationStartTime);
   animator->Play(animationName, Random::Shared().Uniform(earliestAnimationStartTime, latestAnimationStartTime));
+}
+
+void StandsStill::ShowLate(float) {
+  for (Animator* animator : GameObject().FindAllBelow<Animator>()) animator->SetEnabled(false);
+  SetEnabled(false);
 }
 
 }  // namespace warfleet::scenes

@@ -45,4 +45,11 @@ class RandomAnimationStart final : public Component {
   float latestAnimationStartTime = 1;
 };
 
+// What moves below it stands still from its first frame on: the picture behind a page that is read. It costs nothing to
+// show then.
+class StandsStill final : public Component {
+ public:
+  void ShowLate(float deltaTime) override;
+};
+
 }  // namespace warfleet::scenes

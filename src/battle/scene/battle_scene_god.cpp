@@ -9,12 +9,14 @@
 #include "core/string_tables.h"
 #include "core/time.h"
 #include "data/content/prioritised_sound_keys.h"
+#include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/settings.h"
 #include "engine/fields.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "engine/templates.h"
 
 namespace warfleet::battle {
 
@@ -32,6 +34,18 @@ Task<> BattleSceneGod::Open() {
     co_await SetUp();
   } catch (const std::exception& exception) {
     ISceneNavigator::Current().SceneFailed(exception);
+  }
+}
+
+// The first battle finds nothing read yet. A few templates a frame, and the loading screen keeps moving.
+Task<> BattleSceneGod::ReadTemplates() {
+  static bool s_areRead = false;
+  constexpr int aFrame = 40;
+  if (std::exchange(s_areRead, true)) co_return;
+  int read = 0;
+  for (const auto& key : data::StaticPrefabKeys::AllBattleKeys()) {
+    Templates::Load(PrefabFetcher::AddressOf(*key));
+    if (++read % aFrame == 0) co_await GetScene().NextFrame(*this);
   }
 }
 
@@ -56,6 +70,7 @@ Task<> BattleSceneGod::SetUp() {
   }
   isTutorial = application.IsTutorial();
 
+  co_await ReadTemplates();
   const ILocTable& storyStrings = *co_await LocTableFactory::Instance().LoadStoryTableAsync();
   const std::unique_ptr<BattleSceneHelper> helper =
       CreateHelper(application, scene.Make<PrefabFetcher>(), storyStrings);

@@ -24,6 +24,7 @@ class BattleSceneGod final : public Component {
 
  private:
   Task<> Open();
+  Task<> ReadTemplates();
   Task<> SetUp();
 
   BattleView* _view = nullptr;
