@@ -37,11 +37,12 @@ Task<> BattleSceneGod::Open() {
   }
 }
 
-// The first battle finds nothing read yet. A few templates a frame, and the loading screen keeps moving.
+// The first battle finds nothing read yet. A few templates a frame, and the loading screen, if there is one, keeps
+// moving.
 Task<> BattleSceneGod::ReadTemplates() {
   static bool s_areRead = false;
   constexpr int aFrame = 40;
-  if (std::exchange(s_areRead, true)) co_return;
+  if (!ISceneNavigator::IsThere() || std::exchange(s_areRead, true)) co_return;
   int read = 0;
   for (const auto& key : data::StaticPrefabKeys::AllBattleKeys()) {
     Templates::Load(PrefabFetcher::AddressOf(*key));
