@@ -11,6 +11,7 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/app.h"
+#include "engine/audio.h"
 #include "engine/files.h"
 #include "engine/preferences.h"
 #include "engine/random.h"
@@ -70,6 +71,7 @@ static void Play(const std::string& folder) {
   const network::Online online;
   Application application({.title = "Evening", .width = 1600, .height = 720, .isHidden = true});
   application.GetRenderer().GetTextures().SetWaits(true);
+  Audio::Device().Open();
   Random::Shared().Seed(1);
   data::ApplicationModel& model = data::ApplicationModelProvider::ApplicationModel();
   model.GetDataProvider().GetGameModel().HasAttemptedTutorial = true;
@@ -101,8 +103,8 @@ static void Play(const std::string& folder) {
     model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
     if (level == 3) afterThird = Megabytes();
     if (level == 1 || level % 4 == 3)
-      std::printf("Level %2d   %8.1f MB afterwards, %zu MB of textures\n", level, Megabytes(),
-                  application.GetRenderer().GetTextures().Megabytes());
+      std::printf("Level %2d   %8.1f MB afterwards, %zu MB of textures, %zu MB of sounds\n", level, Megabytes(),
+                  application.GetRenderer().GetTextures().Megabytes(), Audio::Device().BytesDecoded() >> 20);
   }
   std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", most,
               Megabytes() - afterThird);

@@ -1,5 +1,7 @@
 #include "engine/memory.h"
 
+#include <malloc.h>
+
 #include <atomic>
 #include <bit>
 #include <cstdint>
@@ -49,6 +51,11 @@ constinit std::byte* s_nextBlock = nullptr;
 constinit std::atomic<Piece*> s_fromOthers = nullptr;  // what other threads have given back
 constinit thread_local bool s_isMain = false;
 [[maybe_unused]] const bool s_hasBegun = s_isMain = true;  // globals are made by the main thread
+#ifdef __GLIBC__
+// What is large, such as a picture that is being read, goes back to the system at once. By itself the library would
+// soon keep it, and have tens of megabytes of holes after some battles.
+[[maybe_unused]] const int s_returnsLarge = mallopt(M_MMAP_THRESHOLD, 1 << 19);
+#endif
 
 void* TakeFromSystem(size_t size) {
   void* const memory = std::malloc(size);
