@@ -15,7 +15,7 @@ class DataProvider;
 
 // How a battle was lost.
 struct Downfall {
-  std::string kind;  // "Aircraft", "Ships", "Guns", "Nuke", or "Flight"; empty: it was not
+  std::string kind;  // the advice that fits: "Aircraft", "Destroyers", "Flight" ...; empty: it was not
   std::string by;    // the name of whoever did most of the damage
 };
 
