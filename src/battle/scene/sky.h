@@ -48,7 +48,7 @@ class NearSea final : public Component {
 
  private:
   Colour colour{0.137f, 0.502f, 0.541f, 1};
-  Colour deepColour{0.031f, 0.165f, 0.22f, 1};
+  Colour deepColour{0.051f, 0.216f, 0.278f, 1};
   SpriteRenderer* surface = nullptr;
   std::vector<SpriteRenderer*> swells;
   FillImage* deep = nullptr;
