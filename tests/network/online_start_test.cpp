@@ -4,6 +4,7 @@
 
 #include "data/model/data_provider.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 #include "network/service/online.h"
 #include "network/test_service.h"
 
@@ -51,6 +52,9 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   service.process.reset();
   start.Begin();
   EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
+  start.TellRating();  // a match has just ended
+  const auto isRatingUntold = [] { return Preferences::Current().Int("RATINGUNTOLD") == 1; };
+  EXPECT_TRUE(isRatingUntold());
   std::filesystem::remove(service.folder + "/online.db");
   const std::string before = online.PlayerId();
   service.Restart();
@@ -60,6 +64,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_NE(before, online.PlayerId());
   EXPECT_TRUE(RunUntil([&] { return Answer(OnlineService::Current().SignIn()).Name == "Charlie#CaptainExo000"; }))
       << "leaderboards show him";
+  EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
   std::filesystem::remove(file);
 }

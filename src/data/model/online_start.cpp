@@ -6,10 +6,11 @@
 #include "engine/log.h"
 #include "engine/preferences.h"
 #include "engine/services.h"
+#include "online/agreed.h"
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME";
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD";
 
 void OnlineStart::Begin() {
   if (!_isRunning) Run();
@@ -81,6 +82,17 @@ Task<> OnlineStart::Refresh() {
   }
   _refreshed.Raise();
   CheckMatches();
+  if (Preferences::Current().Int(RatingUntold) == 1) TellRating();
+}
+
+Task<> OnlineStart::TellRating() {
+  Preferences::Current().Set(RatingUntold, 1);
+  try {
+    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, _data.GetGameModel().BattleWinScore());
+    Preferences::Current().Remove(RatingUntold);
+  } catch (const std::exception& exception) {
+    log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
+  }
 }
 
 void OnlineStart::CheckMatches() {

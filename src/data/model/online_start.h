@@ -25,6 +25,9 @@ class OnlineStart final : public TaskOwner {
   Task<> DeleteAccount();
   Task<> OpenAccount();
 
+  // The leaderboard hears of a new rating now, or else at the next start.
+  Task<> TellRating();
+
   const ObservableValue<MatchService>& Matches() const { return _matches; }
   const std::string& RequiredVersion() const { return _requiredVersion; }  // of the game, to play against others
   const Event<>& Refreshed() const { return _refreshed; }                  // prices, rewards and balances may be new

@@ -30,7 +30,6 @@
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
 #include "network/meeting/matchmaking_screen.h"
-#include "online/agreed.h"
 
 namespace warfleet::network {
 
@@ -184,15 +183,9 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
 }
 
 // The leaderboard takes only matches that the service knows of, as its panel says.
-Task<> MatchCompletionHandler::TellRating() {
+void MatchCompletionHandler::TellRating() {
   const ConnectionManager* const connection = ConnectionManager::Instance();
-  if (connection && !connection->HasWitness() && !_record.IsOnServer()) co_return;
-  try {
-    co_await Services::Current().leaderboards->AddScore(online::Leaderboard,
-                                                        _application.GetDataProvider().GetGameModel().BattleWinScore());
-  } catch (const std::exception& exception) {
-    log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
-  }
+  if (!connection || connection->HasWitness() || _record.IsOnServer()) _application.Online().TellRating();
 }
 
 void MatchCompletionHandler::CutOff() {

@@ -84,7 +84,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   std::optional<bool> _wasVictory;
   bool _wasCutOff = false;
   void Settle();
-  Task<> TellRating();
+  void TellRating();
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
