@@ -109,7 +109,6 @@ void LaserEmitter::ShowFrame(float) {
 void LaserEmitter::HandleCollision(const Collision& collision) {
   ShowLaser(collision.point);
   collision.target.TakeDamage(GetScene().GetClock().DeltaTime() * _damagePerS, &Parent());
-  if (collision.target.IsDestroyed()) _impactEnd = 0;  // nothing is left to glow
 }
 
 void LaserEmitter::StopLaser() {
