@@ -32,7 +32,7 @@ std::function<void(Painter&, const std::vector<Scene*>&)>& Renderer::Overlay() {
 }
 
 void Renderer::Draw(const std::vector<Scene*>& scenes) {
-  _isShown = false;
+  _timesShown = 0;
   Compose(scenes);
   Submit();
 }
@@ -41,10 +41,12 @@ void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
   const bool isSame =
       _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
-  if (isSame && _isShown) return _painter->Drop();
+  constexpr int buffers = 3;  // that a window may take turns with
+  _timesShown = isSame ? _timesShown : 0;
+  if (_timesShown >= buffers) return _painter->Drop();
   Submit();
   Present();
-  _isShown = true;
+  ++_timesShown;
 }
 
 void Renderer::Submit() {

@@ -27,7 +27,7 @@ class Renderer {
   void Present();
   // Both, unless the window shows the same already: a menu at rest costs the graphics card nothing.
   void Show(const std::vector<Scene*>& scenes);
-  void WindowChanged() { _isShown = false; }  // it may have lost its picture
+  void WindowChanged() { _timesShown = 0; }  // it may have lost its picture
   // The frame that was drawn last, as a PNG file; throws when it cannot be written.
   void Save(const std::string& file);
 
@@ -61,7 +61,7 @@ class Renderer {
   std::vector<const Camera*> _cameras;
   std::vector<Scene*> _scenesSearched;
   unsigned _camerasFound = 0;
-  bool _isShown = false;  // the window has the picture that was composed last
+  int _timesShown = 0;  // the picture that was composed last, in the window
   unsigned _changesShown = 0;
 };
 

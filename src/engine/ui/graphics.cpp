@@ -82,7 +82,8 @@ void Image::Draw(Painter& painter) const {
     const Vector2 own = _sprite->box.Size(), size = box.Size();
     if (own.x > 0 && own.y > 0 && size.x > 0 && size.y > 0) {
       const Vector2 whole = own * std::max(size.x / own.x, size.y / own.y);
-      const Vector2 seen{size.x / whole.x / 2, size.y / whole.y / 2};
+      // Never a hair's breadth more than the whole picture: the library would leave it out.
+      const Vector2 seen{std::min(0.5f, size.x / whole.x / 2), std::min(0.5f, size.y / whole.y / 2)};
       style.part = {{0.5f - seen.x, 0.5f - seen.y}, {0.5f + seen.x, 0.5f + seen.y}};
       if (turnsNow) painter.state.frame = turned;
       painter.Picture(*_sprite, Bounds::Around(box.Centre(), whole), style);
