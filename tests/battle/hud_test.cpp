@@ -227,7 +227,7 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
     return hud->GameObject().Child(std::string("Drones/") + path).Get<ui::Text>().GetText();
   };
   const std::string all = std::to_string(mine.DroneManager().NumOfDrones());
-  EXPECT_EQ(all, textOf("Number"));
+  EXPECT_EQ("0" + all, textOf("Number"));
   EXPECT_EQ("0 free", textOf("Parts/Free"));
   EXPECT_EQ(all, textOf("Parts/Repairing/Number"));
 

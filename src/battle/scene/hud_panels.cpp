@@ -1,5 +1,7 @@
 #include "battle/scene/hud_panels.h"
 
+#include <fmt/format.h>
+
 #include "battle/battle.h"
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
@@ -99,7 +101,8 @@ void DronesPanel::ShowFrame(float) {
   int free = all;
   for (const IDroneConsumer* consumer : drones.DroneConsumers().Items()) free -= consumer->NumOfDrones();
   if (const std::array shown{all, free, repairing}; std::exchange(_shown, shown) == shown) return;
-  numOfDrones->SetText(std::to_string(all));
+  constexpr int most = 99;  // two digits, always
+  numOfDrones->SetText(fmt::format("{:02}", std::min(all, most)));
   numOfFreeDrones->SetText(texts::Fill(texts::Find("BattleScene/FreeBuilders"), {std::to_string(free)}));
   numOfRepairers->SetText(std::to_string(repairing));
   repairers->SetActive(repairing > 0);

@@ -86,6 +86,7 @@ void ItemDetails::AddFields(Fields& fields) {
   fields.Add("drones", drones).Child("Facts/Cost/Drones");
   fields.Add("buildTime", buildTime).Child("Facts/Cost/BuildTime");
   fields.Add("health", health).Child("Facts/Health");
+  fields.Add("builders", builders).Child("Facts/Builders");
   fields.Add("cruiserDamage", cruiserDamage).Child("Facts/CruiserDamage");
   fields.Add("shipDamage", shipDamage).Child("Facts/ShipDamage");
   fields.Add("airDamage", airDamage).Child("Facts/AirDamage");
@@ -115,8 +116,8 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
 }
 
 void ItemDetails::HideStats() {
-  for (StatsValue* row : {drones, buildTime, health, cruiserDamage, shipDamage, airDamage, speed, reach, platformSlots,
-                          deckSlots, utilitySlots, mastSlots})
+  for (StatsValue* row : {drones, buildTime, health, builders, cruiserDamage, shipDamage, airDamage, speed, reach,
+                          platformSlots, deckSlots, utilitySlots, mastSlots})
     row->Hide();
 }
 
@@ -183,7 +184,9 @@ void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
   ShowItem(cruiser, Plain(cruiser), look ? look : worn.empty() ? LookOf(cruiser.GetFaction()) : worn.c_str(), nullptr);
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
-  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}, {"Builders", static_cast<float>(cruiser.NumOfDrones())}}));
+  builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
+  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " +
+                   cruiser.Description());  // its talents stand there
   const ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, SlotType type) {
     row.ShowNumber(static_cast<float>(slots.GetSlotCount(type)));
