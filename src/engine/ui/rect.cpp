@@ -437,6 +437,7 @@ void Line::AddFields(Fields& fields) {
   fields.Add("paddingTop", paddingTop);
   fields.Add("align", align);
   fields.Add("stretches", stretches);
+  fields.Add("turnsWithLanguage", turnsWithLanguage);
 }
 
 static float Positive(float length) { return std::max(0.0f, length); }
@@ -502,7 +503,8 @@ void Line::Place(Rect& rect) {
   for (const float length : lengths) sum += length;
   const float over = (_isRow ? inner.x : inner.y) - sum;
   const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
-  const bool isTurned = rect.IsMirrored() != rect.IsRightToLeft();
+  const bool isRightToLeft = rect.IsRightToLeft() || (turnsWithLanguage && texts::IsRightToLeft());
+  const bool isTurned = rect.IsMirrored() != isRightToLeft;
   float place = over * share;
   size_t i = 0;
   for (Rect* child : rect.Children()) {

@@ -213,10 +213,11 @@ inline const char* NamesOf(Align) { return "Start Centre End"; }
 class Line : public Layout {
  public:
   float gap = 0;
-  float padding = 0;           // on all sides
-  float paddingTop = None;     // where it differs: below a dialog's title
-  Align align = Align::Start;  // where they stand when there is room left over
-  bool stretches = false;      // makes them as high as the row, or as wide as the column
+  float padding = 0;               // on all sides
+  float paddingTop = None;         // where it differs: below a dialog's title
+  Align align = Align::Start;      // where they stand when there is room left over
+  bool stretches = false;          // makes them as high as the row, or as wide as the column
+  bool turnsWithLanguage = false;  // a row of words on a canvas that doesn't turn, like the battle's
 
   void AddFields(Fields& fields) override;
   float NaturalWidth(const Rect& rect) const override;
