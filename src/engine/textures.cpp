@@ -189,6 +189,7 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
     entry = std::make_unique<Entry>();
     Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
   }
+  entry->lastSeen = _frames;
   if (entry->state == State::Ready) return &entry->region;
   for (size_t distance = 1; distance < count; ++distance) {
     for (const size_t other : {wanted - distance, wanted + distance}) {
@@ -309,9 +310,16 @@ size_t Textures::Megabytes() const {
 void Textures::MakeRoom() {
   constexpr size_t mostMegabytes = 80;  // a great battle has about 70
   if (Megabytes() <= mostMegabytes) return;
+  std::vector<SDL_Texture*> kept;
   for (Known& known : _known) {
     for (std::unique_ptr<Entry>& entry : known.entries) {
-      if (entry && entry->state == State::Ready) entry.reset();  // those being read keep their place
+      if (!entry || entry->state != State::Ready) continue;  // those being read keep their place
+      const bool isOnShow = entry->lastSeen == _frames && !_shared.contains(entry->region.texture);
+      if (isOnShow) {
+        kept.push_back(entry->region.texture);
+      } else {
+        entry.reset();
+      }
     }
   }
   for (std::vector<Page>& pages : _pages) {
@@ -321,11 +329,14 @@ void Textures::MakeRoom() {
     }
     pages.clear();
   }
-  for (SDL_Texture* texture : _large) SDL_DestroyTexture(texture);
-  _large.clear();
+  for (SDL_Texture* texture : _large) {
+    if (std::find(kept.begin(), kept.end(), texture) == kept.end()) SDL_DestroyTexture(texture);
+  }
+  _large = std::move(kept);
 }
 
 void Textures::BeginFrame() {
+  ++_frames;
   if (_pages.empty()) _pages.resize(2);
   if (_pages[0].empty()) _pages[0].push_back(AddPage(PageSize));
   // A few million pixels a frame reach the graphics card without being noticed.

@@ -61,7 +61,8 @@ class Textures {
   // Grows with whatever changes their pixels.
   unsigned Changes() const { return _changes; }
 
-  // Between two scenes: when there are many pictures, all are forgotten, and what the next scene shows is read again.
+  // Between two scenes: when there are many pictures, all are forgotten but the large ones on show, such as those of
+  // the loading screen. What the next scene shows is read again.
   void MakeRoom();
   // Puts what has been read since the last frame where it can be drawn.
   void BeginFrame();
@@ -84,6 +85,7 @@ class Textures {
   struct Entry {
     State state = State::Unknown;
     Region region;
+    unsigned lastSeen = 0;  // by number of frame
   };
   // All that is known of one picture: an entry a look and size, silhouettes behind them.
   struct Known {
@@ -122,6 +124,7 @@ class Textures {
   std::unordered_map<std::string, Region> _texts;
   std::unordered_map<std::string, SDL_Texture*> _views;
   unsigned _changes = 0;
+  unsigned _frames = 0;
   bool _waits = false;
 
   std::mutex _mutex;
