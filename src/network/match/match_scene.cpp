@@ -104,7 +104,8 @@ void MatchScore::Watch(battle::Battle& battle) {
     Fleet& fleet = _fleets[static_cast<int>(side)];
     fleet.most = dearest * static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
     const auto begin = [&fleet](const battle::IBuildable& begun) {
-      fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS()));
+      constexpr float mostTooMuch = 0.1f;  // that builders do in their last moment
+      fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + mostTooMuch)));
     };
     const auto complete = [&fleet](const battle::IBuildable& completed) {
       fleet.completed.emplace_back(completed.GetTargetType(), static_cast<int>(completed.CostInDroneS()));
