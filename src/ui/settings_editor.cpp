@@ -96,7 +96,7 @@ void Setting::ShowFigure(float number) const {
   if (!figure) return;
   figure->SetActive(true);
   const bool isShare = FieldOf(_editor->Edited(), name).kind->type == Kind::Type::Float;
-  figure->Get<Text>().SetText(std::to_string(std::lround(isShare ? number * 100 : number)) + (isShare ? "%" : ""));
+  figure->Get<Text>().SetText(std::to_string(std::lrint(isShare ? number * 100 : number)) + (isShare ? "%" : ""));
 }
 
 void Setting::Show() {
@@ -104,7 +104,7 @@ void Setting::Show() {
     _resolutions = FindResolutions();
     std::vector<std::string> names;
     for (const auto& [width, height] : _resolutions)
-      names.push_back(std::to_string(width) + " x " + std::to_string(height));
+      names.push_back(std::to_string(width) + "x" + std::to_string(height));
     const std::pair chosen{_editor->Edited().ResolutionWidth, _editor->Edited().ResolutionHeight};
     auto& list = GameObject().Get<Dropdown>();
     const auto place = std::find(_resolutions.begin(), _resolutions.end(), chosen) - _resolutions.begin();

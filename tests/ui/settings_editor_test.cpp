@@ -26,7 +26,7 @@ TEST(SettingsEditorTest, EachResolutionOfTheListCanBeChosenAfterAnyOther) {
   for (int i = 0; i < static_cast<int>(sizes.size()); ++i) {
     list.Select(i);
     const data::SettingsModel& edited = editor.Edited();
-    EXPECT_EQ(sizes[i], std::to_string(edited.ResolutionWidth) + " x " + std::to_string(edited.ResolutionHeight));
+    EXPECT_EQ(sizes[i], std::to_string(edited.ResolutionWidth) + "x" + std::to_string(edited.ResolutionHeight));
   }
 }
 
