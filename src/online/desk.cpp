@@ -66,10 +66,12 @@ std::string Desk::Recognise(const grpc::CallbackServerContext& context) {
   const std::string hash = HashOfKey(context);
   if (!_players.Allows(hash)) throw TooManyCalls();
   std::string player;
+  const int farewells = _farewells;
   const Records::Session session(records);
   *session << "SELECT player_id FROM players WHERE key_hash = :hash", soci::use(hash), soci::into(player);
   if (!session->got_data()) throw Refusal{grpc::StatusCode::UNAUTHENTICATED, "You are not signed in."};
   const std::lock_guard lock(_mutex);
+  if (farewells != _farewells) return player;  // it may have been his, after he was found
   if (_known.size() > many) _known.clear();
   _known[hash] = {player, std::chrono::steady_clock::now() + longestMemory};
   return player;
@@ -91,6 +93,14 @@ std::string Desk::Remember(const grpc::CallbackServerContext& context) {
 void Desk::Forget(const grpc::CallbackServerContext& context) {
   const std::lock_guard lock(_mutex);
   _known.erase(HashOfKey(context));
+  ++_farewells;
+}
+
+void Desk::ForgetAbsent() {
+  records.RemoveForgotten();
+  const std::lock_guard lock(_mutex);
+  _known.clear();  // whoever is still there is recognised again
+  ++_farewells;
 }
 
 size_t Desk::Players() {

@@ -77,6 +77,7 @@ class Desk {
   Calls calls;
 
   void Forget(const grpc::CallbackServerContext& context);  // who has just deleted his account
+  void ForgetAbsent();                                      // who never played and stays away
   void CheckAddress(const std::string& peer);               // that not too much is asked from there
 
   // For whoever watches the service.
@@ -96,6 +97,7 @@ class Desk {
   };
   std::mutex _mutex;
   std::unordered_map<std::string, Known> _known;  // by the hash of his key
+  std::atomic<int> _farewells = 0;                // how often somebody was taken from it because he is gone
 
   Throttle _players, _addresses;
   std::atomic<int> _refusals = 0;

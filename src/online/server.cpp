@@ -264,7 +264,7 @@ void Server::KeepHouse() {
     try {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
-      if (round % forgetsEvery == 0) _desk.records.RemoveForgotten();
+      if (round % forgetsEvery == 0) _desk.ForgetAbsent();
       if (++round % reportsEvery == 0) Report();
     } catch (const soci::soci_error& error) {
       Log("Old lobbies stay for now: " + error.get_error_message());

@@ -153,7 +153,9 @@ TEST(ServiceFaultsTest, NobodyTakesThePlaceOfAPlayerWhoIsAway) {
   TestService service;
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
-  service.process->Signal(SIGKILL);
+  service.process.reset();
+  // Or her first call would still go to the service that was.
+  ASSERT_TRUE(RunUntil([&] { return ConnectionsTo(service.address).empty(); }));
   service.Restart();
   // Eve has seen the code in the lobby, and is quicker than Bob. She says that she was here before.
   const auto eve = Player(service, "eve");
@@ -296,11 +298,12 @@ TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
   CountMatch(*ann);
   double score = 30;
   for (int end = 1; end <= 2; ++end) {
+    constexpr double step = 0.001;
+    for (int i = 0; i < 2; ++i) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score -= step));  // however slow it is
     std::thread killer([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(60 + 7 * end));
       service.process->Signal(SIGKILL);
     });
-    constexpr double step = 0.001;
     while (ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", score - step)) == -1) score -= step;
     killer.join();
     service.Restart();

@@ -196,13 +196,7 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgottenAfterAMonth) {
       "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE players SET seen = 0')";
   EXPECT_EQ(0, Process({"python3", "-c", age, service.folder + "/online.db"}).Wait());
   service.Restart();
-  // Whoever calls before the service has looked through its players has come again.
-  const char* const isThere =
-      "import sqlite3, sys; sys.exit(sqlite3.connect(sys.argv[1]).execute('SELECT count(*) FROM players WHERE "
-      "player_id = ?', [sys.argv[2]]).fetchone()[0])";
-  EXPECT_TRUE(
-      RunUntil([&] { return Process({"python3", "-c", isThere, service.folder + "/online.db", bobsId}).Wait() == 0; }));
-  EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(bob->GetScores("WF-PvP1v1Leaderboard")));
+  EXPECT_TRUE(RunUntil([&] { return ReasonOf(bob->GetScores("WF-PvP1v1Leaderboard")) == ServiceError::Unauthorized; }));
   EXPECT_NE(bobsId, Answer(bob->SignIn()).Id);
   EXPECT_EQ(annsId, Answer(ann->SignIn()).Id);
 }
