@@ -58,7 +58,8 @@ static void GoTo(Application& application, const char* scene) {
 }
 
 static void Rest(Application& application, const char* where) {
-  Run(application, 5, 60);  // whatever came with it has ended
+  Run(application, 6, 60);
+  Run(application, 0.5);  // whatever came with it has ended, and is seen
   constexpr double seconds = 1;
   const double before = MillisecondsOfProcessor();
   Run(application, seconds);

@@ -6,6 +6,7 @@
 #include "engine/animation.h"
 #include "engine/device.h"
 #include "engine/fields.h"
+#include "engine/input.h"
 #include "engine/log.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -82,9 +83,13 @@ void RandomAnimationStart::OnStart() {
   animator->Play(animationName, Random::Shared().Uniform(earliestAnimationStartTime, latestAnimationStartTime));
 }
 
+void StandsStill::AddFields(Fields& fields) { fields.Add("after", _after).Main().Within(0, 1000); }
+
 void StandsStill::ShowLate(float) {
-  for (Animator* animator : GameObject().FindAllBelow<Animator>()) animator->SetEnabled(false);
-  SetEnabled(false);
+  _untouchedFor = Input::Current().IsUsed() ? 0 : _untouchedFor + GetScene().GetClock().UnscaledDeltaTime();
+  const bool moves = _untouchedFor < _after;
+  if (std::exchange(_moves, moves) == moves) return;
+  for (Animator* animator : GameObject().FindAllBelow<Animator>()) animator->SetEnabled(moves);
 }
 
 }  // namespace warfleet::scenes

@@ -45,11 +45,17 @@ class RandomAnimationStart final : public Component {
   float latestAnimationStartTime = 1;
 };
 
-// What moves below it stands still from its first frame on: the picture behind a page that is read. It costs nothing to
-// show then.
+// What moves below it stands still from its first frame on, or when nobody has touched anything for some seconds: a
+// picture behind a page that is read. It costs nothing to show then.
 class StandsStill final : public Component {
  public:
+  void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
+
+ private:
+  float _after = 0;
+  float _untouchedFor = 0;
+  bool _moves = true;
 };
 
 }  // namespace warfleet::scenes
