@@ -1,8 +1,10 @@
 // Runs a scene or a template without a window and saves what is seen. See tools/stage.
 #include <sndfile.h>
 
+#include <chrono>
 #include <cstring>
 #include <iostream>
+#include <thread>
 
 #include "data/model/application_model.h"
 #include "engine/app.h"
@@ -30,6 +32,7 @@ struct Options {
   double seconds = 1, shotsEvery = 0, timeScale = 1;
   int width = 1920, height = 1080;
   std::optional<int> wanderer;  // its seed
+  std::optional<double> pace;   // seconds of the game in one of ours: he meets others, whose time must be his
   bool measures = false;
 };
 
@@ -63,6 +66,8 @@ Options Read(int count, char** arguments) {
       options.only = value();
     } else if (argument == "--wander") {
       options.wanderer = std::stoi(value());
+    } else if (argument == "--meet") {
+      options.pace = std::stod(value());
     } else if (argument == "--measure") {
       options.measures = true;
     } else if (argument.starts_with("--") || !options.what.empty()) {
@@ -170,13 +175,20 @@ void Run(const Options& options) {
   };
 
   std::optional<Wanderer> wanderer;
-  if (options.wanderer) wanderer.emplace(*options.wanderer);
+  if (options.wanderer) wanderer.emplace(*options.wanderer, options.pace.has_value());
 
   constexpr double frame = 1.0 / 60;
   const int frames = std::max(1, static_cast<int>(std::lround(options.seconds / frame)));
   double nextShot = options.shotsEvery;
   int shots = 0;
+  using RealTime = std::chrono::steady_clock;
+  RealTime::time_point next = RealTime::now();
   for (int i = 0; i < frames; ++i) {
+    if (options.pace) {
+      std::this_thread::sleep_until(next);
+      next = std::max(next, RealTime::now() - std::chrono::milliseconds(50)) +
+             std::chrono::duration_cast<RealTime::duration>(std::chrono::duration<double>(frame / *options.pace));
+    }
     const double now = i * frame;
     script.Run(now, Input::Current());
     if (wanderer) wanderer->Run(now, Input::Current());

@@ -1,5 +1,6 @@
 // A player who does whatever comes to hand, for hours: presses, drags, keys, letters. Now and then a cruiser sinks
-// under him at once, so that he sees how battles end. The same seed does the same.
+// under him at once, so that he sees how battles end. The same seed does the same. One who seeks company goes where
+// others are, and stays there until somebody comes.
 #pragma once
 
 #include <fmt/format.h>
@@ -17,7 +18,7 @@ namespace warfleet {
 
 class Wanderer {
  public:
-  explicit Wanderer(uint64_t seed) : _random(seed) {}
+  explicit Wanderer(uint64_t seed, bool seeksCompany = false) : _random(seed), _seeksCompany(seeksCompany) {}
 
   void Run(double now, Input& input) {
     if (now >= _next) {
@@ -25,29 +26,54 @@ class Wanderer {
       _next = now + _random.Uniform(0.15f, 1.1f);
       const std::string deed = Choose();
       if (!deed.empty()) log::Message(fmt::format("{:.1f} {}", now, deed));
-      _deed.emplace("0 " + deed);
+      _deed.emplace(deed.empty() ? "" : "0 " + deed);
     }
     if (_deed) _deed->Run(now - _begun, input);
   }
 
  private:
+  struct Thing {
+    const SceneObject* object;
+    Vector2 place;
+  };
+
   std::string Choose() {
+    const std::vector<Thing> things = ThingsToPress();
+    if (_seeksCompany) {
+      constexpr float patience = 0.99f, longing = 0.4f;
+      for (const Thing& thing : things) {
+        if (IsIn(thing, "Matchmaking") && _random.Uniform(0, 1) < patience) return "";
+        const bool leadsToOthers = IsIn(thing, "Hub") || IsIn(thing, "Online") || IsIn(thing, "Battle", "Arenas");
+        if (leadsToOthers && _random.Uniform(0, 1) < longing) return Click(thing.place);
+      }
+    }
     static constexpr const char* keys[] = {"Escape", "Return", "Space", "Tab", "Up", "Down", "Left", "Right",
                                            "1",      "2",      "3",     "4",   "5",  "A",    "S",    "D",
                                            "F",      "Q",      "W",     "E",   "Z",  "X"};
     const Vector2 here = Anywhere(), there = Anywhere();
     switch (const int chance = _random.Below(100); chance) {
-      case 0: Sink(); return "wheel 0 1";
+      case 0:
+        if (!_seeksCompany || _random.Below(5) == 0) Sink();  // battles between two should last
+        return "wheel 0 1";
       case 1: return "type \"Ahoy #7\"";
       case 2: return "wheel 0 -1";
       default:
         if (chance < 10) return fmt::format("drag {} {} {} {} 0.3", here.x, here.y, there.x, there.y);
         if (chance < 15) return fmt::format("right-click {} {}", here.x, here.y);
-        if (chance < 30) return fmt::format("click {} {}", here.x, here.y);
+        if (chance < 30) return Click(here);
         if (chance < 45) return fmt::format("key {}", keys[_random.Below(static_cast<int>(std::size(keys)))]);
     }
-    const Vector2 place = SomethingToPress();
-    return fmt::format("click {} {}", place.x, place.y);
+    return Click(things.empty() ? here : _random.Item(things).place);
+  }
+
+  static std::string Click(Vector2 place) { return fmt::format("click {} {}", place.x, place.y); }
+
+  static bool IsIn(const Thing& thing, std::string_view name, std::string_view parent = {}) {
+    for (const SceneObject* object = thing.object; object; object = object->Parent()) {
+      if (object->name == name && (parent.empty() || (object->Parent() && object->Parent()->name == parent)))
+        return true;
+    }
+    return false;
   }
 
   Vector2 Anywhere() {
@@ -55,24 +81,24 @@ class Wanderer {
     return {static_cast<float>(_random.Below(screen.width)), static_cast<float>(_random.Below(screen.height))};
   }
 
-  // Small buttons as often as large ones.
-  Vector2 SomethingToPress() {
-    std::vector<std::pair<const SceneObject*, Vector2>> found;
+  // Each once, so that small buttons are pressed as often as large ones.
+  static std::vector<Thing> ThingsToPress() {
+    std::vector<Thing> found;
     const Screen& screen = Screen::Current();
     for (float x = 15; x < static_cast<float>(screen.width); x += 30) {
       for (float y = 15; y < static_cast<float>(screen.height); y += 30) {
         const SceneObject* const hit = ui::PointerRouter::Instance().Hit({x, y});
-        if (hit && (found.empty() ||
-                    std::none_of(found.begin(), found.end(), [hit](const auto& known) { return known.first == hit; })))
+        if (hit && std::none_of(found.begin(), found.end(), [hit](const Thing& known) { return known.object == hit; }))
           found.push_back({hit, {x, y}});
       }
     }
-    return found.empty() ? Anywhere() : _random.Item(found).second;
+    return found;
   }
 
   void Sink() {
     std::vector<battle::Cruiser*> cruisers;
     for (Scene* scene : Scenes::Current().All()) {
+      if (!scene->Simulates()) continue;  // the other device decides there
       for (SceneObject* root : scene->Roots()) {
         for (battle::Cruiser* cruiser : root->FindAllBelow<battle::Cruiser>()) {
           if (cruiser->IsAlive() && cruiser->IsInScene()) cruisers.push_back(cruiser);
@@ -85,6 +111,7 @@ class Wanderer {
   }
 
   Random _random;
+  const bool _seeksCompany;
   std::optional<InputScript> _deed;
   double _begun = 0, _next = 1;
 };

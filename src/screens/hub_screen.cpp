@@ -50,12 +50,13 @@ void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
   const data::MatchService matches = Matches();
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
-  onlineSubtitle->SetText(texts::Find(matches == Available      ? "Common/BattleOnline"
-                                      : matches == UpdateNeeded ? "ScreensScene/UpdateForMatches"
-                                      : matches == Unavailable  ? "Common/CoinBattleDescription"
-                                      : matches == SignedOut    ? "Common/BattleSignedOut"
-                                      : matches == Untrusted    ? "Common/BattleUntrusted"
-                                                                : "Common/BattleBots"));
+  onlineSubtitle->SetText(texts::Find(matches == Available        ? "Common/BattleOnline"
+                                      : matches == UpdateNeeded   ? "ScreensScene/UpdateForMatches"
+                                      : matches == Unavailable    ? "Common/CoinBattleDescription"
+                                      : matches == SignedOut      ? "Common/BattleSignedOut"
+                                      : matches == OpeningAccount ? "Common/BattleOpeningAccount"
+                                      : matches == Untrusted      ? "Common/BattleUntrusted"
+                                                                  : "Common/BattleBots"));
 }
 
 void BattlePanelScreenController::OnPresenting() {
@@ -149,6 +150,7 @@ void BattleHubScreensController::GotoPvPMode() {
   switch (battlePanel->Matches()) {
     case data::MatchService::Available: return GoToScreen(*arenaSelectPanel);
     case data::MatchService::SignedOut: OpenAccount(); return;
+    case data::MatchService::OpeningAccount: return;  // its card says so
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions

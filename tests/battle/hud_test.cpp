@@ -25,6 +25,7 @@
 #include "engine/input.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "ui/buttons.h"
 #include "ui/panels.h"
@@ -428,6 +429,21 @@ TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {
   EXPECT_FALSE(hud->Explanation().IsVisible());
   hud->GiveHints(manager, gameEnded, &memory);  // as in the next battle
   EXPECT_FALSE(damage());
+
+  // Or in another language. Older games remembered the words themselves.
+  auto& language = texts::Tables().find;
+  const auto english = language;
+  language = [](std::string_view, std::string_view key) { return "¡" + std::string(key) + "!"; };
+  hud->GiveHints(manager, gameEnded, &memory);
+  battle->Mine().TakeDamage(1, nullptr);
+  EXPECT_EQ("¡Hints/MoreBuilders!", hud->Explanation().Text());
+  language = english;
+  std::filesystem::remove(file);
+  Preferences older(file);
+  older.Set("HINT " + first, 1);
+  hud->Explanation().SetIsVisible(false);
+  hud->GiveHints(manager, gameEnded, &older);
+  EXPECT_FALSE(hud->Explanation().IsVisible());
 }
 
 TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {

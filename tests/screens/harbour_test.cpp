@@ -265,6 +265,7 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   hub.OnPresenting();
   EXPECT_EQ(texts::Find("Common/BattleSignedOut"), TextAt(harbour, "Battle/All/Ways/Online/Text"));
   hub.GotoPvPMode();
+  EXPECT_EQ(texts::Find("Common/BattleOpeningAccount"), TextAt(harbour, "Battle/All/Ways/Online/Text"));
   run();
   EXPECT_TRUE(online.isSignedIn);
   EXPECT_TRUE(harbour.Child("Arenas").IsActive());

@@ -9,7 +9,6 @@
 #include "engine/task.h"
 
 namespace warfleet {
-class ILocTable;
 class Preferences;
 class Scene;
 }  // namespace warfleet
@@ -23,11 +22,14 @@ class ICruiserDamageMonitor;
 class IExplanationPanel;
 class IUserChosenTargetHelper;
 
+// How to place what was chosen in the build menu.
+constexpr const char* PLACE_BUILDING_HINT = "Tutorial/Steps/Touchdrag";
+
 class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
-  virtual void ShowHint(const std::string& hint) = 0;  // the words themselves
-  virtual void HideHint(const std::string& hint) = 0;  // if it is that one that is shown
+  virtual void ShowHint(const std::string& key) = 0;  // its words stand in the texts
+  virtual void HideHint(const std::string& key) = 0;  // if it is that one that is shown
   virtual void HideAllHints() = 0;
 };
 
@@ -35,8 +37,8 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
  public:
   // What was read is remembered there, if anywhere.
   HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory);
-  void ShowHint(const std::string& hint) override;
-  void HideHint(const std::string& hint) override;
+  void ShowHint(const std::string& key) override;
+  void HideHint(const std::string& key) override;
   void HideAllHints() override;
 
  private:
@@ -44,16 +46,17 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   IExplanationPanel& _explanationPanel;
   Scene& _scene;
   Preferences* _memory;
-  int _shown = 0;  // so many so far
+  std::string _hint;  // the last one's key
+  int _shown = 0;     // so many so far
 };
 
 class NonRepeatingHintDisplayer final : public IHintDisplayer {
  public:
   explicit NonRepeatingHintDisplayer(IHintDisplayer& coreDisplayer) : _coreDisplayer(coreDisplayer) {}
-  void ShowHint(const std::string& hint) override {
-    if (_hints.insert(hint).second) _coreDisplayer.ShowHint(hint);
+  void ShowHint(const std::string& key) override {
+    if (_hints.insert(key).second) _coreDisplayer.ShowHint(key);
   }
-  void HideHint(const std::string& hint) override { _coreDisplayer.HideHint(hint); }
+  void HideHint(const std::string& key) override { _coreDisplayer.HideHint(key); }
   void HideAllHints() override { _coreDisplayer.HideAllHints(); }
 
  private:
@@ -68,12 +71,9 @@ BuildingMove FindMove(const IBuilding& building);
 class HintManager final : public Listener {
  public:
   HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
-              const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded, IHintDisplayer& hintDisplayer,
-              const ILocTable& commonStrings);
+              const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded, IHintDisplayer& hintDisplayer);
 
  private:
-  void Show(const char* key);
-  void Hide(const char* key);
   void OnEnemyMove(BuildingMove move);
   void OnOwnMove(BuildingMove move);
   void OnArmed();
@@ -81,7 +81,6 @@ class HintManager final : public Listener {
   ICruiser& _playerCruiser;
   const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;
-  const ILocTable& _commonStrings;
 };
 
 }  // namespace warfleet::battle

@@ -17,7 +17,6 @@
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
-#include "core/string_tables.h"
 #include "engine/camera.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
@@ -268,8 +267,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
       scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
-                          _battle->UserChosenTargetHelper(), gameEnded, displayer,
-                          LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON));
+                          _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }
 
 IHighlightable& Hud::PlayerCruiserHealthBar() const {

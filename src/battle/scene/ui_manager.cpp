@@ -6,7 +6,6 @@
 #include "battle/scene/hints.h"
 #include "battle/scene/i_battle_scene.h"
 #include "core/i_sound_players.h"
-#include "core/string_tables.h"
 #include "data/content/prioritised_sound_keys.h"
 
 namespace warfleet::battle {
@@ -29,10 +28,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   const SlotSpecification& specification = buildingWrapper.Buildable().GetSlotSpecification();
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
-  if (_hintDisplayer) {
-    _hintDisplayer->ShowHint(
-        LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::TUTORIAL).GetString("Steps/Touchdrag"));
-  }
+  if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
   if (isAnyFree) return;
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);

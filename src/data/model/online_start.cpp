@@ -5,6 +5,7 @@
 #include "engine/device.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
+#include "engine/scenes.h"
 #include "engine/services.h"
 #include "online/agreed.h"
 
@@ -60,7 +61,10 @@ Task<> OnlineStart::DeleteAccount() {
 Task<> OnlineStart::OpenAccount() {
   Preferences::Current().Remove(AccountDeleted);
   _isFirstTime = true;
-  if (!_isRunning) co_await Run();
+  _matches.SetValue(MatchService::OpeningAccount);
+  Begin();
+  while (_isRunning) co_await Scenes::Current().NextFrame();
+  if (_matches.Value() == MatchService::OpeningAccount) _matches.SetValue(MatchService::Offline);  // it has failed
 }
 
 Task<> OnlineStart::Refresh() {

@@ -12,7 +12,7 @@ class DataProvider;
 
 // Whether others can be played against. Untrusted: the service's certificate is missing here. Signed out: only by
 // whoever opens an account again.
-enum class MatchService { Offline, Untrusted, SignedOut, UpdateNeeded, Unavailable, Available };
+enum class MatchService { Offline, Untrusted, SignedOut, OpeningAccount, UpdateNeeded, Unavailable, Available };
 
 class OnlineStart final : public TaskOwner {
  public:
