@@ -175,6 +175,11 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   EXPECT_TRUE(battle.player->Fog().IsActive());
   IBuilding& spy = battle.Build(Buildings::SpySatelliteLauncher, Faction::Reds);
   EXPECT_FALSE(battle.player->Fog().IsActive()) << "a satellite looks from above";
+  const SceneObject& bank = *battle.scene->FindObject("WeakFog")->Children().front();
+  battle.Run(0.2);
+  EXPECT_TRUE(bank.IsActive()) << "its banks drift off";
+  battle.Run(3);
+  EXPECT_FALSE(bank.IsActive());
   spy.Destroy();
   EXPECT_TRUE(battle.player->Fog().IsActive());
   generator.Destroy();

@@ -1,21 +1,68 @@
 #include "battle/hulls/fog.h"
 
 #include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 
-static const RegisterComponents<FogOfWar> registered;
+static const RegisterComponents<FogBanks, FogOfWar> registered;
+
+void FogBanks::AddFields(Fields& fields) {
+  fields.Add("risesInS", _risesInS).Within(0.01, 60);
+  fields.Add("liftsInS", _liftsInS).Within(0.01, 60);
+  fields.Add("drift", _drift).Within(0, 10);
+}
+
+void FogBanks::Follow(const SceneObject& fog) {
+  _fog = &fog;
+  if (!_banks.empty()) return;
+  for (SceneObject* const bank : GameObject().Children()) {
+    _banks.push_back({bank, bank->at, bank->scale, bank->Get<SpriteRenderer>().paint.colour.a});
+    bank->SetActive(false);
+  }
+}
+
+void FogBanks::ShowFrame(float deltaTime) {
+  if (!_fog) return;
+  const bool isThere = _fog->IsActive() && !_fog->IsRemoved();
+  if (!isThere && _density == 0) return;
+  _density = Clamp(_density + deltaTime * (isThere ? 1 / _risesInS : -1 / _liftsInS), 0.0f, 1.0f);
+  ShowBanks();
+}
+
+void FogBanks::ShowBanks() {
+  constexpr float way = 24, rise = 2, widens = 0.3f, half = 13;
+  const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
+  for (size_t i = 0; i < _banks.size(); ++i) {
+    const Bank& bank = _banks[i];
+    // Each goes to the side where there is less fog; those in the middle thin out first.
+    const float side = bank.at.x == 0 ? (i % 2 ? 1.0f : -1.0f) : std::copysign(1.0f, bank.at.x);
+    const float outside = std::min(1.0f, std::abs(bank.at.x) / half);
+    const float left = Clamp(_density * (1.35f + 0.65f * outside), 0.0f, 1.0f);
+    const float gone = 1 - _density, phase = static_cast<float>(i) * 2.3f;
+    bank.object->SetActive(_density > 0);
+    bank.object->at =
+        bank.at +
+        Vector2{side * way * gone * (0.5f + 0.5f * gone) + _drift * std::sin(0.3f * time + phase), rise * gone};
+    bank.object->scale = Vector2{bank.scale.x * (1 + widens * gone), bank.scale.y * (1 - widens * gone)};
+    bank.object->Get<SpriteRenderer>().SetAlpha(bank.alpha * left * left * (3 - 2 * left));
+  }
+}
 
 void FogOfWar::AddFields(Fields& fields) {
-  fields.Add("weakFog", weakFog).Child("WeakFog");
-  fields.Add("strongFog", strongFog).Child("StrongFog");
+  fields.Add("weakFog", _weakFog).Child("WeakFog");
+  fields.Add("strongFog", _strongFog).Child("StrongFog");
 }
 
 void FogOfWar::Initialise(FogStrength fogStrength) {
   GameObject().SetActive(false);
-  GameObject().SetParent(nullptr);  // drawn by itself, over all that stands on the deck
-  weakFog->SetActive(fogStrength == FogStrength::Weak);
-  strongFog->SetActive(fogStrength == FogStrength::Strong);
+  FogBanks* const seen = fogStrength == FogStrength::Weak ? _weakFog : _strongFog;
+  for (FogBanks* const banks : {_weakFog, _strongFog}) {
+    banks->GameObject().SetActive(banks == seen);
+    banks->GameObject().SetParent(nullptr);  // drawn by itself, over all that stands on the deck
+  }
+  seen->Follow(GameObject());
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

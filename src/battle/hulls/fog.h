@@ -9,14 +9,36 @@ namespace warfleet::battle {
 enum class FogStrength { Weak, Strong };
 inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 
+// What is seen of a fog. Its banks roll in when it rises; when it lifts, they tear open in the middle and drift off.
+class FogBanks final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Follow(const SceneObject& fog);
+  void ShowFrame(float deltaTime) override;
+
+ private:
+  struct Bank {
+    SceneObject* object;
+    Vector2 at, scale;
+    float alpha;
+  };
+  void ShowBanks();
+  float _risesInS = 1.6f, _liftsInS = 1.4f;
+  float _drift = 0.9f;  // metres to both sides
+  const SceneObject* _fog = nullptr;
+  std::vector<Bank> _banks;
+  float _density = 0;
+};
+
+// Whether there is fog. Its banks outlast it for a moment.
 class FogOfWar final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(FogStrength fogStrength);
 
  private:
-  SceneObject* weakFog = nullptr;
-  SceneObject* strongFog = nullptr;
+  FogBanks* _weakFog = nullptr;
+  FogBanks* _strongFog = nullptr;
 };
 
 // The kinds that the fog asks for.
