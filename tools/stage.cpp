@@ -6,6 +6,8 @@
 #include <iostream>
 #include <thread>
 
+#include "battle/buildables/target.h"
+#include "battle/hulls/hull_damage.h"
 #include "data/model/application_model.h"
 #include "engine/app.h"
 #include "engine/audio.h"
@@ -87,6 +89,9 @@ void ShowTemplate(const Options& options) {
   place.Add<PaintBelow>().paint.look = options.look;
   SceneObject& shown = Templates::Clone(Templates::Load(options.what), place);
   shown.SetActive(true);
+  // No battle has set them up: they are only looked at.
+  for (battle::Target* target : shown.FindAllBelow<battle::Target>()) target->SetEnabled(false);
+  for (battle::HullDamage* damage : shown.FindAllBelow<battle::HullDamage>()) damage->SetEnabled(false);
   std::optional<Bounds> bounds;
   for (const SpriteRenderer* renderer : shown.FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
     const Bounds own = renderer->WorldBounds();
