@@ -18,7 +18,10 @@ data::UnitKey BuildableKeyFactory::CreateUnitKey(const IUnit& unit) {
 
 template <class TKey>
 static void AddNew(std::map<std::string, TKey>& keys, const std::string& name, const TKey& key) {
-  if (!keys.emplace(name, key).second) throw std::invalid_argument("\"" + name + "\" is the name of two things");
+  if (!keys.emplace(name, key).second) {
+    throw std::invalid_argument(key.PrefabName() + " has the name of " + keys.at(name).PrefabName() + ", \"" + name +
+                                "\": its template needs a stringKeyName or stringKeyBase of its own");
+  }
 }
 
 BuildingNameToKey::BuildingNameToKey(const std::vector<data::BuildingKey>& keys, IPrefabFactory& prefabFactory) {

@@ -3,10 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "battle/hulls/bodykits.h"
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
 #include "battle/test_battle.h"
 #include "core/captain_exo.h"
 #include "engine/log.h"
+#include "engine/picture.h"
+#include "engine/sprites.h"
 
 namespace warfleet::battle {
 namespace {
@@ -36,8 +40,11 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
     EXPECT_EQ(key.GetUnitCategory(), unit.Category()) << key.PrefabName();
   }
   for (const data::HullKey& key : Hulls::AllKeys()) {
-    if (isMade(key))
-      EXPECT_FALSE(factory.CreateCruiser(factory.GetCruiserPrefab(key)).Name().empty()) << key.PrefabName();
+    if (!isMade(key)) continue;
+    const Cruiser& cruiser = factory.CreateCruiser(factory.GetCruiserPrefab(key));
+    EXPECT_FALSE(cruiser.Name().empty()) << key.PrefabName();
+    if (!cruiser.GetHullType().empty())
+      EXPECT_EQ(key.PrefabName(), cruiser.GetHullType()) << "it would wear the other's bodykits";
   }
   for (const data::ProjectileKey& key : Projectiles::AllKeys())
     EXPECT_EQ(key.PrefabName() + "(Clone)", factory.Create(key).name);
@@ -46,6 +53,19 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
   EXPECT_EQ("CaptainExo007", factory.GetCaptainExo(CaptainExos::GetCaptainExoKey(7)).captainName);
   EXPECT_EQ(Hulls::Trident.PrefabName(), factory.GetBodykit(BodyKits::GetBodykitKey(0)).cruiserType);
   EXPECT_EQ(known, factory.PrefabCache().Count()) << "nothing more had to be read";
+}
+
+TEST(SlotWrapperTest, SaysWhichPlacesAHullLacks) {
+  Scene scene("Shipyard");
+  SceneObject& hull = scene.AddObject("Raft");
+  hull.Add<SpriteRenderer>().sprite = pictures::Find("ship-Frigate");
+  SlotWrapperController& slots = hull.AddChild("Slots").Add<SlotWrapperController>();
+  try {
+    slots.OnLoaded();
+    FAIL() << "nothing can be built on it";
+  } catch (const std::invalid_argument& fault) {
+    EXPECT_NE(std::string_view(fault.what()).find("slot-Deck-… (0 of 4)"), std::string_view::npos) << fault.what();
+  }
 }
 
 }  // namespace

@@ -79,7 +79,7 @@ class ITarget : public virtual IRepairable {
   virtual Vector2 Velocity() const = 0;
   virtual const std::vector<TargetType>& AttackCapabilities() const = 0;
   virtual TargetValue GetTargetValue() const = 0;
-  virtual void SetColor(Colour colour) = 0;  // one of TargetColours
+  virtual void SetColor(Colour colour) = 0;  // of its outline: one of TargetColours
   virtual bool IsInScene() const = 0;
   virtual Vector2 Size() const = 0;
   virtual Vector2 Position() const = 0;

@@ -1,11 +1,14 @@
 #include "battle/hulls/slots.h"
 
+#include <fmt/format.h>
+
 #include "battle/buildables/health_bar.h"
 #include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/ruins.h"
 #include "core/i_sound_players.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/painter.h"
@@ -184,11 +187,26 @@ void SlotBoostFeedbackMonitor::Update() {
 
 void SlotWrapperController::AddFields(Fields& fields) { fields.Add("slot", _slot).Main(); }
 
+// Every hull has at least these, so that all that a player owns finds a place on it.
+static void CheckPlaces(const Picture& drawing) {
+  constexpr std::pair<SlotType, int> least[] = {
+      {SlotType::Bow, 1}, {SlotType::Deck, 4}, {SlotType::Mast, 2}, {SlotType::Utility, 2}, {SlotType::Platform, 1}};
+  std::string missing;
+  for (const auto& [type, count] : least) {
+    const std::string kind = "slot-" + NameOf(type) + "-";
+    const auto drawn = std::ranges::count_if(
+        drawing.points, [&kind](const auto& point) { return std::string_view(point.first).starts_with(kind); });
+    if (drawn < count) missing += fmt::format(" {}… ({} of {})", kind, drawn, count);
+  }
+  if (!missing.empty()) throw std::invalid_argument("The hull's drawing lacks points:" + missing);
+}
+
 // The hull's drawing has a point for each slot: "slot-Deck-2-AntiAir".
 void SlotWrapperController::OnLoaded() {
   const SceneObject* const hull = GameObject().Parent();
   const SpriteRenderer* const drawing = hull ? hull->Find<SpriteRenderer>() : nullptr;
   if (!drawing || !drawing->sprite || !GameObject().Children().empty()) return;
+  CheckPlaces(*drawing->sprite);
   for (const auto& [name, at] : drawing->sprite->points) {
     if (!name.starts_with("slot-")) continue;
     SceneObject& place = Templates::Clone(*_slot.root, GameObject());
