@@ -118,7 +118,8 @@ void MatchScore::Watch(battle::Battle& battle) {
   }
 }
 
-// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing.
+// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing. A hull that is not in this
+// list counts with all that it can have.
 static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
   static const std::map<std::string, int> worth{
       {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
