@@ -49,6 +49,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("shapeWidth", shapeWidth);
   fields.Add("gravityScale", gravityScale);
   fields.Add("drag", drag);
+  fields.Add("wind", wind);
   fields.Add("noiseStrength", noiseStrength);
   fields.Add("velocityYFactor", velocityYFactor);
   fields.Add("endSize", endSize);
@@ -137,6 +138,7 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
 void ParticleSystem::Move(Particle& particle, float seconds) const {
   particle.age += seconds;
   particle.velocity.y -= Gravity * gravityScale * seconds;
+  particle.velocity.x += wind * seconds;
   if (drag > 0) particle.velocity *= std::max(0.0f, 1 - drag * seconds);
   if (noiseStrength > 0) {
     const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;

@@ -70,6 +70,7 @@ class ParticleSystem final : public Component {
   float shapeWidth = 0;  // they begin anywhere along a level line as long as this
   float gravityScale = 0;
   float drag = 0;
+  float wind = 0;  // metres a second that each gains in every second, towards the right: smoke leans and drifts off
   float noiseStrength = 0;
   float velocityYFactor = 1;
   float endSize = 1;      // share of the starting size at the end of a life

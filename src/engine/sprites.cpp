@@ -29,17 +29,17 @@ void PaintBelow::BeforeDraw(Painter& painter) const {
   state.lamps *= paint.lamps;
 }
 
-static std::vector<const DrawnAside*>& AllAside() {
-  static std::vector<const DrawnAside*> all = [] {
+static std::vector<const DrawnElsewhere*>& AllElsewhere() {
+  static std::vector<const DrawnElsewhere*> all = [] {
     constexpr size_t usualNumber = 1000;  // shots in the air, and who fires them
-    std::vector<const DrawnAside*> empty;
+    std::vector<const DrawnElsewhere*> empty;
     empty.reserve(usualNumber);
     return empty;
   }();
   return all;
 }
-void DrawnAside::OnSwitchedOn() { AllAside().push_back(this); }
-void DrawnAside::OnSwitchedOff() { std::erase(AllAside(), this); }
+void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
+void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
 void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{}) return;
@@ -50,15 +50,15 @@ void DrawnAside::BeforeDraw(Painter& painter) const {
   }
 }
 
-float DrawnAside::Furthest() {
+float DrawnElsewhere::Furthest() {
   float furthest = 0;
-  for (const DrawnAside* aside : AllAside()) furthest = std::max(furthest, aside->by.SquaredLength());
-  return std::sqrt(furthest);
+  for (const DrawnElsewhere* elsewhere : AllElsewhere()) furthest = std::max(furthest, elsewhere->Reach());
+  return furthest;
 }
 
-Vector2 DrawnAside::WayOf(const SceneObject& object) {
-  const DrawnAside* const aside = object.FindAbove<DrawnAside>();
-  return aside ? aside->by : Vector2{};
+Vector2 DrawnElsewhere::WayOf(const SceneObject& object, Vector2 at) {
+  const DrawnElsewhere* const elsewhere = object.FindAbove<DrawnElsewhere>();
+  return elsewhere ? elsewhere->WayFrom(at) : Vector2{};
 }
 
 void SpriteRenderer::AddFields(Fields& fields) {

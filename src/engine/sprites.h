@@ -37,16 +37,29 @@ class PaintBelow final : public Component {
   Paint paint;
 };
 
-// Draws its object and all below it beside their place, with what they leave in the air. The pointer finds them where
-// they are seen; nobody else knows of it.
-class DrawnAside final : public Component {
+// Draws its object and all below it elsewhere than where they are. The pointer finds them where they are seen; nobody
+// else knows of it.
+class DrawnElsewhere : public Component {
  public:
-  void BeforeDraw(Painter& painter) const override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  static float Furthest();                          // of all that there are
-  static Vector2 WayOf(const SceneObject& object);  // from its place to where it is seen
+  static float Furthest();                                      // of all that there are
+  static Vector2 WayOf(const SceneObject& object, Vector2 at);  // from a place on it to where that is seen
+
+ protected:
+  virtual Vector2 WayFrom(Vector2 at) const = 0;
+  virtual float Reach() const = 0;  // how far that can be
+};
+
+// Beside its place, with all that it leaves in the air.
+class DrawnAside final : public DrawnElsewhere {
+ public:
+  void BeforeDraw(Painter& painter) const override;
   Vector2 by;
+
+ protected:
+  Vector2 WayFrom(Vector2) const override { return by; }
+  float Reach() const override { return by.Length(); }
 };
 
 // Something that animations can make appear and vanish.

@@ -63,7 +63,7 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
     sky.battle.scene->Frame(1 / 60.0);
   }
   const auto seen = [](const AircraftController& plane) {
-    return plane.Position() + DrawnAside::WayOf(plane.GameObject());
+    return plane.Position() + DrawnElsewhere::WayOf(plane.GameObject(), plane.Position());
   };
   for (const AircraftController* one : crowd) {
     for (const AircraftController* other : crowd) {

@@ -158,6 +158,11 @@ TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
     cruiser.TakeDamage(cruiser.Health() - left * cruiser.MaxHealth(), nullptr);
     EXPECT_EQ(count, scorched()) << left;
   }
+  battle.Run(8);
+  const SceneObject& hull = cruiser.GameObject();
+  const Vector2 bow = cruiser.Position() + Vector2{-15, 0};  // she looks left
+  EXPECT_LT(DrawnElsewhere::WayOf(hull, bow).y, -0.6f) << "she lists, and is pressed where she is seen";
+  EXPECT_LT(hull.Get<SpriteRenderer>().paint.colour.r, 0.5f) << "and is black with soot";
 }
 
 TEST(CruiserTest, RichModeQuadruplesDronesAndTheOpponentsHullIsNotRepaired) {

@@ -54,10 +54,11 @@ void ProjectileController::Activate(const ProjectileActivationArgs& args) {
 void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) {
   _args = args;
   const auto* const unit = dynamic_cast<const Unit*>(args.Parent);
+  const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
   _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
   GameObject().SetWorldPosition(args.Position);
-  if (_aside) _aside->by = unit ? DrawnAside::WayOf(unit->GameObject()) : Vector2{};
+  if (_aside) _aside->by = shooter ? DrawnElsewhere::WayOf(shooter->GameObject(), args.Position) : Vector2{};
   _lastPosition = args.Position;
   _rigidBody->velocity = args.InitialVelocityInMPerS;
   _rigidBody->gravityScale = args.ProjectileStats->GravityScale();

@@ -19,19 +19,20 @@ void HullWound::AddFields(Fields& fields) {
   fields.Add("blaze", _blaze).Child("Blaze");
 }
 
-void HullWound::Show(int strength) {
-  const auto play = [](ParticleSystem& system, bool isPlaying) {
-    if (isPlaying == system.IsPlaying()) return;
-    if (isPlaying) {
-      system.Play();
-    } else {
-      system.Stop();
-    }
-  };
-  _scorch->SetActive(strength > 0);
-  play(*_smoke, strength > 0);
-  play(*_fire, strength > 1);
-  play(*_blaze, strength > 1);
+static void LetPlay(ParticleSystem& system, bool isPlaying) {
+  if (isPlaying == system.IsPlaying()) return;
+  if (isPlaying) {
+    system.Play();
+  } else {
+    system.Stop();
+  }
+}
+
+void HullWound::Show(State state) {
+  _scorch->SetActive(state != State::Whole);
+  LetPlay(*_smoke, state == State::Scorched);
+  LetPlay(*_fire, state >= State::OnFire);
+  LetPlay(*_blaze, state == State::Ablaze);
 }
 
 // Slow and never quite regular; ships that lie side by side do not nod together.
@@ -50,18 +51,31 @@ void Leaning::BeforeDraw(Painter& painter) const {
     degrees = sway * SwayAt(GetScene().GetClock().Time(), about.x);
   }
   if (degrees == 0) return;
-  const float cosine = std::cos(ToRadians(degrees)), sine = std::sin(ToRadians(degrees));
-  const Affine turned{cosine,
-                      sine,
-                      -sine,
-                      cosine,
-                      about.x - cosine * about.x + sine * about.y,
-                      about.y - sine * about.x - cosine * about.y};
   Painter::State& state = painter.state;
-  state.frame = state.world * turned * state.world.Inverse() * state.frame;
+  state.frame = state.world * Turned(degrees, about) * state.world.Inverse() * state.frame;
 }
 
-void HullDamage::AddFields(Fields& fields) { fields.Add("wounds", _wounds); }
+Affine Leaning::Turned(float degrees, Vector2 about) {
+  const float cosine = std::cos(ToRadians(degrees)), sine = std::sin(ToRadians(degrees));
+  return {cosine,
+          sine,
+          -sine,
+          cosine,
+          about.x - cosine * about.x + sine * about.y,
+          about.y - sine * about.x - cosine * about.y};
+}
+
+Vector2 Leaning::WayFrom(Vector2 at) const { return Turned(_degrees, _about).Point(at) - at; }
+
+float Leaning::Reach() const {
+  constexpr float longest = 25;  // metres from a hull's middle
+  return longest * std::abs(std::sin(ToRadians(_degrees)));
+}
+
+void HullDamage::AddFields(Fields& fields) {
+  fields.Add("wounds", _wounds);
+  fields.Add("deckFires", _deckFires);
+}
 
 void HullDamage::OnLoaded() {
   constexpr float places[] = {0.17f, -0.24f, 0.02f};  // shares of the hull's length from its middle
@@ -77,9 +91,23 @@ void HullDamage::OnLoaded() {
     const Vector2* const drawn = drawing->sprite->FindPoint("wound-" + std::to_string(i));  // where there is no side
     _wounds[i]->GameObject().at = drawn ? *drawn : Vector2{x, (deck + WaterLine) / 2};
   }
+  constexpr float share = 0.72f;  // of the deck that burns
+  for (ParticleSystem* const fire : _deckFires) {
+    fire->GameObject().at = {drawing->sprite->box.Centre().x, deck};
+    fire->shapeWidth = share * drawing->sprite->box.Size().x;
+  }
 }
 
-void HullDamage::OnCreated() { _cruiser = GameObject().FindAbove<Cruiser>(); }
+void HullDamage::OnCreated() {
+  _cruiser = GameObject().FindAbove<Cruiser>();
+  // A boss is drawn in parts.
+  for (SpriteRenderer* const drawing :
+       _cruiser->GameObject().GetBelow<Leaning>().GameObject().FindAllBelow<SpriteRenderer>()) {
+    const bool isHull =
+        drawing->sprite && (drawing->sprite->name.starts_with("hull-") || drawing->sprite->name.starts_with("ship-"));
+    if (isHull) _drawings.push_back(drawing);
+  }
+}
 
 int HullDamage::FindStage(float proportion) {
   int stage = 0;
@@ -88,16 +116,40 @@ int HullDamage::FindStage(float proportion) {
 }
 
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float listsInDegrees[] = {0, 0.6f, 1.4f, 2.6f}, degreesPerS = 0.4f, swayInDegrees = 0.3f;
+  constexpr float listsInDegrees[] = {0, 0, 1, 3.6f}, degreesPerS = 0.7f, swayInDegrees = 0.3f;
   const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
   if (stage != _stage) {
     _stage = stage;
-    for (int i = 0; i < static_cast<int>(_wounds.size()); ++i) _wounds[i]->Show(i < stage ? std::min(stage, 2) : 0);
+    using enum HullWound::State;
+    constexpr HullWound::State states[4][3] = {
+        {Whole, Whole, Whole}, {Scorched, Whole, Whole}, {Scorched, Ablaze, Whole}, {OnFire, Ablaze, OnFire}};
+    for (size_t i = 0; i < std::min(_wounds.size(), std::size(states[0])); ++i) _wounds[i]->Show(states[stage][i]);
+    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, stage == 3);
+  }
+  constexpr float soots[] = {0, 0.1f, 0.35f, 1}, sootPerS = 0.6f;
+  const float soot = Clamp(soots[stage], _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
+  if (soot != _soot) {
+    _soot = soot;
+    Blacken();
   }
   const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);
   const float sway = swayInDegrees * SwayAt(GetScene().GetClock().Time(), _cruiser->Position().x);
-  Lean((_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway);
+  _leans = (_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway;
+  Lean(_leans);
+}
+
+void HullDamage::BeforeDraw(Painter& painter) const {
+  if (!_cruiser || painter.state.isPicture) return;
+  painter.state.world = painter.state.world * Leaning::Turned(_leans, _cruiser->Position());
+}
+
+void HullDamage::Blacken() {
+  constexpr Colour black{0.42f, 0.4f, 0.42f, 1};
+  for (SpriteRenderer* const drawing : _drawings) {
+    drawing->paint.colour = Lerp(Colour{}, black, _soot);
+    drawing->paint.lamps = 1 - _soot;
+  }
 }
 
 void HullDamage::Lean(float degrees) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/scene_object.h"
+#include "engine/sprites.h"
 
 namespace warfleet {
 class ParticleSystem;
@@ -14,23 +15,34 @@ class Cruiser;
 // A place where the hull was hit: scorched and smoking, and later on fire.
 class HullWound final : public Component {
  public:
+  enum class State {
+    Whole,
+    Scorched,
+    OnFire,
+    Ablaze
+  };  // the last with black smoke that is seen from the other end of the sea
   void AddFields(Fields& fields) override;
-  void Show(int strength);  // 0 to 2
+  void Show(State state);
 
  private:
   SceneObject* _scorch = nullptr;
   ParticleSystem* _smoke = nullptr;
   ParticleSystem* _fire = nullptr;
-  ParticleSystem* _blaze = nullptr;  // the black smoke that is seen from the other end of the sea
+  ParticleSystem* _blaze = nullptr;
 };
 
 // Draws a hull, or a building on its deck, as if the ship leant over. Nothing is aimed or hit otherwise for it.
 // Whatever floats by itself sways about its own water line.
-class Leaning final : public Component {
+class Leaning final : public DrawnElsewhere {
  public:
   void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(float degrees, Vector2 about) { _degrees = degrees, _about = about; }
+  static Affine Turned(float degrees, Vector2 about);
+
+ protected:
+  Vector2 WayFrom(Vector2 at) const override;
+  float Reach() const override;
 
  private:
   float sway = 0;  // degrees to both sides
@@ -38,22 +50,29 @@ class Leaning final : public Component {
   Vector2 _about;
 };
 
-// One more wound at two thirds, one third and one tenth of the health; from the second on all burn, and the ship
-// settles by the bow. Repairs undo it. A whole one sways by a hair.
+// At two thirds of its health a cruiser is scorched; at one third a great fire burns amidships; at one tenth fire runs
+// along the deck, the hull is black with soot and its windows dark, and it lists by the bow. Repairs undo it. A whole
+// one sways by a hair.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;  // the wounds lie between water and deck of the hull's drawing
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
+  void BeforeDraw(Painter& painter) const override;  // fire and smoke begin where the leaning deck is seen
   static int FindStage(float healthProportionRemaining);
 
  private:
   void Lean(float degrees);
+  void Blacken();
   std::vector<HullWound*> _wounds;
+  std::vector<ParticleSystem*> _deckFires;
+  std::vector<SpriteRenderer*> _drawings;
   const Cruiser* _cruiser = nullptr;
   int _stage = 0;
   float _list = 0;
+  float _soot = 0;
+  float _leans = 0;  // degrees, with the sway
 };
 
 }  // namespace warfleet::battle

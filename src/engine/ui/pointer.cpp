@@ -152,11 +152,11 @@ static SceneObject* HitWorld(Vector2 position) {
     const Camera* const camera = Camera::Main(**scene);
     if (!camera) continue;
     const Vector2 point = camera->ScreenToWorld(position);
-    const float furthestAside = DrawnAside::Furthest();
+    const float furthestAside = DrawnElsewhere::Furthest();
     (*scene)->GetPhysics().FindInCircle(point, furthestAside, 0, found);
     if (furthestAside > 0) {
       std::erase_if(found, [&](const Collider* collider) {
-        return !collider->Contains(point - DrawnAside::WayOf(collider->GameObject()));
+        return !collider->Contains(point - DrawnElsewhere::WayOf(collider->GameObject(), point));
       });
     }
     SceneObject* foremost = nullptr;
