@@ -51,6 +51,9 @@ class ShipBlockingFriendlyProvider final : public BroadcastingTargetProvider, pu
   ITargetFinder* _friendFinder;
 };
 
+// Whether a ship is near enough to fight. It is only asked about targets that were found, which happens within the
+// ship's OptimalArmamentRangeInM: whoever shall halt further away must look further, too
+// (ShipController::SetupMovement).
 class ShipRangeHelper final : public ITargetRangeHelper {
  public:
   explicit ShipRangeHelper(IShip& ship);
