@@ -13,7 +13,7 @@
 #include "engine/texts.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
-#include "screens/own_cruiser.h"
+#include "screens/cruiser_pictures.h"
 
 namespace warfleet::screens {
 

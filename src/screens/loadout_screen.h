@@ -41,7 +41,7 @@ class LoadoutCard final : public ui::CanvasGroupButton {
   SceneObject* newItemMark = nullptr;
 };
 
-class OwnCruiser;
+class CruiserPicture;
 
 class InfiniteLoadoutScreenController final : public ScreenController {
  public:
@@ -96,7 +96,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
   SceneObject* slip = nullptr;  // where a cruiser lies that is looked at, above the others
-  OwnCruiser* cruiser = nullptr;
+  CruiserPicture* cruiser = nullptr;
   Template<LoadoutCard> card;
   battle::ItemDetails *details = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;

@@ -17,8 +17,8 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "screens/cruiser_pictures.h"
 #include "screens/loot.h"
-#include "screens/own_cruiser.h"
 #include "ui/panels.h"
 
 namespace warfleet::screens {
@@ -35,8 +35,12 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("defeatPlate", defeatPlate);
   fields.Add("levelName", levelName).Child("LevelName");
   fields.Add("background", background).Child("Background");
-  fields.Add("voyage", voyage).Child("Voyage");
-  fields.Add("ownCruiser", ownCruiser).Child("Voyage/Cruiser/Art");
+  fields.Add("triumph", triumph).Child("Triumph");
+  fields.Add("ownCruiser", ownCruiser).Child("Triumph/Ships/Cruiser/Art");
+  fields.Add("beaten", beaten).Child("Triumph/Ships/Beaten");
+  fields.Add("downfall", downfall).Child("Downfall");
+  fields.Add("victor", victor).Child("Downfall/Ships/Victor/Art");
+  fields.Add("ownWreck", ownWreck).Child("Downfall/Ships/Wreck");
   fields.Add("victoryBackground", victoryBackground);
   fields.Add("defeatBackground", defeatBackground);
   fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Difficulty");
@@ -71,6 +75,7 @@ void PostBattleScreenController::PreparePreview() {
   data::GameModel& game = Services().data.GetGameModel();
   application.ShowPostBattleScreen = true;
   application.LastCruiser = data::FittedOutCruiser{"Trident",
+                                                   "player",
                                                    "player",
                                                    {{"NavalFactory", {10.7f, 2.76f}},
                                                     {"Artillery", {-0.55f, 6.62f}},
@@ -126,16 +131,37 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   title->SetColour(isVictory ? Colour{0, 0, 0, 1} : Colour{1, 1, 1, 1});
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
-  voyage->SetActive(isVictory);
-  if (isVictory) ShowOwnCruiser();
+  ShowCruisers(isVictory);
 }
 
-// As it has come out of the battle.
-void PostBattleScreenController::ShowOwnCruiser() {
-  if (const auto& last = Services().application.LastCruiser) return ownCruiser->Show(*last);
+// As they have come out of the battle.
+void PostBattleScreenController::ShowCruisers(bool isVictory) {
+  const data::ApplicationModel& application = Services().application;
   const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
   const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
-  ownCruiser->Show({loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", {}});
+  const data::FittedOutCruiser mine = application.LastCruiser.value_or(data::FittedOutCruiser{
+      loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", "player", {}});
+  const data::FittedOutCruiser theirs = application.LastOpponent.value_or(
+      data::FittedOutCruiser{HullOfOpponent().PrefabName(), "opponent", "opponent", {}});
+  if (isVictory) {
+    ownCruiser->Show(mine);
+    beaten->Show(theirs);
+  } else {
+    victor->Show(theirs);
+    ownWreck->Show(mine);
+  }
+  triumph->SetActive(isVictory);
+  downfall->SetActive(!isVictory);
+}
+
+// Of a battle that was left before anybody sank.
+const data::HullKey& PostBattleScreenController::HullOfOpponent() const {
+  const data::GameModel& game = Services().data.GetGameModel();
+  const data::StaticData& content = Services().data.GetStaticData();
+  if (_gameMode == GameMode::Skirmish && game.Skirmish) return game.Skirmish->AICruiser;
+  const int number = game.LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
+  if (_gameMode == GameMode::SideQuest) return content.SideQuests().at(number).Hull;
+  return content.Levels().at(std::max(1, number) - 1).Hull;
 }
 
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }

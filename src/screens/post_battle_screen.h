@@ -48,7 +48,8 @@ inline const char* NamesOf(PostBattleScreenBehaviour) {
          "Defeat_Skirmish Victory_SideQuest_LootUnlocked Victory_SideQuest_NoNewLoot Defeat_SideQuest";
 }
 
-class OwnCruiser;
+class CruiserPicture;
+class CruiserWreck;
 
 class PostBattleScreenController final : public ScreenController {
  public:
@@ -67,7 +68,8 @@ class PostBattleScreenController final : public ScreenController {
   void ShowVictory();
   const data::TrashTalkData& ShowOpponent();
   void ShowTitle(const char* key, bool isVictory);
-  void ShowOwnCruiser();
+  void ShowCruisers(bool isVictory);
+  const data::HullKey& HullOfOpponent() const;
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   std::string WordsOnDefeat() const;
@@ -83,8 +85,10 @@ class PostBattleScreenController final : public ScreenController {
 
   ui::Text *title = nullptr, *levelName = nullptr, *appraisalDroneText = nullptr;
   ui::Image* background = nullptr;
-  OwnCruiser* ownCruiser = nullptr;
-  SceneObject* voyage = nullptr;  // it sails on after a victory
+  // One cruiser afloat before or behind the wreck of the other.
+  SceneObject *triumph = nullptr, *downfall = nullptr;
+  CruiserPicture *ownCruiser = nullptr, *victor = nullptr;
+  CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;
   ui::Image* titlePlate = nullptr;
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;

@@ -3,9 +3,11 @@
 #include "core/i_scene_navigator.h"
 #include "engine/log.h"
 #include "engine/scene.h"
+#include "engine/sprites.h"
 #include "engine/templates.h"
 #include "engine/ui/pointer.h"
 #include "player.h"
+#include "screens/cruiser_pictures.h"
 
 namespace warfleet::screens {
 
@@ -52,6 +54,21 @@ TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
   EXPECT_EQ(0, game.NumOfLevelsCompleted());
   EXPECT_TRUE(IsShown("Buttons/Retry"));
   EXPECT_FALSE(IsShown("Buttons/Next"));
+}
+
+// Whichever cruiser it was: even a boss, whose hull is not what was seen of it.
+TEST_F(PostBattleScreenTest, TheLoserBurnsAndTheVictorFloats) {
+  const auto& hulls = application.GetDataProvider().GetStaticData().HullKeys();
+  SceneObject& sea = scene.AddObject("Sea");
+  for (const data::HullKey& hull : hulls) {
+    SceneObject& wreck = Templates::Clone(Templates::Load("ScreensScene/_Wreck"), sea);
+    wreck.Get<CruiserWreck>().Show({hull.PrefabName(), "opponent", "opponent", {}});
+    for (const char* piece : {"Stern", "Middle", "Bow"})
+      EXPECT_TRUE(wreck.Child(piece).Get<SpriteRenderer>().sprite) << hull.PrefabName() << " " << piece;
+  }
+  OpenAfter(GameMode::Campaign, 1, false);
+  EXPECT_TRUE(IsShown("Downfall/Ships/Wreck"));
+  EXPECT_FALSE(IsShown("Triumph"));
 }
 
 TEST_F(PostBattleScreenTest, ASideQuestLeavesTheCampaignWhereItWas) {

@@ -27,21 +27,25 @@ void CruiserDeathExplosion::AddFields(Fields& fields) {
   fields.Add("sinking", _sinking).Child(".");
 }
 
-IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
-  ExplosionController::Initialise();
+void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks) {
   const Picture* const ship = cruiser.SeenSprite();
-  if (!ship) return *this;
+  if (!ship) return;
   const std::string name = ship->name.substr(ship->name.find('-') + 1);
   const Affine toCruiser = cruiser.GameObject().ToWorld().Inverse() * cruiser.SeenObject().ToWorld();
   const float scale = std::sqrt(std::abs(toCruiser.Determinant()));
-  for (size_t i = 0; i < wreckRenders.size(); ++i) {
+  for (size_t i = 0; i < wrecks.size(); ++i) {
     const Vector2* const place = ship->FindPoint("wreck-" + std::to_string(i));
     if (!place) continue;
-    SceneObject& wreck = wreckRenders[i]->GameObject();
-    wreckRenders[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
+    SceneObject& wreck = wrecks[i]->GameObject();
+    wrecks[i]->sprite = pictures::Find("wreck-" + name + "-" + std::to_string(i));
     wreck.at = toCruiser.Point(*place);
     wreck.scale = {scale, scale};
   }
+}
+
+IExplosion& CruiserDeathExplosion::Initialise(const Cruiser& cruiser) {
+  ExplosionController::Initialise();
+  ShowWrecks(cruiser, wreckRenders);
   return *this;
 }
 

@@ -29,6 +29,9 @@ class CruiserDestroyedMonitor final : public ICruiserDestroyedMonitor, public Li
   Event<CruiserDestroyedEventArgs> _cruiserDestroyed;
 };
 
+// Gives them the pieces into which the cruiser breaks, from the stern to the bow, and puts each where it was on her.
+void ShowWrecks(const Cruiser& cruiser, const std::vector<SpriteRenderer*>& wrecks);
+
 // The hull bursts, breaks into its wrecks and goes down. Made when the battle begins, shown when its cruiser is
 // destroyed.
 class CruiserDeathExplosion final : public ExplosionController {

@@ -24,6 +24,8 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
   if (_wasVictory) return;
   _wasVictory = wasVictory;
   _applicationModel.LastDownfall = downfall;
+  _applicationModel.LastCruiser.reset();
+  _applicationModel.LastOpponent.reset();
   _applicationModel.RecordResult(wasVictory, destructionScore,
                                  DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime());
 }
@@ -32,17 +34,23 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
   CompleteBattle(wasVictory, retryLevel, 0);
 }
 
-void BattleCompletionHandler::RememberCruiser(const ICruiser& cruiser) {
+static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   const auto templateOf = [](const SceneObject& object) { return object.name.substr(0, object.name.find("(Clone)")); };
   const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
-  data::FittedOutCruiser fitted{templateOf(cruiser.GameObject()), worn.empty() ? "player" : worn, {}};
+  const std::string fleet = LookOf(cruiser.GetFaction());
+  data::FittedOutCruiser fitted{templateOf(cruiser.GameObject()), worn.empty() ? fleet : worn, fleet, {}};
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() != BuildableState::Completed) continue;
     const SceneObject& whole = *building->GameObject().Parent();
     const Vector2 at = whole.WorldPosition() - cruiser.Position();
     fitted.Buildings.emplace_back(templateOf(whole), Vector2{cruiser.GameObject().IsMirrored() ? -at.x : at.x, at.y});
   }
-  _applicationModel.LastCruiser = std::move(fitted);
+  return fitted;
+}
+
+void BattleCompletionHandler::RememberCruisers(const ICruiser& mine, const ICruiser& theirs) {
+  _applicationModel.LastCruiser = FittedOut(mine);
+  _applicationModel.LastOpponent = FittedOut(theirs);
 }
 
 // Whoever leaves after a cruiser has sunk has won or lost already.
@@ -130,7 +138,7 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
   _args.battleCompletionHandler.Decide(wasPlayerVictory, destructionScore,
                                        wasPlayerVictory ? data::Downfall() : _worstEnemy.GetDownfall());
 
-  _args.battleCompletionHandler.RememberCruiser(_args.playerCruiser);
+  _args.battleCompletionHandler.RememberCruisers(_args.playerCruiser, _args.enemyCruiser);
   _args.playerCruiser.FactoryProvider().Sound().PrioritisedSoundPlayer().SetEnabled(false);
   _args.ai.DisposeManagedState();
   FreezeBattlefield(winner, loser);

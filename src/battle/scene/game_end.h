@@ -27,7 +27,7 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
       : _applicationModel(applicationModel), _sceneNavigator(sceneNavigator), _time(time) {}
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
   void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
-  void RememberCruiser(const ICruiser& cruiser) override;
+  void RememberCruisers(const ICruiser& mine, const ICruiser& theirs) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
 

@@ -74,7 +74,8 @@ class IBattleCompletionHandler {
   virtual const Event<>& BattleCompleted() const = 0;
   // A cruiser has sunk: from now on the outcome stands.
   virtual void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) = 0;
-  virtual void RememberCruiser(const ICruiser&) {}                    // the player's, for the pictures that follow
+  virtual void RememberCruisers(const ICruiser& /*mine*/, const ICruiser& /*theirs*/) {
+  }  // for the pictures that follow
   virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // left through the menu
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };

@@ -22,6 +22,7 @@ struct Downfall {
 // A cruiser with what stands on its decks, for pictures of it: templates, and places from its own.
 struct FittedOutCruiser {
   std::string Hull, Look;
+  std::string Fleet = "player";  // the look of all that is not the hull
   std::vector<std::pair<std::string, Vector2>> Buildings;
 };
 
@@ -65,7 +66,8 @@ class ApplicationModel {
     bool wasCutOff = false;  // nobody sank: the connection was lost
   };
   std::optional<MatchReward> LastMatchReward;
-  std::optional<FittedOutCruiser> LastCruiser;  // the player's, as the last battle left it
+  // As the last battle left them; nothing when no cruiser sank.
+  std::optional<FittedOutCruiser> LastCruiser, LastOpponent;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
   // Campaign levels pay once, skirmishes never, all else always. Ask it before the victory is written down.

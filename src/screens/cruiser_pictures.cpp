@@ -1,0 +1,69 @@
+#include "screens/cruiser_pictures.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/cruiser_deaths.h"
+#include "data/model/application_model.h"
+#include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
+#include "engine/sprites.h"
+#include "engine/templates.h"
+
+namespace warfleet::screens {
+
+static const RegisterComponents<CruiserPicture, CruiserWreck> registered;
+
+void CruiserPicture::AddFields(Fields& fields) {
+  fields.Add("colour", colour);
+  fields.Add("takesPointer", takesPointer);
+}
+
+void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
+  _look = cruiser.Look;
+  _fleet = cruiser.Fleet;
+  _parts = {{&Templates::Load("BattleScene/Hulls/" + cruiser.Hull), {}}};
+  for (const auto& [building, at] : cruiser.Buildings) {
+    if (Templates::Exists(building)) _parts.push_back({&Templates::Load(building), at});
+  }
+}
+
+void CruiserPicture::Draw(Painter& painter) const {
+  if (_parts.empty() || !_rect) return;
+  const Bounds box = _rect->Box();
+  const Picture* const hull = _parts.front().drawing->Get<SpriteRenderer>().sprite;
+  if (!hull || !painter.Sees(box)) return;
+  const float scale = box.Size().x / hull->box.Size().x;
+  const float facing = _rect->IsMirrored() ? -1.0f : 1.0f;
+  const Painter::State before = painter.state;
+  painter.state.colour = before.colour * colour;
+  painter.state.isPicture = true;
+  for (const Part& part : _parts) {
+    const Vector2 at = part.at - Vector2{hull->box.Centre().x, battle::WaterLine};
+    painter.state.frame =
+        before.frame *
+        Affine{facing * scale, 0, 0, scale, box.Centre().x + at.x * facing * scale, box.min.y + at.y * scale};
+    painter.state.look = &part == &_parts.front() ? std::string_view(_look) : std::string_view(_fleet);
+    painter.BranchAtOrigin(*part.drawing);
+  }
+  painter.state = before;
+}
+
+void CruiserWreck::AddFields(Fields& fields) {
+  fields.Add("pieces", _pieces).Main();
+  fields.Add("length", _length);
+}
+
+void CruiserWreck::Show(const data::FittedOutCruiser& cruiser) {
+  const auto& whole = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
+  battle::ShowWrecks(whole, _pieces);
+  const Bounds& ship = whole.Sprite()->box;
+  const float scale = _length / ship.Size().x;
+  for (SpriteRenderer* piece : _pieces) {
+    piece->paint.look = cruiser.Look;
+    SceneObject& object = piece->GameObject();
+    object.at = (object.at - Vector2{ship.Centre().x, battle::WaterLine}) * scale;
+    object.scale = object.scale * scale;
+  }
+}
+
+}  // namespace warfleet::screens

@@ -1,0 +1,45 @@
+// Cruisers as pictures: afloat with all that stood on their decks when the last battle ended, or as wrecks.
+#pragma once
+
+#include "engine/ui/graphics.h"
+
+namespace warfleet {
+class SpriteRenderer;
+}
+namespace warfleet::data {
+struct FittedOutCruiser;
+}
+
+namespace warfleet::screens {
+
+// As long as its place is wide, and afloat on its lower edge.
+class CruiserPicture final : public ui::Graphic {
+ public:
+  CruiserPicture() { takesPointer = false; }
+  void AddFields(Fields& fields) override;
+  void Draw(Painter& painter) const override;
+  void Show(const data::FittedOutCruiser& cruiser);
+
+ private:
+  struct Part {
+    const SceneObject* drawing;
+    Vector2 at;
+  };
+  std::vector<Part> _parts;  // from behind
+  std::string _look;         // of the hull
+  std::string _fleet;        // the look of what stands on it
+};
+
+// The pieces into which a cruiser breaks, in a place whose lower edge is the water line. What burns on them, and how
+// they lie, says the template.
+class CruiserWreck final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(const data::FittedOutCruiser& cruiser);  // before it is switched on
+
+ private:
+  std::vector<SpriteRenderer*> _pieces;  // from the stern to the bow
+  float _length = 1000;                  // of the whole ship
+};
+
+}  // namespace warfleet::screens
