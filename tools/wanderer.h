@@ -47,6 +47,15 @@ class Wanderer {
         if (leadsToOthers && _random.Uniform(0, 1) < longing) return Click(thing.place);
       }
     }
+    std::vector<Thing> places, cards;
+    for (const Thing& thing : things) {
+      const SceneObject* const light = thing.object->FindChild("SlotImage");
+      if (light && light->IsActive()) places.push_back(thing);
+      if (IsIn(thing, "Menus", "SelectorPanel")) cards.push_back(thing);
+    }
+    if (!places.empty() && _random.Below(2) == 0) return Click(_random.Item(places).place);
+    if (!cards.empty() && _random.Below(4) == 0) return Click(_random.Item(cards).place);
+
     static constexpr const char* keys[] = {"Escape", "Return", "Space", "Tab", "Up", "Down", "Left", "Right",
                                            "1",      "2",      "3",     "4",   "5",  "A",    "S",    "D",
                                            "F",      "Q",      "W",     "E",   "Z",  "X"};

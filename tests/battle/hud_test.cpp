@@ -290,6 +290,30 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_FALSE(shows("NoRoom"));
 }
 
+TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  eye.at = battle->Mine().Position();
+  Camera& view = eye.Add<Camera>();
+  for (const IPrefabKey* const key : std::initializer_list<const IPrefabKey*>{
+           &Buildings::Artillery, &Buildings::AirFactory, &Buildings::DroneStation, &Buildings::AntiShipTurret,
+           &Buildings::AntiAirTurret, &Buildings::AntiAirTurret, &Buildings::ShieldGenerator}) {
+    ISlot* const slot = battle->Mine().SlotAccessor().GetFreeSlot(Prefab(*key).Buildable().GetSlotSpecification());
+    if (slot) battle->CommandsOf(GetParam()).Construct(*slot, Prefab(*key));
+  }
+  scene.Run(1);
+  const std::vector<SceneObject*>& marks = hud->GameObject().Child("WaitingMarks").Children();
+  ASSERT_LT(3u, marks.size());
+  for (view.orthographicSize = 5; view.orthographicSize < 40; view.orthographicSize *= 1.003f) {
+    scene.Frame(0.001);
+    const Bounds first = ui::Rect::Of(*marks[0]).OnScreen();
+    for (size_t i = 1; i < marks.size(); ++i) {
+      const Vector2 between = ui::Rect::Of(*marks[i]).OnScreen().Centre() - first.Centre();
+      EXPECT_TRUE(std::abs(between.x) > first.Size().x - 2 || std::abs(between.y) > first.Size().y - 2);
+    }
+  }
+}
+
 TEST_P(HudTest, OneMenuIsOpenAtATime) {
   IBuildMenu& menu = hud->GetBuildMenu();
   manager.SelectBuildingGroup(BuildingCategory::Factory);

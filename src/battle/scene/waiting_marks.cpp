@@ -155,7 +155,9 @@ void WaitingMarks::Place(WaitingMark& shown) {
   middle.y = std::min(middle.y, highest);
   for (size_t i = 0; i < _placed.size(); ++i) {
     const Bounds& other = _placed[i];
-    if (std::abs(middle.x - other.Centre().x) >= own.x || std::abs(middle.y - other.Centre().y) >= own.y) continue;
+    const Vector2 between = middle - other.Centre();
+    constexpr float rounding = 0.5f;  // or one that was just moved beside it would be moved there for ever
+    if (std::abs(between.x) > own.x - rounding || std::abs(between.y) > own.y - rounding) continue;
     if (other.Centre().y + own.y <= highest) {
       middle.y = other.Centre().y + own.y;
     } else {
