@@ -31,7 +31,9 @@ void BattlePanelScreenController::AddFields(Fields& fields) {
 
 void BattlePanelScreenController::OnInitialise() {
   Listen(Services().application.Online().Matches().ValueChanged(), [this] { ShowMatches(); });
-  Listen(warfleet::Services::Current().authentication->SignedOut(), [this] { ShowMatches(); });
+  IAuthentication& authentication = *warfleet::Services::Current().authentication;
+  Listen(authentication.SignedIn(), [this] { ShowMatches(); });
+  Listen(authentication.SignedOut(), [this] { ShowMatches(); });
   ShowMatches();
 }
 
@@ -60,6 +62,7 @@ void BattlePanelScreenController::ShowMatches() {
 }
 
 void BattlePanelScreenController::OnPresenting() {
+  if (Matches() == data::MatchService::Offline) Services().application.Online().Begin();  // it may be back
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());

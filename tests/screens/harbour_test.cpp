@@ -237,6 +237,19 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   }
 }
 
+TEST_F(HarbourTest, WhoeverComesToTheHarbourFindsOutThatTheServiceIsBack) {
+  auto& hub = Open<BattleHubScreensController>("HubScreen");
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Services::Current().authentication = std::make_unique<FakeAccount>();
+  const std::string file = files::SavedData() + "/values.json";
+  files::WriteWhole(file, R"({"CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  Services::Current().remoteConfiguration = ConfigurationFromFile(file);
+  hub.OpenProfile();
+  hub.OpenBattleHub();
+  for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
+  EXPECT_EQ(texts::Find("Common/BattleOnline"), TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"));
+}
+
 // He is asked first, and no start gives him another one by itself.
 TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOthers) {
   auto account = std::make_unique<FakeAccount>();
