@@ -1,5 +1,5 @@
 // Starts the online service: warfleet-online SETTINGS. With "remove-player NAME" behind it only takes that player from
-// the records, his scores and all, beside a service that runs.
+// the records, his scores and all, beside a service that runs; with "check" it only says whether it could start.
 #include <absl/synchronization/mutex.h>
 #include <sys/stat.h>
 
@@ -19,7 +19,7 @@ static int Remove(const Settings& settings, const std::string& nameOrId) {
                       : players.size() == 1 ? "This player has been removed:"
                                             : "Several have this name. Nobody was removed: say the id of one.");
   for (const NamedPlayer& player : players)
-    std::printf("%s  %s  %.0f\n", player.id.c_str(), player.name.c_str(), player.score);
+    std::printf("%s  %s  %.0f points\n", player.id.c_str(), player.name.c_str(), player.score);
   return players.size() == 1 ? 0 : 1;
 }
 
@@ -37,10 +37,12 @@ static void TellHowToPlay(const Server& server, const Settings& settings) {
 int main(int count, char** arguments) {
   using namespace warfleet::online;
   const bool removes = count == 4 && std::string_view(arguments[2]) == "remove-player";
-  if (count != 2 && !removes) {
-    std::fprintf(stderr,
-                 "warfleet-online SETTINGS [remove-player NAME]: the file says where to listen and where to keep "
-                 "records; ./serve makes one.\n");
+  const bool checks = count == 3 && std::string_view(arguments[2]) == "check";
+  if (count != 2 && !removes && !checks) {
+    std::fprintf(
+        stderr,
+        "warfleet-online SETTINGS [check | remove-player NAME]: the file says where to listen and where to keep "
+        "records; ./serve makes one.\n");
     return 2;
   }
   // Signals are taken by this thread alone, one after the other.
@@ -55,6 +57,10 @@ int main(int count, char** arguments) {
   try {
     const Settings settings = Settings::Read(arguments[1]);
     if (removes) return Remove(settings, arguments[3]);
+    if (checks) {
+      Server::Check(settings);
+      return 0;
+    }
     Server server(settings);
     Log("The online service listens at " + server.Address());
     TellHowToPlay(server, settings);

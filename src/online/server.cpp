@@ -164,6 +164,22 @@ static void AllowManyFiles() {
   ::setrlimit(RLIMIT_NOFILE, &files);
 }
 
+static constexpr const char* UselessCertificate = "The certificate and its key can't be used.";
+
+void Server::Check(Settings settings) {
+  if (const size_t colon = settings.listen.rfind(':'); colon != std::string::npos)
+    settings.listen.replace(colon, std::string::npos, ":0");
+  const Door door(settings.listen, settings.connectionsPerAddress);
+  const Records records(settings);
+  gpr_set_log_function([](gpr_log_func_args*) {});
+  grpc::CallbackGenericService nothing;
+  grpc::ServerBuilder builder;
+  builder.RegisterCallbackGenericService(&nothing);
+  int port = 0;  // only a port of its own has it look at the certificate
+  builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
+  if (!builder.BuildAndStart() || port == 0) throw std::runtime_error(UselessCertificate);
+}
+
 Server::Server(const Settings& settings)
     : _door(settings.listen, settings.connectionsPerAddress),
       _desk(settings),
@@ -192,7 +208,7 @@ Server::Server(const Settings& settings)
   _acceptor = builder.experimental().AddExternalConnectionAcceptor(
       grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD, CredentialsOf(settings, _door));
   _server = builder.BuildAndStart();
-  if (!_server) throw std::runtime_error("The certificate and its key can't be used.");
+  if (!_server) throw std::runtime_error(UselessCertificate);
   _door.Open([this](int listener, int connection) {
     grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters parameters;
     parameters.listener_fd = listener;
@@ -283,7 +299,8 @@ void Server::Report() {
       soci::into(lobbies);
   Log("In the last minute: players " + std::to_string(_desk.Players()) + ", lobbies " + std::to_string(lobbies) +
       ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
-      ", connections " + std::to_string(_door.TakeRefusals()));
+      ", connections " + std::to_string(_door.TakeRefusals()) +
+      (_door.IsClosed() ? "  (the service before, which ends with its last match)" : ""));
 }
 
 }  // namespace warfleet::online

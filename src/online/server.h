@@ -28,6 +28,7 @@ class Door {
   bool ListensEverywhere() const { return _address.starts_with("0.0.0.0:") || _address.starts_with("[::]:"); }
   void Open(Enter enter);
   void Close();
+  bool IsClosed() const { return _isClosing; }
   int TakeRefusals() { return _refusals.exchange(0); }
 
  private:
@@ -53,6 +54,8 @@ class Server {
  public:
   explicit Server(const Settings& settings);
   ~Server();
+  // Throws what a service with these settings would end with at its start. Their port may still be taken.
+  static void Check(Settings settings);
 
   const std::string& Address() const { return _door.Address(); }
   std::string AddressForPlayers() const;

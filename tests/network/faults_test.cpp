@@ -438,14 +438,19 @@ TEST(ServiceFaultsTest, AServiceThatCannotStartSaysWhyButNoSecrets) {
       {R"({"serversKey": "swordfish" "values": ""})", "settings.json:1: this is no JSON"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://ann:swordfish@[here/games"})", "\"database\" is wrong"},
       {R"({"listen": "127.0.0.1:0", "database": "postgresql://host=/nowhere password=swordfish"})", "can't be used"},
+      {R"({"listen": "0.0.0.0:0"})", "Without a certificate"},
   };
   for (const auto& [settings, reason] : faults) {
     std::ofstream(file) << settings;
-    Process service({Process::Built("warfleet-online"), file});
-    service.Hear("all that it says");
-    EXPECT_EQ(1, service.Wait());
-    EXPECT_THAT(service.heard,
-                testing::AllOf(testing::HasSubstr(reason), testing::Not(testing::HasSubstr("swordfish"))));
+    for (const bool checks : {false, true}) {  // before it takes the place of one that runs
+      std::vector<std::string> command{Process::Built("warfleet-online"), file};
+      if (checks) command.emplace_back("check");
+      Process service(command);
+      service.Hear("all that it says");
+      EXPECT_EQ(1, service.Wait());
+      EXPECT_THAT(service.heard,
+                  testing::AllOf(testing::HasSubstr(reason), testing::Not(testing::HasSubstr("swordfish"))));
+    }
   }
 }
 
