@@ -421,8 +421,8 @@ static void WriteDown(const char* file, const std::vector<Match>& matches, const
       std::fprintf(out, "%s\t%s\t%d\t%s\t%s\t", side->hull.c_str(), side->plan.name.c_str(), side->level,
                    side->only.c_str(), side->unit.c_str());
     }
-    std::fprintf(out, "%d\t%.0f\t%.3f\t%llx\n", results[i].winner, results[i].seconds, results[i].lead,
-                 static_cast<unsigned long long>(results[i].raised));
+    std::fprintf(out, "%d\t%.0f\t%.3f\t%.3f\t%llx\n", results[i].winner, results[i].seconds, results[i].lead,
+                 results[i].suffered, static_cast<unsigned long long>(results[i].raised));
   }
   std::fclose(out);
 }
@@ -916,44 +916,48 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
   if (!out) throw std::runtime_error("Can't write " + file);
 }
 
-// Plays each battle of the campaign twelve times a round and moves its opponent's tempo towards where the player wins
-// as often as he should.
+// Plays each battle of the campaign fourteen times a round, as persons with plans of their own do, and moves its
+// opponent's tempo towards where they win as often as they should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int battlesOfRound = 12, numOfDifficulties = 3,
-                lastUnhurriedLevel = 11;  // players are still learning there
-  const std::vector<Plan> plans = SensiblePlans();
+  constexpr int numOfDifficulties = 3;
+  constexpr double slowest = 0.75, fastest = 1.35;  // a captain's briskness is a talent, no second difficulty
+  constexpr int lastUnhurriedLevel = 11;            // players are still learning there
+  const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
-  const auto matchOf = [&](int opponent, Difficulty difficulty, int battle) {
+  const auto matchOf = [&](int opponent, int difficulty, size_t battle) {
     const bool isQuest = opponent >= s_levels;
-    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty,
-                         plans[battle % plans.size()], battle % 3);
+    const PersonsPlan& plan = plans[battle % plans.size()];
+    Match match = CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulties[difficulty],
+                                {plan.name}, static_cast<int>(battle % 3));
+    match.person = &plan;
+    return match;
   };
   std::vector<OpponentsCurve> curves(numOfOpponents * numOfDifficulties);
   const auto curveOf = [&](int opponent, int difficulty) -> OpponentsCurve& {
-    const bool isBoss = matchOf(opponent, Difficulty::Normal, 0)
-                            .right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
+    const bool isBoss =
+        matchOf(opponent, 0, 0).right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
     return curves[opponent * numOfDifficulties + (isBoss ? difficulty : 0)];
   };
   for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
     const bool isQuest = opponent >= s_levels;
     tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
     for (int i = 0; i < numOfDifficulties; ++i) {
-      const Match match = matchOf(opponent, difficulties[i], 0);
+      const Match match = matchOf(opponent, i, 0);
       curveOf(opponent, i)
           .Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level, difficulties[i]));
     }
   }
   for (int round = 0; round < rounds; ++round, ++s_seed) {
     std::vector<Match> matches;
-    for (int battle = 0; battle < battlesOfRound; ++battle) {
+    for (size_t battle = 0; battle < 2 * plans.size(); ++battle) {
       for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
         for (int i = 0; i < numOfDifficulties; ++i) {
-          Match& match = matches.emplace_back(matchOf(opponent, difficulties[i], battle));
-          match.right.tempo =
-              tempos[opponent].Of(difficulties[i]) *
-              ((battle + battle / 4 + round) % 2 == 0 ? 1.15f : 1 / 1.15f);  // either side of it, to learn the slope
+          Match& match = matches.emplace_back(matchOf(opponent, i, battle));
+          const bool isFaster =
+              (battle / plans.size() + battle + round) % 2 == 0;  // either side of it, to learn the slope
+          match.right.tempo = tempos[opponent].Of(difficulties[i]) * (isFaster ? 1.15f : 1 / 1.15f);
           match.group = opponent * numOfDifficulties + i;
         }
       }
@@ -968,12 +972,14 @@ static void FindTempos(int rounds) {
     for (OpponentsCurve& curve : curves) curve.Fit();
     double moved = 0;
     for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+      double easierSpeed = 0;  // a harder opponent is never slower
       for (int i = 0; i < numOfDifficulties; ++i) {
-        constexpr double slowest = 0.4, fastest = 1.5;  // whoever only looks round must not be sunk at once
-        const Match match = matchOf(opponent, difficulties[i], 0);
-        const double speed = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
+        const Match match = matchOf(opponent, i, 0);
+        const double wanted = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
+        const double speed = std::max(wanted, easierSpeed);
         const double found =
             std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
+        easierSpeed = found * match.right.buildSpeed;
         float& tempo = tempos[opponent].Of(difficulties[i]);
         moved += std::abs(std::log(found / tempo)) / static_cast<double>(curves.size());
         tempo = static_cast<float>(std::round(100 * found) / 100);

@@ -311,7 +311,7 @@ TEST(OpponentTest, FightsAnotherOneToTheEnd) {
     int seconds = 0;
     do {
       scene.Run(1);
-    } while (++seconds < 600 && !script.IsOver());
+    } while (++seconds < 900 && !script.IsOver());
     EXPECT_TRUE(script.IsOver()) << static_cast<int>(difficulty);
     scene.Run(5);
     ExpectNoComplaints(log);

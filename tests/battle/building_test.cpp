@@ -26,7 +26,7 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   const float expected = station.CostInDroneS() / (2 * before);
   battle.Run(expected * 0.5f);
   EXPECT_NEAR(0.5f, station.BuildProgress(), 0.03f);
-  station.TakeDamage(40, nullptr);
+  station.TakeDamage(0.2f * station.MaxHealth(), nullptr);
   battle.Run(expected * 0.55f);
   EXPECT_EQ(BuildableState::Completed, station.GetBuildableState());
   EXPECT_EQ(before + 2, battle.player->DroneManager().NumOfDrones());

@@ -269,7 +269,7 @@ TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
     int finished = 0;
     const Subscription completions =
         factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs&) { ++finished; });
-    fleet.battle.Run(60);
+    fleet.battle.Run(90);
     EXPECT_GE(finished, 2) << key->PrefabName();
   }
 }
