@@ -42,12 +42,19 @@ void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
 void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 
 void DrawnAside::BeforeDraw(Painter& painter) const {
-  if (by == Vector2{}) return;
-  const Vector2 moved = painter.state.world.Vector(by);
-  for (Affine* const frame : {&painter.state.frame, &painter.state.world}) {
-    frame->tx += moved.x;
-    frame->ty += moved.y;
-  }
+  if (by == Vector2{} && behind == 0) return;
+  const Vector2 at = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
+  constexpr float smaller = 0.36f, paler = 0.34f;
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
+  Painter::State& state = painter.state;
+  const float scale = 1 - smaller * behind;
+  const Affine before = state.world, way{scale, 0, 0, scale, by.x + at.x * (1 - scale), by.y + at.y * (1 - scale)};
+  state.world = before * way;
+  state.frame = state.world * before.Inverse() * state.frame;
+  if (behind == 0) return;
+  const float haze = paler * behind;
+  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
+  state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
 }
 
 float DrawnElsewhere::Furthest() {

@@ -51,11 +51,14 @@ class DrawnElsewhere : public Component {
   virtual float Reach() const = 0;  // how far that can be
 };
 
-// Beside its place, with all that it leaves in the air.
+// Beside its place, with all that it leaves in the air, or behind others: smaller and paler.
 class DrawnAside final : public DrawnElsewhere {
  public:
   void BeforeDraw(Painter& painter) const override;
   Vector2 by;
+  float behind = 0;                     // 0 to 1
+  const SceneObject* middle = nullptr;  // about which it is drawn smaller
+  bool isInCrowd = false;               // for whoever has something to say about it that can wait
 
  protected:
   Vector2 WayFrom(Vector2) const override { return by; }

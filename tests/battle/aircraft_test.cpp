@@ -55,7 +55,7 @@ TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
 TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
   Sky sky;
   std::vector<AircraftController*> crowd;
-  for (int i = 0; i < 6; ++i) crowd.push_back(&sky.Launch(Units::Fighter, {0, 20}));
+  for (int i = 0; i < 15; ++i) crowd.push_back(&sky.Launch(Units::Fighter, {0, 20}));
   AircraftController& alone = sky.Launch(Units::Fighter, {-60, 20}, Faction::Reds);
   for (int i = 0; i < 180; ++i) {
     for (AircraftController* fighter : crowd) fighter->SetPosition({0, 20});
@@ -72,6 +72,12 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
     EXPECT_GT(seen(*one).y, WaterLine);
   }
   EXPECT_LT(Distance(seen(alone), alone.Position()), 0.01f);
+  const auto isBehind = [](const AircraftController* plane) {
+    return plane->GameObject().FindAbove<DrawnAside>()->behind > 0.4f;
+  };
+  EXPECT_FALSE(isBehind(&alone));
+  const auto numOfThose = std::ranges::count_if(crowd, isBehind);
+  EXPECT_TRUE(numOfThose > 3 && numOfThose < 12) << "some fly behind the others";
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {

@@ -17,6 +17,7 @@ void BaseProgressBarController::AddFields(Fields& fields) {
 
 void BaseProgressBarController::OnCreated() {
   _outlineWidth = progressBarOutline->size.x;
+  _outlineAlpha = progressBarOutline->colour.a;
   OnProgressChanged(originalProgress);
 }
 
@@ -46,6 +47,11 @@ void BaseProgressBarController::SetShown(bool isShown) {
   progressSoFar->SetEnabled(isShown);
 }
 
+void BaseProgressBarController::SetOpacity(float opacity) {
+  progressBarOutline->colour.a = opacity * _outlineAlpha;
+  progressSoFar->colour.a = opacity;
+}
+
 void HealthBarController::AddFields(Fields& fields) {
   BaseProgressBarController::AddFields(fields);
   fields.Add("variantIcon", variantIcon).Child("VariantIcon").Optional();
@@ -64,10 +70,12 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   _maxHealth = damagable.MaxHealth();
   _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
   _followDamagable = followDamagable;
+  _aside = GameObject().FindAbove<DrawnAside>();
   Place();
   StopListening();
   Listen(damagable.HealthChanged(), [this] {
     ShowSide();
+    _sinceHit = 0;
     OnProgressChanged(_damagable->Health() / _maxHealth);
   });
 }
@@ -99,8 +107,11 @@ void HealthBarController::Place() {
   GameObject().SetWorldRotation(false, 0);
 }
 
-void HealthBarController::ShowLate(float) {
+void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
+  constexpr float seenForS = 1.2f, fadesForS = 0.4f;
+  _sinceHit += deltaTime;
+  if (_aside) SetOpacity(_aside->isInCrowd ? Clamp(1 - (_sinceHit - seenForS) / fadesForS, 0.0f, 1.0f) : 1);
   if (_followDamagable) Place();
   if (variantIcon && _hasVariant)
     variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);

@@ -5,6 +5,7 @@
 #include "engine/scene_object.h"
 
 namespace warfleet {
+class DrawnAside;
 class FillImage;
 class Picture;
 }  // namespace warfleet
@@ -22,6 +23,7 @@ class BaseProgressBarController : public Component {
   void HideProgressBar() { SetShown(false); }
   void UpdateSize(float width, float height);
   bool AreImagesEnabled() const;
+  void SetOpacity(float opacity);
 
  protected:
   FillImage* progressSoFar = nullptr;
@@ -36,9 +38,10 @@ class BaseProgressBarController : public Component {
   bool hideWhenFull = true;
   float originalProgress = 1;
   float _outlineWidth = 0;
+  float _outlineAlpha = 1;
 };
 
-// Follows a target and tells its health, while it is damaged.
+// Follows a target and tells its health, while it is damaged; in a crowd of aircraft only for a moment after each hit.
 class HealthBarController final : public BaseProgressBarController {
  public:
   void AddFields(Fields& fields) override;
@@ -61,6 +64,8 @@ class HealthBarController final : public BaseProgressBarController {
   Vector2 manualOffset;
   IDamagable* _damagable = nullptr;
   const ITarget* _target = nullptr;  // the same
+  const DrawnAside* _aside = nullptr;
+  float _sinceHit = 0;  // seconds
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;

@@ -20,7 +20,6 @@ namespace warfleet::battle {
 
 static const RegisterComponents<KamikazeController> registered;
 
-constexpr int InTheAir = 30;  // how far in front it is drawn
 constexpr int BehindTheWaves = 22;
 
 void AircraftController::AddFields(Fields& fields) {

@@ -8,6 +8,8 @@
 
 namespace warfleet::battle {
 
+constexpr int NumOfRows = 3;
+
 Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) { return &scene.Make<Airspace>(perFrameUpdater); }
 
 Airspace::Airspace(IUpdater& perFrameUpdater) {
@@ -16,10 +18,12 @@ Airspace::Airspace(IUpdater& perFrameUpdater) {
 
 void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room) {
   Leave(aside);
-  constexpr float air = 1.15f;
+  aside.middle = &body.GameObject();
+  aside.behind = 0;
+  constexpr float air = 1.3f;
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) _planes.reserve(usualNumber);
-  _planes.push_back({&aside, &body, room * air, {}, {}, false});
+  _planes.push_back({.aside = &aside, .body = &body, .room = room * air, .row = _numOfEntered++ % NumOfRows});
 }
 
 void Airspace::Leave(const DrawnAside& aside) {
@@ -33,19 +37,26 @@ void Airspace::GoHome(const DrawnAside& aside) {
 // Neighbours push each other away, and each is drawn back to its own place: a crowd becomes a flock, and whoever flies
 // alone is where he is.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float push = 14, pull = 0.3f, pullHome = 3, mostSpeed = 9, lowest = 2.5f;
+  constexpr float push = 18, pull = 0.14f, pullHome = 3, mostSpeed = 9, lowest = 2.5f;
   constexpr float bar = 17, leastRise = 1.5f;  // in close views the upper bar hides what flies higher
-  constexpr Vector2 furthest{16, 9};
+  constexpr Vector2 furthest{20, 12}, near{10, 8};
+  constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
   if (deltaTime <= 0) return;
   for (Plane& plane : _planes) {
     plane.place = plane.body->GameObject().WorldPosition() + plane.aside->by;
+    plane.neighbours = 0;
     plane.wanted = plane.aside->by * -(plane.goesHome ? pullHome : pull);
   }
   for (size_t i = 0; i < _planes.size(); ++i) {
     Plane& one = _planes[i];
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
-      const Vector2 room = (one.room + other.room) / 2, way = one.place - other.place;
+      const Vector2 way = one.place - other.place;
+      if (std::abs(way.x) < near.x && std::abs(way.y) < near.y) {
+        ++one.neighbours;
+        ++other.neighbours;
+      }
+      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * otherRow);
       if (std::abs(way.x) >= room.x || std::abs(way.y) >= room.y) continue;
       // In shares of the room that both need; those in the very same place part in different directions.
       Vector2 share{way.x / room.x, way.y / room.y};
@@ -58,7 +69,8 @@ void Airspace::MoveApart(float deltaTime) {
       if (!other.goesHome) other.wanted -= apart;
     }
   }
-  for (const Plane& plane : _planes) {
+  for (Plane& plane : _planes) {
+    FallBehind(plane, deltaTime);
     const float speed = plane.wanted.Length();
     Vector2& by = plane.aside->by;
     by += plane.wanted * (std::min(1.0f, mostSpeed / std::max(speed, mostSpeed)) * deltaTime);
@@ -68,6 +80,17 @@ void Airspace::MoveApart(float deltaTime) {
     by.y = std::min(by.y, std::max({leastRise, bar - y, 1.6f * (y - bar)}));  // whoever is above it anyway may rise
     if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + lowest - y));
   }
+}
+
+void Airspace::FallBehind(Plane& plane, float deltaTime) {
+  constexpr int few = 5, many = 12;
+  constexpr float perS = 0.8f;
+  const float crowd = Clamp(static_cast<float>(plane.neighbours - few) / (many - few), 0.0f, 1.0f);
+  const float wanted = plane.goesHome ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
+  DrawnAside& aside = *plane.aside;
+  aside.isInCrowd = plane.neighbours > few;
+  aside.behind = Clamp(wanted, aside.behind - perS * deltaTime, aside.behind + perS * deltaTime);
+  aside.GameObject().order = InTheAir - (aside.behind > 0 ? plane.row : 0);
 }
 
 Vector2 Airspace::FindSeenPlace(Vector2 position) const {

@@ -11,6 +11,8 @@ class Rigidbody;
 
 namespace warfleet::battle {
 
+constexpr int InTheAir = 30;  // how far in front it is drawn; in a crowd some are behind that
+
 class Airspace final : public Listener {
  public:
   explicit Airspace(IUpdater& perFrameUpdater);
@@ -32,9 +34,13 @@ class Airspace final : public Listener {
     Vector2 place;   // at this moment
     Vector2 wanted;  // metres a second
     bool goesHome = false;
+    int row = 0;         // in a crowd some fly behind the others
+    int neighbours = 0;  // at this moment
   };
   void MoveApart(float deltaTime);
+  static void FallBehind(Plane& plane, float deltaTime);
   std::vector<Plane> _planes;
+  int _numOfEntered = 0;
 };
 
 }  // namespace warfleet::battle
