@@ -2,6 +2,7 @@
 
 #include "battle/assembly.h"
 #include "battle/buildables/turrets/turret_stats.h"
+#include "battle/hulls/hull_damage.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/random_generator.h"
 #include "data/content/static_prefab_keys.h"
@@ -9,6 +10,7 @@
 #include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
+#include "engine/physics.h"
 #include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -51,7 +53,10 @@ void ParticleSystemGroup::Stop() {
   for (ParticleSystem* system : Systems()) system->Stop();
 }
 
-void ExplosionController::AddFields(Fields& fields) { fields.Add("light", _light).Optional(); }
+void ExplosionController::AddFields(Fields& fields) {
+  fields.Add("light", _light).Optional();
+  fields.Add("burnsHullsWithin", _burnsHullsWithin).Within(0, 50);
+}
 
 void ExplosionController::Initialise() {
   if (_light) {
@@ -75,6 +80,15 @@ void ExplosionController::Activate(const Vector2& position) {
   _systemsCompletedCount = 0;
   Play();
   if (_ownLight) _ownLight->Activate(position);
+  if (_burnsHullsWithin > 0) BurnHulls(position);
+}
+
+void ExplosionController::BurnHulls(Vector2 position) {
+  static std::vector<Collider*> found;  // its memory is kept
+  GetScene().GetPhysics().FindInCircle(position, _burnsHullsWithin, MaskOf(Layer::Cruisers), found);
+  for (const Collider* collider : found) {
+    if (HullDamage* const damage = collider->GameObject().FindBelow<HullDamage>()) damage->Burn(position);
+  }
 }
 
 void OnTheWater::OnSwitchedOn() { GameObject().SetWorldPosition({GameObject().WorldPosition().x, WaterLine}); }

@@ -65,6 +65,8 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
+  void BurnHulls(Vector2 position);
+  float _burnsHullsWithin = 0;           // metres
   Template<ExplosionController> _light;  // what shines over everything, while the blast itself stands among the ships
   ExplosionController* _ownLight = nullptr;
   size_t _systemsCompletedCount = 0;

@@ -75,6 +75,7 @@ float Leaning::Reach() const {
 void HullDamage::AddFields(Fields& fields) {
   fields.Add("wounds", _wounds);
   fields.Add("deckFires", _deckFires);
+  fields.Add("burnt", _burnt).Child("Burnt");
 }
 
 void HullDamage::OnLoaded() {
@@ -126,6 +127,7 @@ void HullDamage::ShowFrame(float deltaTime) {
     for (size_t i = 0; i < std::min(_wounds.size(), std::size(states[0])); ++i) _wounds[i]->Show(states[stage][i]);
     for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, stage == 3);
   }
+  if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
   constexpr float soots[] = {0, 0.1f, 0.35f, 1}, sootPerS = 0.6f;
   const float soot = Clamp(soots[stage], _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
   if (soot != _soot) {
@@ -137,6 +139,16 @@ void HullDamage::ShowFrame(float deltaTime) {
   const float sway = swayInDegrees * SwayAt(GetScene().GetClock().Time(), _cruiser->Position().x);
   _leans = (_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway;
   Lean(_leans);
+}
+
+void HullDamage::Burn(Vector2 at) {
+  const Picture& hull = *_cruiser->GameObject().Get<SpriteRenderer>().sprite;
+  const float room = std::max(0.0f, hull.box.Size().x / 2 - _burnt->Get<SpriteRenderer>().sprite->box.Size().x / 2);
+  const float middle = hull.box.Centre().x;
+  const float x = _cruiser->GameObject().ToWorld().Inverse().Point(at).x;
+  _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
+  _burnt->SetActive(false);  // what burnt before burns anew
+  _burnt->SetActive(true);
 }
 
 void HullDamage::BeforeDraw(Painter& painter) const {

@@ -60,6 +60,7 @@ class HullDamage final : public Component {
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;  // fire and smoke begin where the leaning deck is seen
+  void Burn(Vector2 at);  // a nuke has struck there: a broad patch of the side is black, and burns for a while
   static int FindStage(float healthProportionRemaining);
 
  private:
@@ -67,6 +68,7 @@ class HullDamage final : public Component {
   void Blacken();
   std::vector<HullWound*> _wounds;
   std::vector<ParticleSystem*> _deckFires;
+  SceneObject* _burnt = nullptr;
   std::vector<SpriteRenderer*> _drawings;
   const Cruiser* _cruiser = nullptr;
   int _stage = 0;
