@@ -57,6 +57,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
   fields.Add("card", card);
   fields.Add("details", details).Child("Details");
+  fields.Add("hullDetails", hullDetails).Child("HullDetails");
   fields.Add("comparedDetails", comparedDetails).Child("Compared");
   fields.Add("compareButton", compareButton).Child("Compare");
   fields.Add("heckleDetails", heckleDetails).Child("Heckle");
@@ -211,6 +212,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
+    hullDetails->Hide();
     for (SceneObject* object :
          {heckleDetails, browser, selectButton, deselectButton, coloursButton, &limitText->GameObject()})
       object->SetActive(false);
@@ -446,7 +448,9 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
     heckleText->SetText(NameOfItem(key));
     heckleDetails->Child("Window/Image").Get<ui::Image>().SetSprite(PlayersCaptain());
   }
-  ShowIn(*details, key, option);
+  const bool isAlone = isHull && !_compared;
+  (isAlone ? details : hullDetails)->Hide();
+  ShowIn(isAlone ? *hullDetails : *details, key, option);
   details->ShowFigures(_compared.has_value());
   if (const HullKey* const hull = std::get_if<HullKey>(&key))
     cruiser->Show({hull->PrefabName(), bodykit && !bodykit->look.empty() ? bodykit->look : "player", {}});

@@ -98,7 +98,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   SceneObject* slip = nullptr;  // where a cruiser lies that is looked at, above the others
   CruiserPicture* cruiser = nullptr;
   Template<LoadoutCard> card;
-  battle::ItemDetails *details = nullptr, *comparedDetails = nullptr;
+  battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
   SceneObject* heckleDetails = nullptr;
   ui::Text* heckleText = nullptr;
