@@ -438,12 +438,16 @@ void Appearing::BeforeDraw(Painter& painter) const {
   painter.state.colour.a *= 1 - left * left;
 }
 
+void Covering::AddFields(Fields& fields) { fields.Add("leans", leans); }
 void Covering::ShowLate(float) {
-  const Rect* const rect = GameObject().Find<Rect>();
+  Rect* const rect = GameObject().Find<Rect>();
   if (!rect || !rect->Parent() || rect->Size().x <= 0 || rect->Size().y <= 0) return;
   const Vector2 parent = rect->Parent()->Size(), own = rect->Size();
   const float scale = std::max(parent.x / own.x, parent.y / own.y);
   GameObject().scale = {scale, scale};
+  const Vector2 hidden = own * scale - parent;
+  rect->SetOffset(Vector2{rect->IsRightToLeft() ? leans.x * hidden.x : -leans.x * hidden.x, -leans.y * hidden.y} *
+                  0.5f);
 }
 
 void Turning::AddFields(Fields& fields) { fields.Add("speed", speed); }

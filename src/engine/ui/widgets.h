@@ -228,6 +228,10 @@ class Appearing final : public Component {
 // Grows about its middle, undistorted, until it covers its parent: for pictures made of several that move.
 class Covering final : public Component {
  public:
+  // Where it is larger than its parent: -1 shows its left or lower end, 1 the right or upper one. It turns with the
+  // language.
+  Vector2 leans;
+  void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
 };
 
