@@ -308,10 +308,14 @@ void MovementEffect::ShowFrame(float deltaTime) {
 
 void MovementEffect::Draw(Painter& painter) const {
   if (_way == 0) return;
+  // From afar it would be no thicker than the line of the waves.
+  constexpr float nearView = 14, most = 2.1f;
+  const Camera* const camera = Camera::Main(GetScene());
+  const float far = camera ? Clamp(camera->orthographicSize / nearView, 1, most) : 1;
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
   const auto draw = [&](const Picture* foam, Vector2 at, float height) {
     if (!foam) return;
-    const Vector2 scale{_size * (0.4f + 0.6f * _way), _size * _way * height};
+    const Vector2 scale{_size * (0.4f + 0.6f * _way) * std::sqrt(far), _size * _way * height * far};
     const Bounds& box = foam->box;
     painter.Picture(*foam,
                     {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},

@@ -97,6 +97,16 @@ void NearSea::SetGlitter(float sunPosition, const Colour& glitterColour) {
   for (SpriteRenderer* const lights : glitter->GameObject().FindAllBelow<SpriteRenderer>()) {
     lights->paint.colour = glitterColour.WithAlpha(lights->paint.colour.a);
   }
+  // The sky shines on every crest, the more the nearer it is to the horizon.
+  const auto shineOn = [&glitterColour](const SpriteRenderer& water, float share) {
+    static const Colour foam = Colour::Bytes(228, 247, 240);
+    for (SceneObject* const crests : water.GameObject().Children()) {
+      Colour& colour = crests->Get<SpriteRenderer>().paint.colour;
+      colour = Lerp(foam, glitterColour, share).WithAlpha(colour.a);
+    }
+  };
+  shineOn(*surface, 0.6f);
+  for (size_t i = 0; i < swells.size(); ++i) shineOn(*swells[i], 0.8f / static_cast<float>(i + 1));
 }
 
 // ---------------------------------------------------------------- what a level shows
