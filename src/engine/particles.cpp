@@ -185,7 +185,7 @@ void ParticleSystem::ShowLate(float deltaTime) {
   }
 }
 
-void ParticleSystem::Draw(Painter& painter) const {
+void ParticleSystem::DrawParticles(Painter& painter) const {
   if (_particles.empty()) return;
   static std::vector<Painter::Spot> spots;
   spots.clear();

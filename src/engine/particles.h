@@ -34,7 +34,10 @@ class ParticleSystem final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void ShowLate(float deltaTime) override;
-  void Draw(Painter& painter) const override;
+  void Draw(Painter& painter) const override {
+    if (!isDrawnByAnother) DrawParticles(painter);
+  }
+  void DrawParticles(Painter& painter) const;
 
   void Play();
   void Pause();
@@ -80,9 +83,10 @@ class ParticleSystem final : public Component {
   Colour endColour{1, 1, 1, 0};
   float fadesFrom = 0;  // share of a life, until which it keeps its first colour
   std::vector<Shade> shades;
-  bool follows = false;      // whoever has it takes them along: a flash at a muzzle, a fire on deck
-  bool pointsAhead = false;  // turned along its way: sparks
-  bool upright = false;      // directions and turns are those of the world, whatever its parents do
+  bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
+  bool pointsAhead = false;       // turned along its way: sparks
+  bool upright = false;           // directions and turns are those of the world, whatever its parents do
+  bool isDrawnByAnother = false;  // who calls DrawParticles when its turn has come
 
   struct Particle {
     Vector2 at, velocity;

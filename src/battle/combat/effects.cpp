@@ -20,7 +20,7 @@
 namespace warfleet::battle {
 
 static const RegisterComponents<ParticleSystemGroup, SynchronizedParticleSystemsController, ExplosionController,
-                                OnTheWater, ScreenShake, ProjectileTrail, SmokeInitialiser, BarrelAnimation,
+                                OnTheWater, GunFire, ScreenShake, ProjectileTrail, SmokeInitialiser, BarrelAnimation,
                                 BroadcastingAnimationController, MovementEffect>
     registered;
 
@@ -71,10 +71,15 @@ void ExplosionController::Initialise() {
       _deactivated.Raise();
     });
   }
+  _order = GameObject().order;
   GameObject().SetActive(false);
 }
 
+// At the water line it bursts behind the nearest waves.
 void ExplosionController::Activate(const Vector2& position) {
+  constexpr float nearTheWater = 1.3f;
+  constexpr int behindTheWaves = 24;
+  GameObject().order = position.y < WaterLine + nearTheWater ? std::min(_order, behindTheWaves) : _order;
   GameObject().SetWorldPosition(position);
   GameObject().SetActive(true);
   _systemsCompletedCount = 0;
@@ -88,6 +93,23 @@ void ExplosionController::BurnHulls(Vector2 position) {
   GetScene().GetPhysics().FindInCircle(position, _burnsHullsWithin, MaskOf(Layer::Cruisers), found);
   for (const Collider* collider : found) {
     if (HullDamage* const damage = collider->GameObject().FindBelow<HullDamage>()) damage->Burn(position);
+  }
+}
+
+void GunFire::OnCreated() {
+  for (const auto* barrel : GameObject().Parent()->FindAllBelow<BarrelAnimation>()) {
+    const SceneObject* const flash = barrel->GameObject().FindChild("Tube/MuzzleFlash");
+    if (!flash) continue;
+    for (ParticleSystem* system : flash->FindAllBelow<ParticleSystem>()) {
+      system->isDrawnByAnother = true;
+      _systems.push_back(system);
+    }
+  }
+}
+
+void GunFire::Draw(Painter& painter) const {
+  for (const ParticleSystem* system : _systems) {
+    if (system->IsActiveAndEnabled()) system->DrawParticles(painter);
   }
 }
 

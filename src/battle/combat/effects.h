@@ -70,7 +70,18 @@ class ExplosionController : public ParticleSystemGroup, public IExplosion {
   Template<ExplosionController> _light;  // what shines over everything, while the blast itself stands among the ships
   ExplosionController* _ownLight = nullptr;
   size_t _systemsCompletedCount = 0;
+  int _order = 0;
   Event<> _deactivated;
+};
+
+// Guns stand behind the hull of their ship. Their fire and smoke are drawn here, before it.
+class GunFire final : public Component {
+ public:
+  void OnCreated() override;
+  void Draw(Painter& painter) const override;
+
+ private:
+  std::vector<const ParticleSystem*> _systems;
 };
 
 // A part of an explosion that lies on the water, however high the rest of it is.

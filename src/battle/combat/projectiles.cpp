@@ -147,7 +147,7 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   _flightEnded.Raise(reason);
   const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
   if (explodes) ShowExplosion();
-  if (reason == FlightEnd::Sunk) ShowSplash();
+  if (reason == FlightEnd::Sunk) ShowSplash(splash);
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
   _collider->SetEnabled(false);
@@ -166,10 +166,13 @@ void ProjectileController::ShowExplosion() {
   const Vector2 position = _factoryProvider->Airspace().FindSeenPlace(GameObject().WorldPosition());
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
+  constexpr float throwsWaterBelow = 1;  // metres above the sea
+  const bool isBullet = explosion <= ExplosionKind::TinyBulletImpact;
+  if (!isBullet && position.y < WaterLine + throwsWaterBelow) ShowSplash(ExplosionKind::Splash);
 }
 
-void ProjectileController::ShowSplash() {
-  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(splash).GetItem(
+void ProjectileController::ShowSplash(ExplosionKind size) {
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem(
       {GameObject().WorldPosition().x, WaterLine});
 }
 

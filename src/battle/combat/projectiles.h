@@ -72,7 +72,7 @@ class ProjectileController : public Prefab,
   void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
   void ShowExplosion();
-  void ShowSplash();
+  void ShowSplash(ExplosionKind size);
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
