@@ -330,22 +330,22 @@ void MovementEffect::ShowFrame(float deltaTime) {
 
 void MovementEffect::Draw(Painter& painter) const {
   if (_way == 0) return;
-  // From afar it would be no thicker than the line of the waves.
+  // From afar the wake would be no thicker than the line of the waves. The bow's hides no paint.
   constexpr float nearView = 14, most = 2.1f;
   const Camera* const camera = Camera::Main(GetScene());
   const float far = camera ? Clamp(camera->orthographicSize / nearView, 1, most) : 1;
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
   const auto draw = [&](const Picture* foam, Vector2 at, float height) {
     if (!foam) return;
-    const Vector2 scale{_size * (0.4f + 0.6f * _way) * std::sqrt(far), _size * _way * height * far};
+    const Vector2 scale{_size * (0.4f + 0.6f * _way) * std::pow(far, 0.25f), _size * _way * height};
     const Bounds& box = foam->box;
     painter.Picture(*foam,
                     {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
                      {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}},
                     {.light = Light::Sky});
   };
-  draw(_stern, {_sternX, 0}, 1 - ripple);
-  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, 1 + ripple);
+  draw(_stern, {_sternX, 0}, (1 - ripple) * far);
+  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(far, 0.25f));
 }
 
 void MovementEffect::StartEffects() {
