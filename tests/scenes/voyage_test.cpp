@@ -194,6 +194,7 @@ TEST_F(VoyageTest, AVictoryIsSafeAsSoonAsTheCruiserSinks) {
   const auto& cruiser = data::ApplicationModelProvider::ApplicationModel().LastCruiser;
   ASSERT_TRUE(cruiser && cruiser->Buildings.size() == 1) << "the pictures that follow show it as it was";
   EXPECT_TRUE(Templates::Exists(cruiser->Buildings.front().first));
+  EXPECT_LT(std::abs(cruiser->Buildings.front().second.x), battle.Mine().Size().x / 2) << "on her deck";
   EXPECT_EQ(2, Game().NumOfLevelsCompleted());
   EXPECT_GT(Game().LifetimeDestructionScore, 0);
   EXPECT_GT(Game().Credits, 0) << "whoever closes the game now has been paid";

@@ -42,8 +42,9 @@ static data::FittedOutCruiser FittedOut(const ICruiser& cruiser) {
   for (const IBuilding* building : cruiser.BuildingMonitor().AliveBuildings()) {
     if (building->GetBuildableState() != BuildableState::Completed) continue;
     const SceneObject& whole = *building->GameObject().Parent();
-    const Vector2 at = whole.WorldPosition() - cruiser.Position();
-    fitted.Buildings.emplace_back(templateOf(whole), Vector2{cruiser.GameObject().IsMirrored() ? -at.x : at.x, at.y});
+    // The building itself was put onto its slot, not what holds it together with its health bar.
+    const Vector2 at = cruiser.GameObject().ToWorld().Inverse().Point(building->GameObject().WorldPosition());
+    fitted.Buildings.emplace_back(templateOf(whole), at);
   }
   return fitted;
 }
