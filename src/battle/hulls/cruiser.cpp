@@ -5,6 +5,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/fog.h"
+#include "battle/hulls/hull_damage.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/slots.h"
 #include "battle/hulls/visible_drones.h"
@@ -219,6 +220,7 @@ void Cruiser::OnDestroyed() {
 void Cruiser::ShowDestroyed() {
   Target::ShowDestroyed();
   _fog->GameObject().Remove();
+  GameObject().GetBelow<HullDamage>().LeaveSmoke();
 }
 
 Vector2 Cruiser::Size() const { return _collider->WorldBounds().Size(); }

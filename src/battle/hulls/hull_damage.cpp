@@ -151,6 +151,19 @@ void HullDamage::Burn(Vector2 at) {
   _burnt->SetActive(true);
 }
 
+static void LeaveInTheAir(ParticleSystem& smoke) {
+  constexpr int behindTheWreck = 19;
+  if (!smoke.IsAlive()) return;
+  smoke.GameObject().SetParent(nullptr);
+  smoke.GameObject().order = behindTheWreck;
+  smoke.Stop();
+}
+
+void HullDamage::LeaveSmoke() {
+  for (const HullWound* const wound : _wounds) LeaveInTheAir(wound->Blaze());
+  for (ParticleSystem* const fire : _deckFires) LeaveInTheAir(*fire);
+}
+
 void HullDamage::BeforeDraw(Painter& painter) const {
   if (!_cruiser || painter.state.isPicture) return;
   painter.state.world = painter.state.world * Leaning::Turned(_leans, _cruiser->Position());

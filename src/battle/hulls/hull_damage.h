@@ -23,6 +23,7 @@ class HullWound final : public Component {
   };  // the last with black smoke that is seen from the other end of the sea
   void AddFields(Fields& fields) override;
   void Show(State state);
+  ParticleSystem& Blaze() const { return *_blaze; }
 
  private:
   SceneObject* _scorch = nullptr;
@@ -61,6 +62,7 @@ class HullDamage final : public Component {
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;  // fire and smoke begin where the leaning deck is seen
   void Burn(Vector2 at);  // a nuke has struck there: a broad patch of the side is black, and burns for a while
+  void LeaveSmoke();      // in the air, when the hull is no more
   static int FindStage(float healthProportionRemaining);
 
  private:
