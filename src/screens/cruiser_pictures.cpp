@@ -21,7 +21,13 @@ void CruiserPicture::AddFields(Fields& fields) {
 void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
-  _parts = {{&Templates::Load("BattleScene/Hulls/" + cruiser.Hull), {}}};
+  // A boss is seen as the ship that lies over its hull.
+  const auto& whole = Templates::Load("BattleScene/Hulls/" + cruiser.Hull).Get<battle::Cruiser>();
+  const Affine toCruiser = whole.GameObject().ToWorld().Inverse() * whole.SeenObject().ToWorld();
+  const float size = std::sqrt(std::abs(toCruiser.Determinant()));
+  _parts = {{&whole.SeenObject(), toCruiser.Point({}), size}};
+  _hull = whole.SeenSprite()->box;
+  _hull = {toCruiser.Point(_hull.min), toCruiser.Point(_hull.max)};
   for (const auto& [building, at] : cruiser.Buildings) {
     if (Templates::Exists(building)) _parts.push_back({&Templates::Load(building), at});
   }
@@ -30,18 +36,18 @@ void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
 void CruiserPicture::Draw(Painter& painter) const {
   if (_parts.empty() || !_rect) return;
   const Bounds box = _rect->Box();
-  const Picture* const hull = _parts.front().drawing->Get<SpriteRenderer>().sprite;
-  if (!hull || !painter.Sees(box)) return;
-  const float scale = box.Size().x / hull->box.Size().x;
+  if (!painter.Sees(box)) return;
+  const float scale = box.Size().x / _hull.Size().x;
   const float facing = _rect->IsMirrored() ? -1.0f : 1.0f;
   const Painter::State before = painter.state;
   painter.state.colour = before.colour * colour;
   painter.state.isPicture = true;
   for (const Part& part : _parts) {
-    const Vector2 at = part.at - Vector2{hull->box.Centre().x, battle::WaterLine};
+    const Vector2 at = part.at - Vector2{_hull.Centre().x, battle::WaterLine};
     painter.state.frame =
         before.frame *
-        Affine{facing * scale, 0, 0, scale, box.Centre().x + at.x * facing * scale, box.min.y + at.y * scale};
+        Affine{facing * scale * part.size, 0, 0, scale * part.size, box.Centre().x + at.x * facing * scale,
+               box.min.y + at.y * scale};
     painter.state.look = &part == &_parts.front() ? std::string_view(_look) : std::string_view(_fleet);
     painter.BranchAtOrigin(*part.drawing);
   }

@@ -24,10 +24,12 @@ class CruiserPicture final : public ui::Graphic {
   struct Part {
     const SceneObject* drawing;
     Vector2 at;
+    float size = 1;
   };
-  std::vector<Part> _parts;  // from behind
-  std::string _look;         // of the hull
-  std::string _fleet;        // the look of what stands on it
+  std::vector<Part> _parts;  // from behind: first what is seen of the hull
+  Bounds _hull;
+  std::string _look;   // of the hull
+  std::string _fleet;  // the look of what stands on it
 };
 
 // The pieces into which a cruiser breaks, in a place whose lower edge is the water line. What burns on them, and how
