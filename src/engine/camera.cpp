@@ -29,7 +29,7 @@ int Camera::PixelWidth() const { return static_cast<int>(Screen::Current().width
 int Camera::PixelHeight() const { return static_cast<int>(Screen::Current().height * (viewMax.y - viewMin.y)); }
 float Camera::Aspect() const { return PixelHeight() > 0 ? static_cast<float>(PixelWidth()) / PixelHeight() : 1; }
 
-Vector2 Camera::Eye() const { return GameObject().WorldPosition() - Vector2{0, lift * Height()}; }
+Vector2 Camera::Eye() const { return GameObject().WorldPosition() + Vector2{aside, -lift * Height()}; }
 
 Vector2 Camera::WorldToViewport(Vector2 world) const {
   const Vector2 offset = world - Eye();

@@ -15,6 +15,7 @@ class Camera final : public Component {
   float orthographicSize = 5;          // half the height of the view, in metres
   float widening = 0;                  // by which share more is seen than that size says
   float lift = 0;                      // by which share of its height everything is drawn higher, sky and all
+  float aside = 0;                     // by how many metres everything in the scene is drawn further to the left
   SceneObject* shows = nullptr;        // the branch that it draws; none: everything that no other camera names
   Colour tint;                         // of all that the sky lights
   float lamps = 0;                     // how bright lamps and windows shine, 0 by day

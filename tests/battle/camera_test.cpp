@@ -239,6 +239,23 @@ TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
   EXPECT_NEAR(355, waterLine(), 10);
 }
 
+TEST_F(CameraTest, DetailsInTheRightCornerHideNoCruiserOfWhoFightsOnTheRight) {
+  SceneObject& object = battle.scene->AddObject("RightCamera");
+  auto& initialiser = object.Add<CameraInitialiser>();
+  initialiser.mainCamera = &object.Add<Camera>();
+  initialiser.dragTracker = &object.Add<TogglableDragTracker>();
+  object.Add<ViewLift>().camera = initialiser.mainCamera;
+  const CameraComponents right = initialiser.Initialise(settings, *battle.opponent, *battle.player, permitters,
+                                                        battle.battle->Factories().UpdaterProvider());
+  right.CameraFocuser.FocusOnPlayerCruiser();
+  battle.Run(3);
+  const float stern = battle.opponent->Position().x + battle.opponent->Size().x / 2;
+  EXPECT_LT(initialiser.mainCamera->WorldToViewport({stern, 0}).x, 0.75f);
+  right.CameraFocuser.FocusOnOverview();
+  battle.Run(3);
+  EXPECT_NEAR(0, initialiser.mainCamera->aside, 0.01f) << "in the middle of the sea";
+}
+
 TEST_F(CameraTest, FindsBackFromTheStrangestWindows) {
   const float x = X(), size = View().OrthographicSize();
   for (const auto& [width, height] : {std::pair{600, 1000}, {1900, 300}, {1778, 1000}}) {

@@ -203,6 +203,15 @@ float ViewLift::FindLift() const {
   return Clamp(wanted, 0, std::max(0.0f, 1 - bar - shareOf(highestMast)));
 }
 
+// Less and less towards the middle of the sea, where both cruisers are seen.
+float ViewLift::FindAside() const {
+  if (!playerCruiser || !playerCruiser->IsAlive() || playerCruiser->Position().x < 0) return 0;
+  const float width = playerCruiser->Size().x,
+              towardsMiddle = width * CameraCalculatorSettings::CruiserCameraPositionAdjustmentMultiplier;
+  const float nearness = camera->GameObject().WorldPosition().x / (playerCruiser->Position().x - towardsMiddle);
+  return 2 * towardsMiddle * Clamp(nearness, 0, 1);
+}
+
 // In real time: also through a pause.
 void ViewLift::ShowLate(float) {
   constexpr float restsForS = 0.8f, quickness = 7;  // shares a second
@@ -211,6 +220,7 @@ void ViewLift::ShowLate(float) {
       (camera->orthographicSize * camera->Aspect() - almostAllOfTheSea) / (allOfTheSea - almostAllOfTheSea);
   camera->widening = roomAstern * Clamp(share, 0, 1);
   const float wanted = FindLift(), time = GetScene().GetClock().UnscaledDeltaTime();
+  camera->aside += (FindAside() - camera->aside) * std::min(1.0f, quickness * time);
   float& lift = camera->lift;
   if (wanted >= lift) _restsFor = restsForS;
   _restsFor -= time;
@@ -332,6 +342,7 @@ CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsM
   Parts& parts = GetScene().Make<Parts>(*this, settingsManager, playerCruiser, enemyCruiser, navigationPermitters,
                                         updaterProvider);
   dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
+  if (ViewLift* const lift = mainCamera->GameObject().Find<ViewLift>()) lift->playerCruiser = &playerCruiser;
   return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings};
 }
 

@@ -151,7 +151,8 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
 };
 
 // In the widest view both cruisers are seen whole, to the last building on the stern, and the sea is lifted above
-// whatever lies over its lower edge, so that no panel hides a ship.
+// whatever lies over its lower edge, so that no panel hides a ship. Who fights on the right sees his own cruiser as far
+// to the left as the other one does: details are always shown in the right corner.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -159,9 +160,11 @@ class ViewLift final : public Component {
 
   Camera* camera = nullptr;
   std::vector<SceneObject*> panels;
+  const ICruiser* playerCruiser = nullptr;
 
  private:
   float FindLift() const;
+  float FindAside() const;
   float _restsFor = 0;  // seconds before it sinks again: panels come and go with the pointer
 };
 

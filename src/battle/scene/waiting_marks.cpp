@@ -114,8 +114,9 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   using Cause = WaitingMark::Cause;
   const IBuilding& waiting = *shown.waits;
   if (!WaitsForBuilders(waiting)) {
-    const bool isUnderFire = dynamic_cast<const IFactory&>(waiting).GetLaunchTrouble() == LaunchTrouble::UnderFire;
-    return shown.Show(isUnderFire ? Cause::UnderFire : Cause::NoRoom);
+    const auto& factory = dynamic_cast<const IFactory&>(waiting);
+    if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return shown.Show(Cause::UnderFire);
+    return shown.Show(factory.GetUnitCategory() == UnitCategory::Aircraft ? Cause::NoSky : Cause::NoRoom);
   }
   const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
   const IDroneConsumer* const busiest = *std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones);

@@ -22,12 +22,12 @@ class IUIManager;
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // For what a building waits.
-  enum class Cause { Building, Repair, Missing, NoRoom, UnderFire };
-  friend const char* NamesOf(Cause) { return "Building Repair Missing NoRoom UnderFire"; }
+  enum class Cause { Building, Repair, Missing, NoRoom, UnderFire, NoSky };
+  friend const char* NamesOf(Cause) { return "Building Repair Missing NoRoom UnderFire NoSky"; }
 
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
-  bool IsOfLaunch() const { return _shown && (_shown->first == Cause::NoRoom || _shown->first == Cause::UnderFire); }
+  bool IsOfLaunch() const { return _shown && _shown->first >= Cause::NoRoom; }
 
   const IBuilding* waits = nullptr;
   float seconds = 0;  // since it began to wait
