@@ -58,7 +58,11 @@ void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& fac
 void AircraftController::Activate(const BuildableActivationArgs& args) {
   _activeMovementController = _patrollingMovementController = nullptr;
   _fall = Fall::None;
-  if (_aside) _aside->by = {};
+  if (_aside) {
+    _aside->by = {};
+    _aside->behind = 0;
+    _aside->isInCrowd = false;
+  }
   _spriteRenderer->sprite = _sideView;
   for (const Fitting& fitting : _fittings) fitting.object->at.x = fitting.x;
   _kamikazeController->GameObject().SetActive(false);
