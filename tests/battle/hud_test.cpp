@@ -338,6 +338,8 @@ TEST_P(HudTest, ALookAtACardEndsWithWhatWasChosenBefore) {
   EXPECT_EQ(&battle->Theirs(), shown.Value());
   battle->Theirs().Destroy();
   EXPECT_EQ(nullptr, shown.Value());
+  manager.ShowCruiserDetails(battle->Mine());
+  EXPECT_EQ(nullptr, shown.Value()) << "the battle is over";
 }
 
 TEST_P(HudTest, CommandsThatCannotBeCarriedOutAreRefused) {

@@ -57,6 +57,8 @@ void UIManager::PeakUnitDetails(IUnit& unit) { Args().DetailsManager.ShowDetails
 
 template <class TItem>
 void UIManager::Select(TItem& item) {
+  // Nothing is left to be done, and a panel would lie over the cruiser that sinks.
+  if (!Args().PlayerCruiser.IsAlive() || !Args().EnemyCruiser.IsAlive()) return;
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
   if constexpr (requires { item.Deactivated(); }) {  // it has left the battle
