@@ -10,6 +10,9 @@
 #include "engine/templates.h"
 #include "network/match/heckles.h"
 #include "network/match/match_scene.h"
+#include "network/meeting/matchplay.h"
+#include "network/service/relay_link.h"
+#include "network/test_service.h"
 #include "network/two_devices.h"
 #include "player.h"
 
@@ -97,11 +100,99 @@ void PlayAgainstLiar(Victim victim, Random& random) {
   }
 }
 
+double Patience() {
+  const char* const seconds = std::getenv("WARFLEET_LIES");
+  return seconds ? std::atof(seconds) : 0;
+}
+
+// A player of a server's match, who knows it by nothing but its address.
+struct Guest {
+  explicit Guest(const std::string& name, Random& random) : service(ServicePlace{}, name) {
+    payload = ConnectionPayload::OfThisDevice(name);
+    payload.playerHullPrefabName = random.Item(data::StaticPrefabKeys::Hulls::AllKeysExplicit()).PrefabName();
+  }
+  Task<MatchRecord> Enter(uint16_t port) {
+    return client.Connect(JoinMatch(service, {std::nullopt, "127.0.0.1", port}), payload.Encode());
+  }
+  void Begin(const MatchRecord& record) {
+    auto& score = scene.Make<MatchScore>(scene.Make<battle::DestructionStatistics>(), Difficulty::Normal);
+    match = &scene.AddObject("Match").Add<Match>();
+    match->Begin(client.TakeLink(), record.mine == Faction::Reds ? Match::Role::Guest : Match::Role::LeftGuest,
+                 {.rules = record.Rules(), .readsAllBefore = true, .score = &score});
+    tunnel = &match->Add<MatchTunnel>(*match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
+    player.emplace(match->GetBattle(), record.mine);
+  }
+  OnlineService service;
+  ConnectionPayload payload;
+  MatchplayNetworkClient client;
+  Scene scene{"Guest"};
+  Match* match = nullptr;
+  MatchTunnel* tunnel = nullptr;
+  std::optional<MatchPlayer> player;
+};
+
+// The honest player is not sent away, whatever his opponent says.
+void PlayOnServer(uint16_t port, Random& random, double longestInS) {
+  Guest honest("ann", random), liar("bob", random);
+  int share = 2;
+  const Lies lies = LiesOf(random, share);
+  for (int* number : {&liar.payload.playerGameMap, &liar.payload.playerBodykit})
+    *number = static_cast<int>(lies.number(static_cast<uint32_t>(*number)));
+  liar.payload.playerRating = lies.real(liar.payload.playerRating);
+  liar.payload.playerName = std::string(static_cast<size_t>(random.Below(3000)), '\xff');
+  share = 0;
+  Task<MatchRecord> first = honest.Enter(port), second = liar.Enter(port);
+  ASSERT_TRUE(RunUntil([&] { return first.IsDone() && second.IsDone(); }));
+  honest.Begin(first.await_resume());
+  liar.Begin(second.await_resume());
+  liar.match->Lie(lies);
+  bool isFoundOut = false, isSentAway = false;
+  const Subscription found = liar.match->Ended().Subscribe([&](const auto&) { isFoundOut = true; });
+  const Subscription sent = honest.match->Ended().Subscribe([&](const auto&) { isSentAway = true; });
+  const auto frame = [&] {
+    for (Guest* guest : {&honest, &liar}) guest->scene.Frame(1.0 / 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(16));
+  };
+  for (int i = 0; i < 1200 && !honest.match->HasBegun(); ++i) frame();
+  ASSERT_TRUE(honest.match->HasBegun());
+  const int frames = static_cast<int>(60 * longestInS), beginsToLieAfter = random.Below(frames / 2);
+  for (int i = 0; i < frames && !isFoundOut; ++i) {
+    if (i == beginsToLieAfter) share = 1 << random.Below(7);
+    if (i % 6 == 0) {
+      for (Guest* guest : {&honest, &liar}) guest->player->Play();
+    }
+    if (i % 60 == 0) liar.tunnel->SendHeckle(random.Below(100));
+    frame();
+  }
+  EXPECT_FALSE(isSentAway);
+}
+
 }  // namespace
 
+TEST(LiarTest, EndsNoServer) {
+  BeginAnew();
+  const uint16_t port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
+  Process server({Process::Built("warfleet-server"), "-port", std::to_string(port)},
+                 {"WARFLEET_SAVED=" + files::SavedData()});
+  ASSERT_NE("", server.Hear("Starting server at ", 60000));
+  Random random(Patience() > 0 ? port : 1);
+  const auto begin = std::chrono::steady_clock::now();
+  int matches = 0;
+  do {
+    PlayOnServer(port, random, Patience() > 0 ? 5 + random.Below(40) : 1);
+    ASSERT_FALSE(HasFatalFailure()) << server.heard;
+    ASSERT_NE("", server.Hear("Waiting for ")) << server.heard;
+    EXPECT_EQ(std::string::npos, server.heard.find("runtime error")) << server.heard;
+    server.heard.clear();
+    ++matches;
+  } while (std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count() < Patience());
+  std::printf("%d matches on a server against a liar\n", matches);
+  server.Signal(SIGTERM);
+  EXPECT_EQ(0, server.Wait());
+}
+
 TEST(LiarTest, EndsNoProgramButHisOwn) {
-  const char* const patience = std::getenv("WARFLEET_LIES");
-  const double seconds = patience ? std::atof(patience) : 0;
+  const double seconds = Patience();
   const auto begin = std::chrono::steady_clock::now();
   static uint64_t seed = 0;
   do {

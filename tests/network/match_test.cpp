@@ -565,6 +565,20 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
   EXPECT_EQ(5000, mine.Of(TargetType::Cruiser).GetTotalDamageInCredits());
 }
 
+// Whoever is told of more by his server takes it for a lie, and leaves the match that he has won.
+TEST(MatchTest, AnAbandonedCruiserIsWorthNoMoreThanItsOpponentBelieves) {
+  for (const data::HullKey& hull : {Hulls::Yeti, Hulls::Goatherd, Hulls::Longbow}) {
+    const TwoDevices devices(QuickRules(hull, Hulls::Raptor));
+    battle::DestructionStatistics mine;
+    mine.Reset(Difficulty::Harder, Faction::Reds);
+    MatchScore score(mine, Difficulty::Harder);
+    score.Watch(devices.guest->GetBattle());
+    score.SinkAbandoned(devices.guest->GetBattle().Of(Faction::Blues));
+    EXPECT_LT(0, mine.TotalScore());
+    EXPECT_GE(score.MostWorthOf(Faction::Blues), mine.TotalScore()) << hull.PrefabName();
+  }
+}
+
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
 // away. Who is cut off gets his entry back.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {

@@ -97,12 +97,26 @@ static void EndFleet(const Scene& scene, Faction side) {
   }
 }
 
+// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing. A hull that is not in this
+// list counts with all that it can have.
+static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
+  static const std::map<std::string, int> worth{
+      {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
+      {"Hammerhead", 3900}, {"Longbow", 5000},   {"Megalodon", 5000}, {"Microlodon", 1500}, {"Pistol", 2200},
+      {"Raptor", 1500},     {"Rickshaw", 1500},  {"Rockjaw", 3600},   {"Shepherd", 4000},   {"TasDevil", 6800},
+      {"Trident", 3500},    {"Yeti", 8000}};
+  const battle::SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
+  const auto found = worth.find(side.hull.PrefabName());
+  return found == worth.end() ? static_cast<int>(cruiser.MaxHealth()) : found->second;
+}
+
 void MatchScore::Watch(battle::Battle& battle) {
   constexpr int dearest = 2;  // what is destroyed counts twice with whoever has chosen the hardest battles
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     battle::Cruiser& cruiser = battle.Of(side);
     Fleet& fleet = _fleets[static_cast<int>(side)];
-    fleet.most = dearest * static_cast<int64_t>(std::ceil(cruiser.MaxHealth()));
+    fleet.most =
+        dearest * std::max(static_cast<int64_t>(std::ceil(cruiser.MaxHealth())), int64_t{WorthOfAbandoned(cruiser)});
     const auto begin = [&fleet](const battle::IBuildable& begun) {
       constexpr float mostTooMuch = 0.1f;  // that builders do in their last moment
       fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + mostTooMuch)));
@@ -116,19 +130,6 @@ void MatchScore::Watch(battle::Battle& battle) {
            [complete](const auto& args) { complete(args.CompletedBuilding); });
     Listen(cruiser.UnitMonitor().UnitCompleted(), [complete](const auto& args) { complete(args.CompletedUnit); });
   }
-}
-
-// Of a cruiser that nobody has sunk. It has no scratch, perhaps, so its health says nothing. A hull that is not in this
-// list counts with all that it can have.
-static int WorthOfAbandoned(const battle::Cruiser& cruiser) {
-  static const std::map<std::string, int> worth{
-      {"BlackRig", 5800},   {"Bullshark", 4000}, {"Eagle", 2400},     {"Flea", 4000},       {"Goatherd", 5700},
-      {"Hammerhead", 3900}, {"Longbow", 5000},   {"Megalodon", 5000}, {"Microlodon", 1500}, {"Pistol", 2200},
-      {"Raptor", 1500},     {"Rickshaw", 1500},  {"Rockjaw", 3600},   {"Shepherd", 4000},   {"TasDevil", 6800},
-      {"Trident", 3500},    {"Yeti", 8000}};
-  const battle::SideSetup& side = cruiser.FactoryProvider().Context().rules.Of(cruiser.GetFaction());
-  const auto found = worth.find(side.hull.PrefabName());
-  return found == worth.end() ? static_cast<int>(cruiser.MaxHealth()) : found->second;
 }
 
 void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
