@@ -16,6 +16,7 @@ static const RegisterComponents<CruiserPicture, CruiserWreck> registered;
 void CruiserPicture::AddFields(Fields& fields) {
   fields.Add("colour", colour);
   fields.Add("takesPointer", takesPointer);
+  fields.Add("keepsWithin", _keepsWithin);
 }
 
 void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
@@ -37,7 +38,8 @@ void CruiserPicture::Draw(Painter& painter) const {
   if (_parts.empty() || !_rect) return;
   const Bounds box = _rect->Box();
   if (!painter.Sees(box)) return;
-  const float scale = box.Size().x / _hull.Size().x;
+  float scale = box.Size().x / _hull.Size().x;
+  if (_keepsWithin) scale = std::min(scale, box.Size().y / (_hull.max.y - battle::WaterLine));
   const float facing = _rect->IsMirrored() ? -1.0f : 1.0f;
   const Painter::State before = painter.state;
   painter.state.colour = before.colour * colour;

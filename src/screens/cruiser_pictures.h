@@ -12,7 +12,7 @@ struct FittedOutCruiser;
 
 namespace warfleet::screens {
 
-// As long as its place is wide, and afloat on its lower edge.
+// As long as its place is wide, and afloat on its lower edge. One that keeps within it is no higher either.
 class CruiserPicture final : public ui::Graphic {
  public:
   CruiserPicture() { takesPointer = false; }
@@ -26,6 +26,7 @@ class CruiserPicture final : public ui::Graphic {
     Vector2 at;
     float size = 1;
   };
+  bool _keepsWithin = false;
   std::vector<Part> _parts;  // from behind: first what is seen of the hull
   Bounds _hull;
   std::string _look;   // of the hull

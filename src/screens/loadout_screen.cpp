@@ -56,6 +56,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("slip", slip).Child("Slip");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
   fields.Add("card", card);
+  fields.Add("plan", plan);
   fields.Add("details", details).Child("Details");
   fields.Add("hullDetails", hullDetails).Child("HullDetails");
   fields.Add("comparedDetails", comparedDetails).Child("Compared");
@@ -173,16 +174,11 @@ const SceneObject* InfiniteLoadoutScreenController::PictureOf(const Key& key) co
 }
 
 void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::optional<Key>& wanted) {
-  constexpr float gap = 14;
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   slip->SetActive(type == ItemType::Hull);
-  const ui::Rect& place = ui::Rect::Of(*slip);
-  ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  listed.top = place.top + (type == ItemType::Hull ? place.height + gap : 0);
-  listed.Changed();
   size_t shown = 0;
   bool isFound = false;
   for (const Key& key : Owned(type)) {
@@ -209,6 +205,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
     }
     UpdateCard(_items.back());
   }
+  FillRows();
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
@@ -221,6 +218,46 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
     ShowDetails(shown);
     list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[shown].card->GameObject()));
   }
+}
+
+void InfiniteLoadoutScreenController::FillRows() {
+  constexpr float gap = 14, leastHeight = 430;  // of the slip
+  constexpr float partOfNextRow = 0.4f;         // so that it is seen to be there
+  for (SceneObject* const old : _plans) old->Remove();
+  _plans.clear();
+  ui::Rect& listed = ui::Rect::Of(*list->Parent());
+  ui::Rect& place = ui::Rect::Of(*slip);
+  listed.top = place.top;
+  if (slip->IsActive() && !_items.empty()) {
+    if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
+    _filledWidth = listed.Size().x;
+    const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
+    const float between = list->Get<ui::Grid>().gap;
+    const size_t across = static_cast<size_t>(std::max(1.0f, (_filledWidth + between) / (cell.width + between)));
+    const float room = ui::Rect::Of(*listed.GameObject().Parent()).Size().y - place.top - listed.bottom - gap;
+    const float step = cell.height + between;
+    const size_t rows = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
+    const std::vector<Key> owned = Owned(ItemType::Hull);
+    for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
+      const size_t count = _items.size() + _plans.size();
+      if (count >= rows * across && count % across == 0) break;
+      if (Has(owned, Key(hull))) continue;
+      SceneObject& made = Templates::Clone(*plan.root, *list);
+      made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
+      made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
+      _plans.push_back(&made);
+    }
+    const float more = _items.size() > rows * across ? partOfNextRow * step : 0;
+    place.height = room - static_cast<float>(rows) * step + between - more;
+    place.Changed();
+    listed.top += place.height + gap;
+  }
+  listed.Changed();
+}
+
+// A window can change its shape.
+void InfiniteLoadoutScreenController::ShowFrame(float) {
+  if (slip->IsActive() && ui::Rect::Of(*list->Parent()).Size().x != _filledWidth) FillRows();
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {

@@ -19,6 +19,7 @@ class Loadout;
 namespace warfleet::ui {
 class Image;
 class ObjectView;
+class Rect;
 class Slider;
 class Tabs;
 class Text;
@@ -52,6 +53,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
   void Cancel() override;
+  void ShowFrame(float deltaTime) override;
 
   // Into the loadout, or out of it. Some unit of each kind and some heckle always stay, and lists have an end.
   void ToggleSelected();
@@ -76,6 +78,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowCategories();
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
+  void FillRows();  // of cruisers, with those that are still to be won; whatever is left over belongs to the slip
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
@@ -98,6 +101,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   SceneObject* slip = nullptr;  // where a cruiser lies that is looked at, above the others
   CruiserPicture* cruiser = nullptr;
   Template<LoadoutCard> card;
+  Template<ui::Rect> plan;  // of a cruiser that he doesn't own yet
   battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
   SceneObject* heckleDetails = nullptr;
@@ -109,6 +113,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
+  std::vector<SceneObject*> _plans;
+  float _filledWidth = 0;  // of the list, when its rows were filled
   size_t _selected = 0;
   std::optional<Key> _compared;
   std::vector<int> _options;  // -1 first: the plain thing

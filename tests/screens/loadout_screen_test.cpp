@@ -54,6 +54,24 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
+TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
+  const SceneObject& list = screen.GameObject().Child("List/Content");
+  const auto numOfPlans = [&] {
+    scene.Run(0.1);
+    return list.Children().size() - list.FindAllBelow<LoadoutCard>().size();
+  };
+  EXPECT_GT(numOfPlans(), 0u);
+  EXPECT_LT(numOfPlans(), 10u) << "not all of them";
+  for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
+    if (hull != loadout.Hull) game.AddUnlockedHull(hull);
+  }
+  screen.OnPresenting();
+  EXPECT_EQ(0u, numOfPlans());
+  screen.GameObject().Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
+  EXPECT_EQ(0u, numOfPlans());
+}
+
 TEST_F(LoadoutScreenTest, OpenedAgainItShowsWhatWasLookedAt) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const auto card = [&](int place) -> ui::ButtonLook& {
