@@ -1,5 +1,6 @@
 #include "screens/post_battle_screen.h"
 
+#include "battle/buildables/building.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/prefab_factory.h"
@@ -14,7 +15,9 @@
 #include "engine/audio.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
+#include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "screens/cruiser_pictures.h"
@@ -134,6 +137,26 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   ShowCruisers(isVictory);
 }
 
+// Some battles leave no gun on the victor's decks, and nobody likes to have lost to a bare ship.
+static void ArmVictor(data::FittedOutCruiser& victor) {
+  using Placed = std::pair<std::string, Vector2>;
+  const auto isGun = [](const Placed& building) {
+    const auto* const known =
+        Templates::Exists(building.first) ? Templates::Load(building.first).FindBelow<battle::Building>() : nullptr;
+    return known && known->Category() != BuildingCategory::Factory && known->Category() != BuildingCategory::Tactical;
+  };
+  if (std::ranges::any_of(victor.Buildings, isGun)) return;
+  const auto& hull = Templates::Load("BattleScene/Hulls/" + victor.Hull).Get<battle::Cruiser>();
+  std::optional<Vector2> foremost;  // of those that are free
+  for (const auto& [name, at] : hull.Sprite()->points) {
+    const bool isTaken = std::ranges::any_of(
+        victor.Buildings, [&place = at](const Placed& building) { return (building.second - place).Length() < 1; });
+    if (name.starts_with("slot-Deck-") && name.ends_with("-AntiShip") && !isTaken && (!foremost || at.x > foremost->x))
+      foremost = at;
+  }
+  if (foremost) victor.Buildings.emplace_back("AntiShipTurret", *foremost);
+}
+
 // As they have come out of the battle.
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
@@ -141,12 +164,13 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
   const data::FittedOutCruiser mine = application.LastCruiser.value_or(data::FittedOutCruiser{
       loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", "player", {}});
-  const data::FittedOutCruiser theirs = application.LastOpponent.value_or(
+  data::FittedOutCruiser theirs = application.LastOpponent.value_or(
       data::FittedOutCruiser{HullOfOpponent().PrefabName(), "opponent", "opponent", {}});
   if (isVictory) {
     ownCruiser->Show(mine);
     beaten->Show(theirs);
   } else {
+    ArmVictor(theirs);
     victor->Show(theirs);
     ownWreck->Show(mine);
   }
