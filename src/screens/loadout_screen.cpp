@@ -82,6 +82,9 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
 }
 
 void InfiniteLoadoutScreenController::OnInitialise() {
+  const ui::Rect& listed = ui::Rect::Of(*list->Parent());
+  _top = listed.top;
+  _bottom = listed.bottom;
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
@@ -178,7 +181,6 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
-  slip->SetActive(type == ItemType::Hull);
   size_t shown = 0;
   bool isFound = false;
   for (const Key& key : Owned(type)) {
@@ -205,7 +207,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
     }
     UpdateCard(_items.back());
   }
-  FillRows();
+  Arrange();
   const bool isEmpty = _items.empty();
   if (isEmpty) {
     details->Hide();
@@ -220,44 +222,58 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   }
 }
 
-void InfiniteLoadoutScreenController::FillRows() {
-  constexpr float gap = 14, leastHeight = 430;  // of the slip
-  constexpr float partOfNextRow = 0.4f;         // so that it is seen to be there
+void InfiniteLoadoutScreenController::Arrange() {
+  constexpr float gap = 14, leastHeight = 430, leastHeightBelow = 230;  // of the slip
+  constexpr float partOfNextRow = 0.4f;                                 // so that it is seen to be there
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
   ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  ui::Rect& place = ui::Rect::Of(*slip);
-  listed.top = place.top;
-  if (slip->IsActive() && !_items.empty()) {
-    if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
-    _filledWidth = listed.Size().x;
+  if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
+  _arrangedWidth = listed.Size().x;
+  listed.top = _top;
+  listed.bottom = _bottom;
+  slip->SetActive(false);
+  if (!_items.empty()) {
     const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
-    const float between = list->Get<ui::Grid>().gap;
-    const size_t across = static_cast<size_t>(std::max(1.0f, (_filledWidth + between) / (cell.width + between)));
-    const float room = ui::Rect::Of(*listed.GameObject().Parent()).Size().y - place.top - listed.bottom - gap;
-    const float step = cell.height + between;
-    const size_t rows = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
-    const std::vector<Key> owned = Owned(ItemType::Hull);
-    for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
-      const size_t count = _items.size() + _plans.size();
-      if (count >= rows * across && count % across == 0) break;
-      if (Has(owned, Key(hull))) continue;
-      SceneObject& made = Templates::Clone(*plan.root, *list);
-      made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
-      made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
-      _plans.push_back(&made);
+    const float between = list->Get<ui::Grid>().gap, step = cell.height + between;
+    const size_t across = static_cast<size_t>(std::max(1.0f, (_arrangedWidth + between) / (cell.width + between)));
+    const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
+    ui::Rect& place = ui::Rect::Of(*slip);
+    if (std::holds_alternative<HullKey>(_items.front().key)) {
+      const size_t rows = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
+      AddPlans(rows, across);
+      const float more = _items.size() > rows * across ? partOfNextRow * step : 0;
+      place.top = _top;
+      place.height = room - static_cast<float>(rows) * step + between - more;
+      listed.top = _top + place.height + gap;
+    } else {
+      const float height = static_cast<float>((_items.size() + across - 1) / across) * step - between;
+      place.top = _top + height + gap;
+      place.height = room - height;
+      if (place.height >= leastHeightBelow) listed.bottom = _bottom + place.height + gap;
     }
-    const float more = _items.size() > rows * across ? partOfNextRow * step : 0;
-    place.height = room - static_cast<float>(rows) * step + between - more;
+    slip->SetActive(place.height >= leastHeightBelow);
     place.Changed();
-    listed.top += place.height + gap;
   }
   listed.Changed();
 }
 
+void InfiniteLoadoutScreenController::AddPlans(size_t rows, size_t across) {
+  const std::vector<Key> owned = Owned(ItemType::Hull);
+  for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
+    const size_t count = _items.size() + _plans.size();
+    if (count >= rows * across && count % across == 0) break;
+    if (Has(owned, Key(hull))) continue;
+    SceneObject& made = Templates::Clone(*plan.root, *list);
+    made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
+    made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
+    _plans.push_back(&made);
+  }
+}
+
 // A window can change its shape.
 void InfiniteLoadoutScreenController::ShowFrame(float) {
-  if (slip->IsActive() && ui::Rect::Of(*list->Parent()).Size().x != _filledWidth) FillRows();
+  if (ui::Rect::Of(*list->Parent()).Size().x != _arrangedWidth) Arrange();
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
@@ -489,8 +505,9 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   (isAlone ? details : hullDetails)->Hide();
   ShowIn(isAlone ? *hullDetails : *details, key, option);
   details->ShowFigures(_compared.has_value());
-  if (const HullKey* const hull = std::get_if<HullKey>(&key))
-    cruiser->Show({hull->PrefabName(), bodykit && !bodykit->look.empty() ? bodykit->look : "player", {}});
+  const HullKey& afloat = isHull ? std::get<HullKey>(key) : Loadout().Hull;
+  const battle::Bodykit* const worn = isHull ? bodykit : battle::FindBodykit(Loadout().SelectedBodykit);
+  cruiser->Show({afloat.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", {}});
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);

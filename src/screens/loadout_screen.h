@@ -78,7 +78,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowCategories();
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
-  void FillRows();  // of cruisers, with those that are still to be won; whatever is left over belongs to the slip
+  void Arrange();  // the slip above the cruisers, or below other things where they leave room for it
+  void AddPlans(size_t rows, size_t across);  // of cruisers that are still to be won, until these rows are full
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
@@ -98,7 +99,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Tabs* categories = nullptr;
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
-  SceneObject* slip = nullptr;  // where a cruiser lies that is looked at, above the others
+  SceneObject* slip = nullptr;  // where the cruiser lies that is looked at, or sails
   CruiserPicture* cruiser = nullptr;
   Template<LoadoutCard> card;
   Template<ui::Rect> plan;  // of a cruiser that he doesn't own yet
@@ -114,7 +115,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
   std::vector<SceneObject*> _plans;
-  float _filledWidth = 0;  // of the list, when its rows were filled
+  float _top = 0, _bottom = 0;  // of what the list and the slip share
+  float _arrangedWidth = 0;
   size_t _selected = 0;
   std::optional<Key> _compared;
   std::vector<int> _options;  // -1 first: the plain thing
