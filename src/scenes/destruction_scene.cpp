@@ -96,12 +96,14 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("rewards", rewards);
   fields.Add("coins", coins);
   fields.Add("credits", credits);
+  fields.Add("uses", uses);
   fields.Add("entry", entry);
   fields.Add("entryCoins", entryCoins);
   fields.Add("entryCredits", entryCredits);
   fields.Add("notoriety", notoriety);
   fields.Add("notorietyGained", notorietyGained);
   fields.Add("skipButton", skipButton);
+  fields.Add("nextButton", nextButton);
   fields.Add("timeStep", timeStep).Within(0.01, 10);
   fields.Add("modalPeriod", modalPeriod).Within(0.01, 10);
   fields.Operation("Done", [this] { Done(); });
@@ -149,12 +151,11 @@ DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
   return report;
 }
 
-// Players of a match are told in money.
-std::string DestructionSceneGod::Worth(int64_t value) const { return (_isMatch ? "$" : "") + FormatNumber(value); }
+static std::string Worth(int64_t value) { return "$" + FormatNumber(value); }
 
 void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
-    cards[i]->numberOfUnitsDestroyed->SetText("x " + texts::Grouped(_report.counts[i]));
+    cards[i]->numberOfUnitsDestroyed->SetText(texts::Grouped(_report.counts[i]));
     cards[i]->destructionValue->SetText(Worth(_report.values[i]));
     cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
     cards[i]->GameObject().SetActive(false);
@@ -218,6 +219,7 @@ void DestructionSceneGod::ShowEntry(int coinsPaid, int creditsPaid) {
   show(*entryCoins, coinsPaid);
   show(*entryCredits, creditsPaid);
   entry->SetActive(coinsPaid > 0 || creditsPaid > 0);
+  for (SceneObject* const use : uses) use->SetActive(!entry->IsActive());
 }
 
 void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
@@ -251,6 +253,8 @@ Task<> DestructionSceneGod::AnimateScreen() {
   });
   skipButton->SetActive(false);
   rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive());
+  constexpr float looked = 0.5f;  // at what was paid, also by whoever presses twice
+  GetScene().Defer(*this, looked, [this] { nextButton->SetActive(true); });
   const int64_t before = _report.allTime - _counted;
   co_await Count(timeStep, [this, before](float share) {
     allTimeDamage->SetText(Worth(before + static_cast<int64_t>(static_cast<double>(_counted) * share)));

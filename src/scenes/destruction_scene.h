@@ -74,7 +74,6 @@ class DestructionSceneGod final : public Component {
   static Report OfLastBattle();
 
   void PopulateScreen();
-  std::string Worth(int64_t value) const;
   void ShowRewards(int coins, int credits);
   void ShowEntry(int coins, int credits);
   void ShowNotoriety(int64_t value, int64_t gained);
@@ -91,9 +90,10 @@ class DestructionSceneGod final : public Component {
   ui::Text *rankNumber = nullptr, *xpNumbers = nullptr, *rankUpMessage = nullptr;
   ui::DestructionRanker *rankBadge = nullptr, *oldRank = nullptr, *newRank = nullptr;
   ui::Slider* rankBar = nullptr;
-  SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr;
+  SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr, *nextButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
-  SceneObject* entry = nullptr;  // matches only
+  std::vector<SceneObject*> uses;  // of coins and credits, in words
+  SceneObject* entry = nullptr;    // matches only
   ui::Text *entryCoins = nullptr, *entryCredits = nullptr;
   ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
   float timeStep = 0.9f;                                      // for counting up one card

@@ -208,6 +208,12 @@ static void TellOfNoVideo() { ui::MessageBox::Tell(texts::Find("ScreensScene/UI/
 // Without adverts the ten cards come for nothing, so they need their time.
 static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
 
+bool LumoGachaStoreManager::HasCards() {
+  const CardDrawingSystem::Time now = CardDrawingSystem::Now();
+  return HasAdverts() || !CardDrawingSystem::Table().empty() || CardDrawingSystem::UntilOne(now).count() == 0 ||
+         CardDrawingSystem::UntilTen(now).count() == 0;
+}
+
 static std::string WaitingTime(std::chrono::seconds time) {
   const std::chrono::hh_mm_ss parts(time);
   return fmt::format("{}:{:02}:{:02}", parts.hours().count(), parts.minutes().count(), parts.seconds().count());

@@ -66,6 +66,7 @@ class LumoGachaCard final : public Component {
 class LumoGachaStoreManager final : public Component {
  public:
   static void OpenLumoShop();  // for whoever is short of coupons
+  static bool HasCards();      // to draw now, or to be collected
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;

@@ -1,11 +1,13 @@
 #include "screens/home_screen.h"
 
+#include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/app.h"
 #include "engine/device.h"
 #include "engine/fields.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "publisher/game_setting.h"
@@ -21,7 +23,8 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("firstTimeLayout", firstTimeLayout).Child("FirstTimeLayout");
   fields.Add("firstTimeNonTutorial", firstTimeNonTutorial).Child("FirstTimeNonTutorial");
   fields.Add("defaultLayout", defaultLayout).Child("DefaultLayout");
-  fields.Add("whoIsLeft", whoIsLeft).Child("DefaultLayout/Continue/Left");
+  fields.Add("sameCaptain", sameCaptain).Child("DefaultLayout/Continue/Who");
+  fields.Add("sideQuestsLeft", sideQuestsLeft).Child("DefaultLayout/Levels/Left");
   fields.Add("captain", captain).Child("Captain");
   fields.Add("version", version).Child("Version");
   fields.Add("lumoCheckBtn", lumoCheckBtn).Child("CheckForUpdate");
@@ -38,6 +41,12 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Operation("Quit", [this] { Quit(); });
 }
 
+static void ShowBelowName(SceneObject& line, bool isShown, const char* key, const std::string& what) {
+  line.SetActive(isShown);
+  line.Get<ui::Text>().SetText(texts::Fill(texts::Find(key), {what}));
+  ui::Rect::Of(line.Parent()->Child("Label")).SetOffset({0, isShown ? 13.0f : 0.0f});
+}
+
 void HomeScreenController::OnPresenting() {
   const data::GameModel& game = Services().data.GetGameModel();
   const SceneObject* const layout = !game.HasAttemptedTutorial      ? firstTimeLayout
@@ -48,10 +57,11 @@ void HomeScreenController::OnPresenting() {
   captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
   captain->Child("Rank").Get<ui::Text>().SetText(
       ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
-  const std::string left = WhoIsLeft();
-  whoIsLeft->SetActive(!left.empty());
-  whoIsLeft->Get<ui::Text>().SetText(left);
-  ui::Rect::Of(whoIsLeft->Parent()->Child("Label")).SetOffset({0, left.empty() ? 0.0f : 13.0f});
+  const int next = data::NextLevelHelper(Services().application).FindNextLevel();
+  const size_t left = Services().data.LockedInfo().SideQuestsLeft().size();
+  ShowBelowName(*sameCaptain, IsCampaignWon(), "ScreensScene/UI/HubScreen/SameCaptain", TalkBefore(next).EnemyName);
+  ShowBelowName(*sideQuestsLeft, IsCampaignWon() && left > 0, "ScreensScene/UI/HomeScreen/SideQuestsLeft",
+                std::to_string(left));
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

@@ -23,7 +23,9 @@ class HomeScreenController final : public ScreenController {
   SceneObject* firstTimeLayout = nullptr;       // before the tutorial
   SceneObject* firstTimeNonTutorial = nullptr;  // before the first real battle
   SceneObject* defaultLayout = nullptr;
-  SceneObject *captain = nullptr, *whoIsLeft = nullptr;
+  SceneObject* captain = nullptr;
+  SceneObject *sameCaptain = nullptr,
+              *sideQuestsLeft = nullptr;  // below the names of buttons, once the campaign is won
   ui::Text* version = nullptr;
   SceneObject* lumoCheckBtn = nullptr;  // for a newer version; only where the publisher brings it
 };

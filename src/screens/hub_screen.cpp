@@ -25,6 +25,8 @@ static const RegisterComponents<BattleHubScreensController, BattlePanelScreenCon
 void BattlePanelScreenController::AddFields(Fields& fields) {
   fields.Add("nextCaptain", nextCaptain).Child("All/Ways/Continue/Picture");
   fields.Add("continueSubtitle", continueSubtitle).Child("All/Ways/Continue/Text");
+  fields.Add("levelsSubtitle", levelsSubtitle).Child("All/Ways/Levels/Text");
+  fields.Add("levelsMark", levelsMark).Child("All/Ways/Levels/New");
   fields.Add("onlineSubtitle", onlineSubtitle).Child("All/Ways/Online/Text");
   fields.Add("serverStatusPanel", serverStatusPanel).Child("All/Ways/Online/Closed");
 }
@@ -66,10 +68,11 @@ void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());
-  const std::string left = WhoIsLeft();
-  continueSubtitle->SetText(
-      left.empty() ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/NextCaptain"), {talk.EnemyName})
-                   : texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {talk.EnemyName, left}));
+  continueSubtitle->SetText(texts::Fill(
+      texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain"),
+      {talk.EnemyName}));
+  levelsSubtitle->SetText(IsCampaignWon() ? WhatIsLeft() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
+  levelsMark->SetActive(IsCampaignWon() && !Services().data.LockedInfo().SideQuestsLeft().empty());
 }
 
 void BattleHubScreensController::AddFields(Fields& fields) {

@@ -31,7 +31,8 @@ class BattlePanelScreenController final : public ScreenController {
  private:
   void ShowMatches();
   ui::Image* nextCaptain = nullptr;
-  ui::Text *continueSubtitle = nullptr, *onlineSubtitle = nullptr;
+  ui::Text *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
+  SceneObject* levelsMark = nullptr;         // something is left there
   SceneObject* serverStatusPanel = nullptr;  // nobody can be met there now
 };
 

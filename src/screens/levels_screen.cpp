@@ -172,6 +172,16 @@ static void SetText(SceneObject& object, std::string_view child, const std::stri
   if (SceneObject* const label = object.FindChild(child)) label->Get<ui::Text>().SetText(text);
 }
 
+static std::string After(int levelNum) {
+  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterHarbour"), {std::to_string(levelNum)});
+}
+
+// Without fading: how a locked place is reached must be read.
+static void SetOpen(ui::CanvasGroupButton& button, bool isOpen) {
+  button.SetEnabled(isOpen);
+  button.GameObject().Get<ui::CanvasGroup>().alpha = 1;
+}
+
 static void ShowCaptain(SceneObject& place, const data::TrashTalkData& talk, bool isKnown) {
   auto& captain = place.FindChild("Captain")->Get<ui::Image>();
   captain.SetSprite(talk.EnemySprite());
@@ -184,8 +194,11 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   const data::TrashTalkData& talk = TalkBefore(levelNum);
   const bool isUnlocked = levelNum <= _numOfLevelsUnlocked;
   SetText(place, "Number", std::to_string(levelNum));
-  SetText(place, "Name", isUnlocked ? talk.EnemyName : "?");
+  SetText(place, "Name", talk.EnemyName);
   ShowCaptain(place, talk, isUnlocked);
+  for (const char* const part : {"Plate", "Name", "Badge", "Number"}) place.FindChild(part)->SetActive(isUnlocked);
+  place.FindChild("Locked")->SetActive(!isUnlocked);
+  if (!isUnlocked) SetText(*place.FindChild("Locked"), "Text", After(levelNum - 1));
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
   const auto won = std::find_if(completed.begin(), completed.end(),
                                 [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
@@ -196,7 +209,7 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
     Services().application.Mode = GameMode::Campaign;
     God().GoToTrashScreen(levelNum);
   });
-  button.SetEnabled(isUnlocked);
+  SetOpen(button, isUnlocked);
   place.FindChild("Next")->SetActive(isUnlocked && levelNum > static_cast<int>(completed.size()));
 }
 
@@ -229,6 +242,13 @@ std::string LevelsScreenController::NameOfPrize(int sideQuestID) const {
   return first.name;
 }
 
+// What must be won before it.
+std::string LevelsScreenController::WayTo(const data::SideQuestData& quest) const {
+  if (quest.UnlockRequirementLevel > _numOfLevelsUnlocked) return After(quest.UnlockRequirementLevel - 1);
+  const int before = Services().data.GetSideQuest(quest.RequiredSideQuestID).SideLevelNum;
+  return texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/AfterCaptain"), {TalkBefore(before, true).EnemyName});
+}
+
 void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vector2 at) {
   const data::SideQuestData& quest = Services().data.GetSideQuest(sideQuestID);
   const data::GameModel& game = Services().data.GetGameModel();
@@ -241,26 +261,35 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   SetText(place, "Name", isOpen ? talk.EnemyName : "?");
   const std::string prize = isOpen && !isWon ? NameOfPrize(sideQuestID) : "";
   SetText(place, "Prize",
-          prize.empty() ? texts::Find("ScreensScene/UI/LevelsScreen/SideQuest")
-                        : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize}));
+          !isOpen         ? WayTo(quest)
+          : prize.empty() ? texts::Find("ScreensScene/UI/LevelsScreen/SideQuest")
+                          : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/SideQuestFor"), {prize}));
   place.FindChild("Checked")->SetActive(isOpen && isWon);
-  place.FindChild("Next")->SetActive(IsCampaignWon() && sideQuestID == Services().data.LockedInfo().NextSideQuest());
+  place.FindChild("New")->SetActive(isOpen && !isWon);
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, sideQuestID, first = set.firstLevel] {
     God().GoToSideQuestTrashScreen(sideQuestID, first - 1);
   });
-  button.SetEnabled(isOpen);
+  SetOpen(button, isOpen);
 }
 
 void LevelsScreenController::AddIndicator(Set& set, int index) {
   set.indicator = &Templates::Clone(*indicator.root, *indicators).Get<ui::CanvasGroupButton>();
   set.indicator->Initialise(Services().soundPlayer, [this, index] { ShowSet(index); });
   set.indicator->SetEnabled(set.firstLevel <= _numOfLevelsUnlocked);
+  const auto isHere = [&set](int levelNum) { return levelNum >= set.firstLevel && levelNum <= set.lastLevel; };
+  const data::LockedInformation& locked = Services().data.LockedInfo();
+  const bool isSomethingLeft =
+      (!IsCampaignWon() && isHere(_numOfLevelsUnlocked)) ||
+      std::ranges::any_of(locked.SideQuestsLeft(), [&](int id) { return isHere(locked.LevelOfSideQuest(id)); });
+  set.indicator->GameObject().FindChild("New")->SetActive(isSomethingLeft);
 }
 
-// With the level that comes next.
+// With the battle that comes next.
 void LevelsScreenController::OnPresenting() {
   DrawCharts();
+  const std::vector<int> left = Services().data.LockedInfo().SideQuestsLeft();
+  if (IsCampaignWon() && !left.empty()) return ShowSideQuest(left.front());
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();
   ShowSet(SetOf(next));
   BeginKeysAt("Level" + std::to_string(next));
@@ -296,10 +325,9 @@ void LevelsScreenController::ShowSet(int setIndex) {
   for (const Set& set : _sets) set.indicator->SetIsSelected(&set == &_sets[_visibleSetIndex]);
   nextSetButton->SetActive(CanShowNext());
   previousSetButton->SetActive(_visibleSetIndex > 0);
-  const std::string left = WhoIsLeft();
-  secretLevelsHint->SetActive(!left.empty() || (_numOfLevelsUnlocked == LastLevelOnCharts &&
-                                                _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts));
-  if (!left.empty()) SetText(*secretLevelsHint, "Text", left);
+  secretLevelsHint->SetActive(IsCampaignWon() || (_numOfLevelsUnlocked == LastLevelOnCharts &&
+                                                  _sets[_visibleSetIndex].lastLevel == LastLevelOnCharts));
+  if (IsCampaignWon()) SetText(*secretLevelsHint, "Text", WhatIsLeft());
 }
 
 }  // namespace warfleet::screens

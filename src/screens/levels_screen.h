@@ -8,6 +8,9 @@
 namespace warfleet {
 class Picture;
 }
+namespace warfleet::data {
+struct SideQuestData;
+}
 namespace warfleet::ui {
 class CanvasGroupButton;
 }
@@ -40,6 +43,7 @@ class LevelsScreenController final : public ScreenController {
   void AddSideQuest(const Set& set, int sideQuestID, Vector2 at);
   void AddIndicator(Set& set, int index);
   std::string NameOfPrize(int sideQuestID) const;  // empty: it brings nothing
+  std::string WayTo(const data::SideQuestData& quest) const;
   bool CanShowNext() const;
   int SetOf(int levelNum) const;
   void BeginKeysAt(const std::string& place) const;  // on the chart that is shown

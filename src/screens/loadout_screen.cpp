@@ -258,15 +258,34 @@ void InfiniteLoadoutScreenController::Arrange() {
   listed.Changed();
 }
 
+std::string InfiniteLoadoutScreenController::PlaceOfPrize(const HullKey& hull) const {
+  const data::StaticData& content = Services().data.GetStaticData();
+  const auto at = [](const char* key, int level) {
+    return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(level)});
+  };
+  constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
+  for (int won = 1; won <= lastLevel; ++won) {
+    if (Has(content.GetHullsUnlockedInLevel(won + 1), hull)) return at("WonInHarbour", won);
+  }
+  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
+    if (!Has(content.GetHullsUnlockedInSideQuest(quest), hull)) continue;
+    const int level = Services().data.LockedInfo().LevelOfSideQuest(quest);
+    return at(level > lastLevel ? "WonOnLastChart" : "WonBySideQuest", level);
+  }
+  return {};
+}
+
 void InfiniteLoadoutScreenController::AddPlans(size_t rows, size_t across) {
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
     const size_t count = _items.size() + _plans.size();
     if (count >= rows * across && count % across == 0) break;
-    if (Has(owned, Key(hull))) continue;
+    const std::string place = PlaceOfPrize(hull);
+    if (Has(owned, Key(hull)) || place.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
     made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
     made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
+    made.Child("Place").Get<ui::Text>().SetText(place);
     _plans.push_back(&made);
   }
 }

@@ -198,6 +198,10 @@ void PostBattleScreenController::ShowTutorialCompleted() {
   homeButton->SetActive(!Services().data.GetGameModel().FirstNonTutorialBattle());
   loadoutButton->SetActive(false);
   retryButton->SetActive(false);
+  // From the tutorial the way leads to the first level, whatever was won.
+  nextButton->Child("Label").Get<ui::Text>().SetText(Services().screensStrings.GetString(
+      Services().data.GetGameModel().NumOfLevelsCompleted() > 0 ? "UI/PostBattleScreen/FirstAgain"
+                                                                : "UI/PostBattleScreen/Next"));
 }
 
 void PostBattleScreenController::ShowSkirmish() {

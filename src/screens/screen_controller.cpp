@@ -32,15 +32,16 @@ bool ScreenController::IsCampaignWon() const {
   return Services().data.GetGameModel().NumOfLevelsCompleted() >= data::StaticData::NUM_OF_STANDARD_LEVELS;
 }
 
-std::string ScreenController::WhoIsLeft() const {
+std::string ScreenController::WhatIsLeft() const {
   const data::LockedInformation& locked = Services().data.LockedInfo();
-  const int quest = IsCampaignWon() ? locked.NextSideQuest() : -1;
-  if (quest < 0) return {};
-  const std::string& name = TalkBefore(Services().data.GetSideQuest(quest).SideLevelNum, true).EnemyName;
-  const int level = locked.LevelOfSideQuest(quest);
-  return level > data::StaticData::NUM_OF_STANDARD_LEVELS
-             ? texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/LeftOnLastChart"), {name})
-             : texts::Fill(texts::Find("ScreensScene/UI/LevelsScreen/Left"), {name, std::to_string(level)});
+  const std::vector<int> quests = locked.SideQuestsLeft();
+  if (quests.empty()) return texts::Find("ScreensScene/UI/LevelsScreen/NobodyLeft");
+  const std::string& name = TalkBefore(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
+  const int level = locked.LevelOfSideQuest(quests.front());
+  const bool isOnLastChart = level > data::StaticData::NUM_OF_STANDARD_LEVELS;
+  return texts::Fill(
+      texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
+      {std::to_string(quests.size()), name, std::to_string(level)});
 }
 
 }  // namespace warfleet::screens

@@ -88,8 +88,8 @@ class ScreenController : public Component {
   // Who awaits the player at a level or side quest, and what he has to say.
   const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
   bool IsCampaignWon() const;
-  // Then: who still waits beside it, and where. Empty when nobody does.
-  std::string WhoIsLeft() const;
+  // Then: how many side quests are left, and where the first one is.
+  std::string WhatIsLeft() const;
 
  private:
   bool _isAboutToLeave = false;

@@ -21,7 +21,7 @@
 #include "screens/card_draw.h"
 #include "screens/edition.h"
 #include "ui/figure.h"
-#include "ui/message_box.h"
+#include "ui/player_info.h"
 
 namespace warfleet::screens {
 
@@ -83,7 +83,7 @@ void ShopPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
   fields.Operation("Purchase", [this] { Purchase(); });
   fields.Operation("LumoEquipBody", [this] { LumoEquipBody(); });
-  fields.Operation("ShowInfo", [this] { ShowInfo(); });
+  fields.Operation("ShowInfo", [] { ui::PlayerInfoPanelController::ExplainMoney(); });
 }
 
 void ShopPanelScreenController::OnInitialise() {
@@ -246,7 +246,8 @@ void ShopPanelScreenController::ShowItems() {
     ShowDetails(first);
     list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[first].button->GameObject()));
   }
-  Say(Words(help[static_cast<int>(_tab)]));
+  const bool isFree = _tab == Tab::Heckles && !offers.empty() && PriceOf(offers.front()).amount == 0;
+  Say(Words(isFree ? "HecklesShopHelpFree" : help[static_cast<int>(_tab)]));
 }
 
 // Of paint that for the player's cruiser, if he may buy some.
@@ -428,8 +429,10 @@ void ShopPanelScreenController::Purchase() {
   const Sale sale = WithGoods([&](const auto& goods) { return Services().data.GetShop().Buy(goods, item.index); });
   if (sale == Sale::TooDear) {
     static constexpr const char* missing[] = {"InsufficientCoins", "InsufficientCredits", "InsufficientCoupons"};
-    Say(Words(missing[static_cast<int>(price.currency)]));
-    if (price.currency == data::Currency::Coupons) LumoGachaStoreManager::OpenLumoShop();
+    const bool isCoupons = price.currency == data::Currency::Coupons;
+    Say(Words(isCoupons && !LumoGachaStoreManager::HasCards() ? "InsufficientCouponsYet"
+                                                              : missing[static_cast<int>(price.currency)]));
+    if (isCoupons) LumoGachaStoreManager::OpenLumoShop();
   }
   if (sale != Sale::Bought) return;
   static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased",
@@ -461,11 +464,6 @@ void ShopPanelScreenController::LumoEquipBody() {
   }
   UpdateItem(item);
   ShowPrice();
-}
-
-void ShopPanelScreenController::ShowInfo() {
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
-    box->ShowMessage(Words("ShopInfoTitle"), Words("ShopInfoText"));
 }
 
 }  // namespace warfleet::screens

@@ -54,7 +54,6 @@ class ShopPanelScreenController final : public ScreenController {
 
   void Purchase();
   void LumoEquipBody();  // and sails the hull that wears it, as the button says
-  void ShowInfo();
 
   // The same on every device on the same day.
   static std::vector<int> GeneratePseudoRandomList(int elements, int maxValue, int dailyShift, int startValue,

@@ -7,6 +7,7 @@
 #include "engine/ui/graphics.h"
 #include "ui/destruction_ranker.h"
 #include "ui/figure.h"
+#include "ui/message_box.h"
 
 namespace warfleet::ui {
 
@@ -22,6 +23,12 @@ void PlayerInfoPanelController::AddFields(Fields& fields) {
   fields.Add("coins", coins).Child("Purse/Coins/Number");
   fields.Add("credits", credits).Child("Purse/Credits/Number");
   fields.Add("coupons", coupons).Child("Purse/Coupons/Number");
+  fields.Operation("ExplainMoney", [] { ExplainMoney(); });
+}
+
+void PlayerInfoPanelController::ExplainMoney() {
+  if (MessageBoxBig* const box = MessageBoxBig::Current())
+    box->ShowMessage(texts::Find("ScreensScene/ShopInfoTitle"), texts::Find("ScreensScene/ShopInfoText"));
 }
 
 void PlayerInfoPanelController::OnSwitchedOn() {

@@ -14,6 +14,8 @@ class PlayerInfoPanelController final : public Component {
   // The one on show; none elsewhere.
   static PlayerInfoPanelController* Instance();
 
+  static void ExplainMoney();  // what each kind is for, and where it comes from
+
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;

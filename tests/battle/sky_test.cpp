@@ -6,6 +6,9 @@
 #include "core/fetchers.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/log.h"
+#include "engine/random.h"
 #include "engine/templates.h"
 #include "test_battle.h"
 
@@ -57,6 +60,23 @@ TEST(CloudControllerTest, AnotherSkyReplacesItsClouds) {
   scene.Run(0.1);
   ASSERT_EQ(1u, cloud.GameObject().Children().size());
   EXPECT_EQ("StormClouds(Clone)", cloud.GameObject().Children().front()->name);
+}
+
+TEST(CloudInitialiserTest, AnUnknownSkyIsReportedAndTheFirstOneShown) {
+  const auto skyOf = [](const char* name) {
+    Scene scene("Test");
+    auto& camera = scene.AddObject("Camera").Add<Camera>();
+    auto& clouds = Templates::Clone(Templates::Load("BattleScene/Sky"), scene.AddObject("Sky")).Get<CloudInitialiser>();
+    MultiFrameUpdater updater(1);
+    Random weather(1);
+    clouds.Initialise(camera, name, {}, updater, weather);
+    return camera.sky;
+  };
+  log::Recorder log;
+  const auto* const first = skyOf("Skybox1-Morning");
+  EXPECT_TRUE(log.Lines().empty());
+  EXPECT_EQ(first, skyOf("Skybox9-Eclipse"));
+  EXPECT_TRUE(log.Has("Skybox9-Eclipse"));
 }
 
 TEST(BackgroundImageStatsTest, EveryBattleHasItsCoast) {

@@ -19,6 +19,7 @@
 #include "screens/edition.h"
 #include "screens/hub_screen.h"
 #include "screens/leaderboard_panel.h"
+#include "screens/levels_screen.h"
 #include "screens/profile_panel.h"
 #include "screens/settings_screen.h"
 #include "screens/shop_screen.h"
@@ -146,6 +147,47 @@ TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
   EXPECT_EQ(1u, game.GetVariants().size());
   data::ApplicationModelProvider::Reset();
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
+}
+
+TEST_F(HarbourTest, WhoeverIsShortOfCouponsIsSentToTheCardsOnlyWhileSomeLieThere) {
+  auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
+  shop.Open(Tab::Variants);
+  const auto answer = [&] {
+    shop.Purchase();
+    return TextAt(shop.GameObject(), "Side/Keeper/Bubble/Text");
+  };
+  EXPECT_EQ(texts::Find("ScreensScene/InsufficientCoupons"), answer());
+  const CardDrawingSystem::Time now = CardDrawingSystem::Now();
+  CardDrawingSystem::DrawOne(now);
+  CardDrawingSystem::DrawTen(now);
+  EXPECT_EQ(texts::Find("ScreensScene/InsufficientCoupons"), answer()) << "they are to be collected";
+  CardDrawingSystem::Collect(0);
+  EXPECT_EQ(texts::Find("ScreensScene/InsufficientCouponsYet"), answer());
+}
+
+TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
+  auto& charts = Open<LevelsScreenController>("LevelsScreen");
+  EXPECT_EQ(0, charts.VisibleSetIndex());
+  for (int level = 1; level <= data::StaticData::NUM_OF_STANDARD_LEVELS; ++level)
+    game.AddCompletedLevel({level, Difficulty::Normal});
+  int won = 0;
+  for (std::vector<int> left; charts.OnPresenting(), !(left = data.LockedInfo().SideQuestsLeft()).empty(); ++won) {
+    const SceneObject* const place = scene.FindObject("SideQuest" + std::to_string(left.front()));
+    ASSERT_TRUE(place && place->IsActiveInScene()) << "side quest " << left.front();
+    game.AddCompletedSideQuest({left.front(), Difficulty::Normal});
+  }
+  EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, won);
+  EXPECT_TRUE(scene.FindObject("Level31")->IsActiveInScene());
+}
+
+TEST_F(HarbourTest, ChartsThatAreNotThereLeadNowhere) {
+  Templates::Fill(scene, "ScreensScene");
+  auto& charts = scene.FindObject("Screens")->Child("LevelsScreen").Get<LevelsScreenController>();
+  charts.ShowSet(3);  // none has been drawn yet
+  scene.Run(0.2);
+  charts.OnPresenting();
+  for (const int set : {-1, 99}) charts.ShowSet(set);
+  EXPECT_EQ(7, charts.VisibleSetIndex());
 }
 
 TEST_F(HarbourTest, CardsAreDrawnByTheirOdds) {

@@ -66,11 +66,13 @@ int LockedInformation::LevelOfSideQuest(int sideQuestID) const {
              : LevelOfSideQuest(quest.RequiredSideQuestID);
 }
 
-int LockedInformation::NextSideQuest() const {
+std::vector<int> LockedInformation::SideQuestsLeft() const {
+  std::vector<int> left;
   for (int id = 0; id < static_cast<int>(_staticData.SideQuests().size()); ++id) {
-    if (IsSideQuestOpen(id) && !_gameModel.IsSideQuestCompleted(id)) return id;
+    if (IsSideQuestOpen(id) && !_gameModel.IsSideQuestCompleted(id)) left.push_back(id);
   }
-  return -1;
+  std::ranges::stable_sort(left, {}, [this](int id) { return LevelOfSideQuest(id); });
+  return left;
 }
 
 int LockedInformation::NumOfLockedHulls() const {

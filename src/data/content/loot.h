@@ -67,7 +67,7 @@ class LockedInformation {
   int NumOfLevelsUnlocked() const;
   bool IsSideQuestOpen(int sideQuestID) const;
   int LevelOfSideQuest(int sideQuestID) const;  // whose harbour it lies near
-  int NextSideQuest() const;                    // open and not won yet; -1: none
+  std::vector<int> SideQuestsLeft() const;      // open and not won yet, from the first chart to the last
   int NumOfLockedHulls() const;
   int NumOfBuildings(BuildingCategory buildingCategory) const;
   int NumOfLockedBuildings(BuildingCategory buildingCategory) const;
