@@ -221,9 +221,9 @@ void PostBattleScreenController::ShowSkirmish() {
 
 // With advice that fits.
 std::string PostBattleScreenController::WordsOnDefeat() const {
-  const auto& [kind, by] = Services().application.LastDownfall;
-  const std::string advice = Services().screensStrings.GetString(kind.empty() ? "UI/PostBattleScreen/DefeatMessage"
-                                                                              : "UI/PostBattleScreen/Downfall/" + kind);
+  const auto& [kind, by, late] = Services().application.LastDownfall;
+  const std::string key = kind.empty() ? "DefeatMessage" : "Downfall/" + (late.empty() ? kind : "Late");
+  const std::string advice = texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/" + key), {late});
   if (by.empty()) return advice;
   return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
 }

@@ -182,8 +182,9 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   co_await WaitUntilCompleted(unit);
   factory.StopBuildingUnit();
   Say(enemy.isAircraft ? "Steps/UnitDefence/EnemyAircraftComing" : "Steps/UnitDefence/EnemyUnitComing", {unitName});
-  if (enemy.isAircraft) {  // it comes from far away
-    constexpr float boost = 8, seconds = 3.2f;
+  if (enemy.isAircraft) {  // it comes from far away, and is an old one: nobody should have to watch it for a minute
+    constexpr float boost = 8, seconds = 3.2f, wear = 0.85f;
+    unit.TakeDamage(wear * unit.MaxHealth(), nullptr);
     auto& provider = GetScene().Make<BoostProvider>(boost);
     BoostProviders& aircraft = opponent.CruiserSpecificFactories().GlobalBoostProviders().AircraftBoostProviders;
     aircraft.Add(&provider);

@@ -200,11 +200,12 @@ void ErrorMessageHandler::OnStart() {
   GameObject().scale = {0, 0};
 }
 
-void ErrorMessageHandler::ShowMessage(const std::string& text) {
-  if (_shownFor >= 0) return;
+bool ErrorMessageHandler::ShowMessage(const std::string& text) {
+  if (_shownFor >= 0) return false;
   _shownFor = 0;
   message->SetText(text);
   messageBox->SetEnabled(true);
+  return true;
 }
 
 void ErrorMessageHandler::ShowFrame(float) {

@@ -178,7 +178,7 @@ class ErrorMessageHandler final : public Component {
   void AddFields(Fields& fields) override;
   void OnStart() override;
   void ShowFrame(float deltaTime) override;
-  void ShowMessage(const std::string& message);
+  bool ShowMessage(const std::string& message);  // unless another is still read
 
  private:
   Image* messageBox = nullptr;

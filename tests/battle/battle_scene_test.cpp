@@ -211,6 +211,23 @@ TEST(WorstEnemyTest, DidMostOfTheDamage) {
   }
 }
 
+TEST(WorstEnemyTest, WouldHaveBeenStoppedByATurretThatWaitedForBuilders) {
+  using data::StaticPrefabKeys::Buildings;
+  using data::StaticPrefabKeys::Units;
+  for (const bool isAnswer : {true, false}) {
+    TestBattle battle;
+    WorstEnemy worst(*battle.player);
+    battle.Start(Buildings::Artillery);  // has all builders
+    battle.Start(isAnswer ? Buildings::AntiShipTurret : Buildings::AntiAirTurret);
+    const auto& boat = battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::AttackBoat).Buildable();
+    data::Downfall downfall;
+    const Subscription end = battle.player->Destroyed().Subscribe([&] { downfall = worst.GetDownfall(); });
+    battle.player->TakeDamage(1e6f, const_cast<IUnit*>(&boat));
+    EXPECT_EQ("Boats", downfall.kind);
+    EXPECT_EQ(isAnswer, !downfall.late.empty());
+  }
+}
+
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   Screen::Current() = {};
   data::ApplicationModelProvider::Reset();

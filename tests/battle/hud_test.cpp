@@ -237,7 +237,7 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   scene.Run(1);
   SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
   ASSERT_TRUE(mark.IsActiveInScene());
-  EXPECT_TRUE(mark.Child("Repair").IsActive());
+  EXPECT_EQ(texts::Find("BattleScene/Waits/Repair"), mark.Child("Words/Caption").Get<ui::Text>().GetText());
   mark.Get<ui::CanvasGroupButton>().TriggerClick();
   scene.Run(0.1);
   EXPECT_FALSE(mark.IsActiveInScene());
@@ -260,7 +260,9 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   SceneObject& marks = hud->GameObject().Child("WaitingMarks");
   const auto shows = [&](const char* cause) {
     const SceneObject* const mark = marks.Children().empty() ? nullptr : marks.Children().back();
-    return mark && mark->IsActiveInScene() && mark->Child(cause).IsActive();
+    return mark && mark->IsActiveInScene() &&
+           mark->Child("Words/Caption").Get<ui::Text>().GetText() ==
+               texts::Find("BattleScene/Waits/" + std::string(cause));
   };
   const auto next = [&]() -> IUnit& {
     while (!factory.UnitUnderConstruction()) scene.Run(0.1);
@@ -304,12 +306,14 @@ TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
   scene.Run(1);
   const std::vector<SceneObject*>& marks = hud->GameObject().Child("WaitingMarks").Children();
   ASSERT_LT(3u, marks.size());
+  EXPECT_EQ(1, std::ranges::count_if(marks, [](SceneObject* mark) { return mark->Child("Words").IsActive(); }));
   for (view.orthographicSize = 5; view.orthographicSize < 40; view.orthographicSize *= 1.003f) {
     scene.Frame(0.001);
     const Bounds first = ui::Rect::Of(*marks[0]).OnScreen();
     for (size_t i = 1; i < marks.size(); ++i) {
-      const Vector2 between = ui::Rect::Of(*marks[i]).OnScreen().Centre() - first.Centre();
-      EXPECT_TRUE(std::abs(between.x) > first.Size().x - 2 || std::abs(between.y) > first.Size().y - 2);
+      const Bounds other = ui::Rect::Of(*marks[i]).OnScreen();
+      const Vector2 between = other.Centre() - first.Centre(), apart = (first.Size() + other.Size()) / 2;
+      EXPECT_TRUE(std::abs(between.x) > apart.x - 2 || std::abs(between.y) > apart.y - 2);
     }
   }
 }
@@ -424,19 +428,51 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   EXPECT_FALSE(panel.IsVisible());
 }
 
-TEST_P(HudTest, OnlyALossOutOfSightIsTold) {
+TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";
   view.Add<Camera>().orthographicSize = 10;
   const std::string& told = hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText();
-  IBuilding& seen = BuildFactory(Buildings::AirFactory);
-  view.at = seen.Position();
-  seen.Destroy();
+  const std::vector<SceneObject*>& marks = hud->GameObject().Child("Losses").Children();
+  IBuilding& takenDown = BuildFactory(Buildings::AirFactory);
+  manager.SelectBuilding(takenDown);
+  hud->GameObject().Child("Details/Delete").Get<ui::CanvasGroupButton>().OnPointer({Kind::Down});
+  scene.Run(1);
+  ASSERT_TRUE(takenDown.IsDestroyed());
   EXPECT_EQ("", told);
-  IBuilding& unseen = BuildFactory(Buildings::NavalFactory);
-  view.at = battle->Theirs().Position();
-  unseen.Destroy();
-  EXPECT_NE(std::string::npos, told.find(unseen.Name()));
+  EXPECT_TRUE(marks.empty());
+
+  IBuilding& lost = BuildFactory(Buildings::NavalFactory);
+  lost.TakeDamage(1e6f, nullptr);
+  EXPECT_NE(std::string::npos, told.find(lost.Name()));
+  scene.Run(1);
+  EXPECT_EQ(1u, marks.size());
+  scene.Run(10);
+  EXPECT_TRUE(marks.empty());
+}
+
+TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {
+  const std::string file = files::SavedData() + "/warnings.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
+  const IExplanationPanel& panel = hud->Explanation();
+  Event<> gameEnded;
+  const auto& factory = Prefab(Buildings::NavalFactory);
+  const SlotSpecification& place = factory.Buildable().GetSlotSpecification();
+  for (int fights = 0; fights < 2; ++fights) {
+    hud->GiveHints(manager, gameEnded, &memory);
+    IBuilding& slip = battle->Theirs().ConstructBuilding(factory, *battle->Theirs().SlotAccessor().GetFreeSlot(place));
+    EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), panel.Text());
+    EXPECT_TRUE(panel.IsVisible());
+    hud->Explanation().OkButton().TriggerClick();
+    const SlotSpecification& deck = Prefab(Buildings::Artillery).Buildable().GetSlotSpecification();
+    battle->Mine().ConstructBuilding(Prefab(Buildings::Artillery), *battle->Mine().SlotAccessor().GetFreeSlot(deck));
+    EXPECT_EQ(texts::Find("Common/Hints/ShipsComing"), panel.Text());
+    slip.Destroy();
+    scene.Run(2);
+  }
+  Build(Buildings::AntiShipTurret);
+  EXPECT_FALSE(panel.IsVisible());
 }
 
 TEST_P(HudTest, AHintThatWasReadNeverComesAgain) {

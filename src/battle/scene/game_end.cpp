@@ -102,7 +102,18 @@ void WorstEnemy::Remember(const ITarget* source) {
 data::Downfall WorstEnemy::GetDownfall() {
   Remember(_cruiser.LastDamagedSource());
   const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
-  return worst == _enemies.end() ? data::Downfall{"Guns", ""} : data::Downfall{worst->kind, worst->name};
+  if (worst == _enemies.end()) return {"Guns"};
+  data::Downfall downfall{worst->kind, worst->name};
+  const bool byAircraft = worst->kind == "Aircraft";
+  if (!byAircraft && worst->kind != "Boats" && worst->kind != "Ships") return downfall;
+  const BuildingFunction answer = byAircraft ? BuildingFunction::AntiAir : BuildingFunction::AntiShip;
+  for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
+    const IDroneConsumer* const builders = building->DroneConsumer();
+    if (building->GetSlotSpecification().Function == answer && builders &&
+        builders->State() == DroneConsumerState::Idle && building->GetBuildableState() != BuildableState::Completed)
+      downfall.late = building->Name();
+  }
+  return downfall;
 }
 
 static void DestroyFleet(const ICruiser& cruiser) {

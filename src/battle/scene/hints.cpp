@@ -20,7 +20,14 @@ static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Common/Hints/AirFactor
                             *PLAYER_DAMAGED_HINT = "Common/Hints/PlayerDamaged",
                             *CHOOSE_TARGET_HINT = "Common/Hints/ChooseTarget",
                             *MORE_BUILDERS_HINT = "Common/Hints/MoreBuilders",
-                            *MEANWHILE_HINT = "Common/Hints/Meanwhile";
+                            *MEANWHILE_HINT = "Common/Hints/Meanwhile", *SHIPS_COMING_HINT = "Common/Hints/ShipsComing",
+                            *AIRCRAFT_COMING_HINT = "Common/Hints/AircraftComing";
+
+// Of what sinks the player unless he answers.
+static bool IsWarning(const std::string& key) {
+  return key == AIR_FACTORY_RESPONSE_HINT || key == NAVAL_FACTORY_RESPONSE_HINT || key == SHIPS_COMING_HINT ||
+         key == AIRCRAFT_COMING_HINT;
+}
 
 HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
     : _explanationPanel(explanationPanel), _scene(scene), _memory(memory) {
@@ -30,10 +37,11 @@ HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, 
 static std::string MemoryOf(const std::string& key) { return "HINT " + key; }
 
 void HintDisplayer::ShowHint(const std::string& key) {
-  constexpr float readInS = 14;
+  const bool isWarning = IsWarning(key);
+  const float readInS = isWarning ? 40 : 14;
   const std::string words = texts::Find(key);
   // Older games have remembered the words.
-  if (_memory && (_memory->Has(MemoryOf(key)) || _memory->Has(MemoryOf(words)))) return;
+  if (!isWarning && _memory && (_memory->Has(MemoryOf(key)) || _memory->Has(MemoryOf(words)))) return;
   _hint = key;
   _explanationPanel.DisplayText(words);
   _explanationPanel.OkButton().SetEnabled(true);
@@ -71,7 +79,10 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
                          const ICruiserDamageMonitor& playerCruiserDamageMonitor,
                          const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded,
                          IHintDisplayer& hintDisplayer)
-    : _playerCruiser(playerCruiser), _chosenTarget(chosenTarget), _hintDisplayer(hintDisplayer) {
+    : _playerCruiser(playerCruiser),
+      _enemyCruiser(enemyCruiser),
+      _chosenTarget(chosenTarget),
+      _hintDisplayer(hintDisplayer) {
   Listen(enemyCruiser.BuildingStarted(),
          [this](const BuildingStartedEventArgs& args) { OnEnemyMove(FindMove(args.StartedBuilding)); });
   Listen(playerCruiser.BuildingStarted(), [this](const BuildingStartedEventArgs& args) {
@@ -86,6 +97,9 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
     Listen(factory->NewUnitChosen(), [this] { _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT); });
   });
   Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
+  Listen(enemyCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
+    WarnOfAttack(args.CompletedUnit.GetTargetType() == TargetType::Aircraft);
+  });
   Listen(chosenTarget.UserChosenTargetChanged(), [this] { _hintDisplayer.HideHint(CHOOSE_TARGET_HINT); });
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(),
          [this] { _hintDisplayer.ShowHint(PLAYER_DAMAGED_HINT); });
@@ -104,6 +118,19 @@ void HintManager::OnEnemyMove(BuildingMove move) {
     _hintDisplayer.ShowHint(OFFENSIVE_RESPONSE_HINT);
 }
 
+// Before he has built anything against them.
+void HintManager::WarnOfAttack(bool byAircraft) {
+  if (IsUnanswered(byAircraft ? BuildingMove::AirFactory : BuildingMove::NavalFactory))
+    _hintDisplayer.ShowHint(byAircraft ? AIRCRAFT_COMING_HINT : SHIPS_COMING_HINT);
+}
+
+bool HintManager::IsUnanswered(BuildingMove factory) const {
+  const std::vector<IBuilding*>& buildings = _enemyCruiser.BuildingMonitor().AliveBuildings();
+  return std::ranges::find(buildings, factory, [](const IBuilding* building) { return FindMove(*building); }) !=
+             buildings.end() &&
+         !HasBuilt(factory == BuildingMove::AirFactory ? BuildingMove::AirDefensive : BuildingMove::ShipDefensive);
+}
+
 bool HintManager::HasBuilt(BuildingMove move) const {
   const std::vector<IBuilding*>& buildings = _playerCruiser.BuildingMonitor().AliveBuildings();
   return std::any_of(buildings.begin(), buildings.end(),
@@ -113,19 +140,32 @@ bool HintManager::HasBuilt(BuildingMove move) const {
 // The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    _hintDisplayer.ShowHint(MEANWHILE_HINT);
+    if (IsUnanswered(BuildingMove::NavalFactory)) {  // the turret comes first
+      WarnOfAttack(false);
+    } else if (IsUnanswered(BuildingMove::AirFactory)) {
+      WarnOfAttack(true);
+    } else {
+      _hintDisplayer.ShowHint(MEANWHILE_HINT);
+    }
   } else {
     _hintDisplayer.HideHint(MEANWHILE_HINT);
   }
   if (move == BuildingMove::Builders) _hintDisplayer.HideHint(MORE_BUILDERS_HINT);
-  if (move == BuildingMove::AirDefensive) _hintDisplayer.HideHint(AIR_FACTORY_RESPONSE_HINT);
-  if (move == BuildingMove::ShipDefensive) _hintDisplayer.HideHint(NAVAL_FACTORY_RESPONSE_HINT);
+  if (move == BuildingMove::AirDefensive) {
+    _hintDisplayer.HideHint(AIR_FACTORY_RESPONSE_HINT);
+    _hintDisplayer.HideHint(AIRCRAFT_COMING_HINT);
+  }
+  if (move == BuildingMove::ShipDefensive) {
+    _hintDisplayer.HideHint(NAVAL_FACTORY_RESPONSE_HINT);
+    _hintDisplayer.HideHint(SHIPS_COMING_HINT);
+  }
   if (move == BuildingMove::Shield) _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT);
 }
 
 // From now on something of the player's shoots, and picks its targets itself.
 void HintManager::OnArmed() {
-  if (!_chosenTarget.UserChosenTarget()) _hintDisplayer.ShowHint(CHOOSE_TARGET_HINT);
+  if (!_chosenTarget.UserChosenTarget() && !IsUnanswered(BuildingMove::NavalFactory))
+    _hintDisplayer.ShowHint(CHOOSE_TARGET_HINT);
 }
 
 }  // namespace warfleet::battle

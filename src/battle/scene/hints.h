@@ -1,5 +1,6 @@
 // Short advice during the first battles: what to begin with, what answers the enemy's move, and what a factory or a
-// damaged hull needs. Each is given once a battle, and never again when the player has read or followed it.
+// damaged hull needs. Each is given once a battle, and never again when the player has read or followed it, except for
+// warnings: whoever lost the last battle to boats hears of them again.
 #pragma once
 
 #include <set>
@@ -77,8 +78,10 @@ class HintManager final : public Listener {
   void OnEnemyMove(BuildingMove move);
   void OnOwnMove(BuildingMove move);
   void OnArmed();
+  void WarnOfAttack(bool byAircraft);
+  bool IsUnanswered(BuildingMove factory) const;
   bool HasBuilt(BuildingMove move) const;
-  ICruiser& _playerCruiser;
+  ICruiser &_playerCruiser, &_enemyCruiser;
   const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;
 };

@@ -14,6 +14,7 @@
 #include "battle/scene/help_labels.h"
 #include "battle/scene/hints.h"
 #include "battle/scene/item_details.h"
+#include "battle/scene/losses.h"
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
@@ -141,6 +142,7 @@ void Hud::AddFields(Fields& fields) {
   fields.Add("waitingMarks", waitingMarks).Child("WaitingMarks");
   fields.Add("attackers", attackers).Child("Attackers");
   fields.Add("notice", notice).Child("Notice");
+  fields.Add("losses", losses).Child("Losses");
   fields.Add("captains", captains).Child("Captains");
   fields.Add("drones", drones).Child("Drones");
   fields.Add("buildMenu", buildMenu).Child("BuildMenu");
@@ -173,7 +175,7 @@ void Hud::Initialise(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
   if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
-  WatchLosses(player);
+  losses->Initialise({player, enemy, *notice, uiSoundPlayer});
   if (rules.IsMatch()) {
     LetCaptainsReact(player);
     LetCaptainsReact(enemy);
@@ -189,6 +191,7 @@ void Hud::Initialise(const Args& args) {
                          .playerCruiser = player});
   itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player,
                            buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
+  Listen(itemDetails->TakenDown(), [this](const IBuilding* building) { losses->Expect(*building); });
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time,
@@ -230,20 +233,6 @@ void Hud::ChangeSides(SceneObject& menuButton) {
 
 // What goes down with a cruiser is no loss any more.
 bool Hud::IsDecided() const { return !_battle->Mine().IsAlive() || !_battle->Theirs().IsAlive(); }
-
-// Of what is lost while the player looks elsewhere.
-void Hud::WatchLosses(Cruiser& player) {
-  Listen(player.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
-    const IBuilding& lost = args.DestroyedBuilding;
-    const Camera* const camera = Camera::Main(GetScene());
-    if (!camera || IsDecided() || lost.GetBuildableState() != BuildableState::Completed) return;
-    const Vector2 at = camera->WorldToScreen(lost.Position());
-    const Screen& screen = Screen::Current();
-    const bool isSeen =
-        at.x > 0 && at.x < static_cast<float>(screen.width) && at.y > 0 && at.y < static_cast<float>(screen.height);
-    if (!isSeen) notice->ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}));
-  });
-}
 
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));

@@ -40,6 +40,7 @@ class IDroneManagerMonitor;
 class IExplanationPanel;
 class IUIManager;
 class ItemDetailsPanel;
+class Losses;
 class NavigationButtonsPanel;
 class NavigationPermitterManager;
 class SpeedPanelController;
@@ -154,11 +155,11 @@ class Hud final : public Component {
 
  private:
   bool IsDecided() const;
-  void WatchLosses(Cruiser& player);
   void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
   WaitingMarks* waitingMarks = nullptr;
   Attackers* attackers = nullptr;
   ui::ErrorMessageHandler* notice = nullptr;
+  Losses* losses = nullptr;
   CruiserHealthBar* cruiserHealth[2] = {};  // by faction: each on its cruiser's side
   NavigationButtonsPanel* captains = nullptr;
   DronesPanel* drones = nullptr;

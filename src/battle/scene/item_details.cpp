@@ -164,6 +164,7 @@ void ItemDetailsPanel::HoldDelete() {
   if (!building || (_heldFor < secondsToDelete && building->GetBuildableState() != BuildableState::NotStarted)) return;
   EndDelete();
   _uiManager->HideItemDetails();
+  _takenDown.Raise(building);
   _commands->Demolish(*building);
 }
 

@@ -58,6 +58,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowDetails(ICruiser& cruiser) override;
   void HideDetails() override;
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
+  const Event<const IBuilding*>& TakenDown() const { return _takenDown; }  // told before
 
  private:
   template <class TBuildable>
@@ -89,6 +90,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   bool _isTutorial = false;
   float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;
+  Event<const IBuilding*> _takenDown;
 };
 
 }  // namespace warfleet::battle

@@ -5,8 +5,6 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
-#include "battle/name_to_key.h"
-#include "core/fetchers.h"
 #include "engine/camera.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
@@ -20,23 +18,27 @@ static const RegisterComponents<WaitingMark, WaitingMarks> registered;
 
 void WaitingMark::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
-  fields.Add("employer", employer).Child("Building");
-  fields.Add("pictures", pictures);
-  fields.Add("caption", caption).Child("Caption");
+  fields.Add("words", words).Child("Words");
+  fields.Add("caption", caption).Child("Words/Caption");
+  fields.Add("advice", advice).Child("Words/Advice");
+  fields.Add("sizeWithWords", sizeWithWords);
+  fields.Add("sizeWithout", sizeWithout);
   fields.Add("tip", tip).Child(".");
+}
+
+void WaitingMark::Speak(bool inWords) {
+  words->SetActive(inWords);
+  ui::Rect::Of(GameObject()).SetSize(inWords ? sizeWithWords : sizeWithout);
 }
 
 void WaitingMark::Show(Cause cause, const IBuilding* building) {
   if (const std::pair shown{cause, building}; std::exchange(_shown, shown) == shown) return;
-  for (size_t i = 0; i < pictures.size(); ++i) pictures[i]->SetActive(i == static_cast<size_t>(cause));
-  std::string about = std::to_string(waits->NumOfDronesRequired());
-  if (building) {
-    about = building->Name();
-    employer->look = LookOf(building->GetFaction());
-    employer->shows = &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(*building)));
-  }
+  const std::string about = building ? building->Name() : std::to_string(waits->NumOfDronesRequired());
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
   caption->SetText(texts::Fill(texts::Find(key), {about}));
+  advice->SetText(texts::Find(cause == Cause::Missing  ? "BattleScene/Waits/BuildBay"
+                              : cause >= Cause::NoRoom ? "BattleScene/Waits/ChooseOther"
+                                                       : "BattleScene/Waits/Call"));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
 }
 
@@ -99,15 +101,32 @@ void WaitingMarks::ShowLate(float) {
     return;
 
   _placed.clear();
-  for (const IBuilding* building : buildings) {
+  const IBuilding* const speaker = BuiltSoonest();
+  std::vector<IBuilding*> all = buildings;
+  std::ranges::stable_partition(all, [speaker](const IBuilding* building) { return building == speaker; });
+  for (const IBuilding* building : all) {  // the others make room for the one with words
     if (!Waits(*building)) continue;
     WaitingMark& shown = MarkOf(*building);
+    shown.Speak(building == speaker);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
     ShowCause(shown);
     const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
     shown.GameObject().SetActive(isShown);
     if (isShown) Place(shown);
   }
+}
+
+// Builders are worth most there, and a factory that only has no room can wait.
+const IBuilding* WaitingMarks::BuiltSoonest() const {
+  const IBuilding* soonest = nullptr;
+  const auto effort = [this](const IBuilding& building) {
+    constexpr float later = 1e6f;
+    return building.CostInDroneS() + (WaitsForBuilders(building) ? 0 : later);
+  };
+  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+    if (Waits(*building) && (!soonest || effort(*building) < effort(*soonest))) soonest = building;
+  }
+  return soonest;
 }
 
 void WaitingMarks::ShowCause(WaitingMark& shown) const {
@@ -121,7 +140,8 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
   const IDroneConsumer* const busiest = *std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones);
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
-  if (!canBeBuilt || busiest->NumOfDrones() == 0) return shown.Show(Cause::Missing);
+  if (!canBeBuilt) return shown.Show(Cause::Missing);
+  if (busiest->NumOfDrones() == 0) return shown.Show(Cause::Nobody);
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   const auto employer = std::ranges::find(buildings, busiest, &IBuilding::DroneConsumer);
   employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
@@ -132,6 +152,8 @@ void WaitingMarks::Press(const WaitingMark& pressed) const {
   IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
   if (pressed.IsOfLaunch()) {
     _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(waiting));
+  } else if (pressed.NeedsMoreBuilders()) {
+    _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
     _commands->ToggleDroneFocus(waiting);
   }
@@ -157,12 +179,13 @@ void WaitingMarks::Place(WaitingMark& shown) {
   for (size_t i = 0; i < _placed.size(); ++i) {
     const Bounds& other = _placed[i];
     const Vector2 between = middle - other.Centre();
+    const Vector2 apart = (own + other.Size()) / 2;
     constexpr float rounding = 0.5f;  // or one that was just moved beside it would be moved there for ever
-    if (std::abs(between.x) > own.x - rounding || std::abs(between.y) > own.y - rounding) continue;
-    if (other.Centre().y + own.y <= highest) {
-      middle.y = other.Centre().y + own.y;
+    if (std::abs(between.x) > apart.x - rounding || std::abs(between.y) > apart.y - rounding) continue;
+    if (other.Centre().y + apart.y <= highest) {
+      middle.y = other.Centre().y + apart.y;
     } else {
-      middle.x = other.Centre().x + own.x;
+      middle.x = other.Centre().x + apart.x;
     }
     i = static_cast<size_t>(-1);  // there it may meet another
     if (middle.x > display.Box().max.x) break;

@@ -1,13 +1,13 @@
 // Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the
-// player's that waits stands a mark that says for what, and a press on it calls the builders. A factory whose ships
-// find no room, or are shot on the slip, has one, too: a press shows what else it could build.
+// player's that waits stands an hourglass, and a press on it calls the builders. One of them says in words for what it
+// waits and what a press does: that over what is built soonest. A factory whose ships find no room, or are shot on the
+// slip, has a mark, too: a press shows what else it could build.
 #pragma once
 
 #include "engine/template.h"
 #include "ui/buttons.h"
 
 namespace warfleet::ui {
-class ObjectView;
 class Text;
 class Tooltip;
 }  // namespace warfleet::ui
@@ -22,20 +22,22 @@ class IUIManager;
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // For what a building waits.
-  enum class Cause { Building, Repair, Missing, NoRoom, UnderFire, NoSky };
-  friend const char* NamesOf(Cause) { return "Building Repair Missing NoRoom UnderFire NoSky"; }
+  enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky };
+  friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky"; }
 
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
+  void Speak(bool inWords);                                     // or only with an hourglass
   bool IsOfLaunch() const { return _shown && _shown->first >= Cause::NoRoom; }
+  bool NeedsMoreBuilders() const { return _shown && _shown->first == Cause::Missing; }
 
   const IBuilding* waits = nullptr;
   float seconds = 0;  // since it began to wait
 
  private:
-  ui::ObjectView* employer = nullptr;
-  std::vector<SceneObject*> pictures;  // one for each cause
-  ui::Text* caption = nullptr;
+  SceneObject* words = nullptr;
+  ui::Text *caption = nullptr, *advice = nullptr;
+  Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
   std::optional<std::pair<Cause, const IBuilding*>> _shown;
 };
@@ -51,6 +53,7 @@ class WaitingMarks final : public Component {
   bool WaitsForBuilders(const IBuilding& building) const;
   bool Waits(const IBuilding& building) const;
   void ShowCause(WaitingMark& shown) const;
+  const IBuilding* BuiltSoonest() const;  // of those that wait
   void Press(const WaitingMark& pressed) const;
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);

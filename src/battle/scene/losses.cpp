@@ -1,0 +1,74 @@
+#include "battle/scene/losses.h"
+
+#include "battle/hulls/cruiser.h"
+#include "battle/hulls/monitors.h"
+#include "battle/name_to_key.h"
+#include "core/fetchers.h"
+#include "core/i_sound_players.h"
+#include "engine/camera.h"
+#include "engine/fields.h"
+#include "engine/scene.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
+#include "ui/buttons.h"
+
+namespace warfleet::battle {
+
+static const RegisterComponents<LossMark, Losses> registered;
+
+void LossMark::AddFields(Fields& fields) {
+  fields.Add("picture", picture).Child("Picture");
+  fields.Add("seconds", seconds).Within(0.1, 60);
+}
+
+void LossMark::Show(const IBuilding& lost) {
+  constexpr Vector2 above{0, 4};
+  _place = lost.Position() + above;
+  picture->look = LookOf(lost.GetFaction());
+  picture->shows = &Templates::Load(PrefabFetcher::AddressOf(BuildableKeyFactory::CreateBuildingKey(lost)));
+  GameObject().SetActive(true);
+  GetScene().Defer(*this, seconds, [this] { GameObject().Remove(); });
+}
+
+void LossMark::ShowLate(float) {
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera) return;
+  const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
+  const Vector2 place = camera->WorldToScreen(_place);
+  const float unitsPerMetre = (camera->WorldToScreen(_place + Vector2{1, 0}).x - place.x) / display.PixelsPerUnit();
+  const float size = Clamp(unitsPerMetre / 40, 0.5f, 1);
+  GameObject().scale = {size, size};
+  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(place));
+}
+
+void Losses::AddFields(Fields& fields) {
+  fields.Add("mark", mark);
+  fields.Add("sound", sound);
+}
+
+void Losses::Initialise(const Args& args) {
+  _args.emplace(args);
+  Listen(args.mine.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
+    const IBuilding& lost = event.DestroyedBuilding;
+    const bool isTakenDown = std::exchange(_takenDown, nullptr) == &lost;
+    if (isTakenDown || IsDecided() || lost.GetBuildableState() != BuildableState::Completed) return;
+    Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
+    Tell(lost);
+  });
+  Listen(args.mine.UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
+    constexpr float great = 400;  // seconds of work for one builder
+    const IUnit& lost = event.DestroyedUnit;
+    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= great && !IsDecided())
+      Tell(lost);
+  });
+}
+
+// What goes down with a cruiser is no loss any more.
+bool Losses::IsDecided() const { return !_args->mine.IsAlive() || !_args->theirs.IsAlive(); }
+
+void Losses::Tell(const IBuildable& lost) const {
+  if (!_args->notice.ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}))) return;
+  _args->soundPlayer.PlaySound(*sound);
+}
+
+}  // namespace warfleet::battle

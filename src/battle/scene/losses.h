@@ -1,0 +1,56 @@
+// What the player loses is noticed, wherever he looks: a bell, a word, and for a while a crossed-out picture where a
+// building stood. Small boats go down without a word.
+#pragma once
+
+#include "engine/event.h"
+#include "engine/scene_object.h"
+#include "engine/template.h"
+
+namespace warfleet {
+class AudioClip;
+class ISingleSoundPlayer;
+}  // namespace warfleet
+namespace warfleet::ui {
+class ErrorMessageHandler;
+class ObjectView;
+}  // namespace warfleet::ui
+
+namespace warfleet::battle {
+
+class Cruiser;
+class IBuildable;
+class IBuilding;
+
+class LossMark final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void Show(const IBuilding& lost);
+  void ShowLate(float deltaTime) override;  // stays where it stood when the view moves
+
+ private:
+  ui::ObjectView* picture = nullptr;
+  float seconds = 8;
+  Vector2 _place;
+};
+
+class Losses final : public Component {
+ public:
+  struct Args {
+    const Cruiser &mine, &theirs;
+    ui::ErrorMessageHandler& notice;
+    ISingleSoundPlayer& soundPlayer;
+  };
+  void AddFields(Fields& fields) override;
+  void Initialise(const Args& args);
+  void Expect(const IBuilding& takenDown) { _takenDown = &takenDown; }  // by the player himself
+
+ private:
+  bool IsDecided() const;
+  void Tell(const IBuildable& lost) const;
+  Template<LossMark> mark;
+  const AudioClip* sound = nullptr;
+  std::optional<Args> _args;
+  const IBuilding* _takenDown = nullptr;
+};
+
+}  // namespace warfleet::battle
