@@ -97,6 +97,7 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("coins", coins);
   fields.Add("credits", credits);
   fields.Add("uses", uses);
+  fields.Add("paidBefore", paidBefore);
   fields.Add("entry", entry);
   fields.Add("entryCoins", entryCoins);
   fields.Add("entryCredits", entryCredits);
@@ -151,12 +152,10 @@ DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
   return report;
 }
 
-static std::string Worth(int64_t value) { return "$" + FormatNumber(value); }
-
 void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
     cards[i]->numberOfUnitsDestroyed->SetText(texts::Grouped(_report.counts[i]));
-    cards[i]->destructionValue->SetText(Worth(_report.values[i]));
+    cards[i]->destructionValue->SetText(ui::FormatBill(_report.values[i]));
     cards[i]->image->look = battle::LookOf(battle::Opposite(battle::DestructionStatistics::Last().LocalSide()));
     cards[i]->GameObject().SetActive(false);
   }
@@ -167,14 +166,14 @@ void DestructionSceneGod::PopulateScreen() {
   }
   rewards->SetActive(false);
   rankUpPanel->SetActive(false);
-  damageCaused->SetText(Worth(0));
+  damageCaused->SetText(ui::FormatBill(0));
   battleTime->SetText("00:00");
   score->SetText("");
   data::ApplicationModel& application = data::ApplicationModelProvider::ApplicationModel();
   const auto paid = std::exchange(application.LastMatchReward, std::nullopt);
   _counted = paid && !paid->counts ? 0 : _report.total;
   const int64_t before = std::max<int64_t>(0, _report.allTime - _counted);
-  allTimeDamage->SetText(Worth(before));
+  allTimeDamage->SetText(ui::FormatBill(before));
   _rank = ui::DestructionRanker::CalculateRank(before);
   ShowRank();
   ShowXP(before);
@@ -198,6 +197,7 @@ void DestructionSceneGod::PopulateScreen() {
   }
   const auto reward = std::exchange(application.LastReward, std::nullopt);
   if (reward) ShowRewards(reward->coins, reward->credits);
+  _wasPaidBefore = !reward && application.Mode == GameMode::Campaign;
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -237,7 +237,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
     cards[i]->GameObject().SetActive(true);
     if (!_isSkipped && value > 0) PlaySound(data::SoundKeys::UI::Counting);
     co_await Count(timeStep, [this, counted, value](float share) {
-      damageCaused->SetText(Worth(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
+      damageCaused->SetText(ui::FormatBill(counted + static_cast<int64_t>(static_cast<double>(value) * share)));
     });
     counted += value;
     if (_counted > 0) co_await AdvanceRank(value);
@@ -253,11 +253,12 @@ Task<> DestructionSceneGod::AnimateScreen() {
   });
   skipButton->SetActive(false);
   rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive());
+  paidBefore->SetActive(_wasPaidBefore);
   constexpr float looked = 0.5f;  // at what was paid, also by whoever presses twice
   GetScene().Defer(*this, looked, [this] { nextButton->SetActive(true); });
   const int64_t before = _report.allTime - _counted;
   co_await Count(timeStep, [this, before](float share) {
-    allTimeDamage->SetText(Worth(before + static_cast<int64_t>(static_cast<double>(_counted) * share)));
+    allTimeDamage->SetText(ui::FormatBill(before + static_cast<int64_t>(static_cast<double>(_counted) * share)));
   });
 }
 

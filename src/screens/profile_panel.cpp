@@ -254,8 +254,8 @@ void ProfilePanelScreenController::Refresh() {
   xpBar->SetValue(isHighest ? 1 : 1 - static_cast<float>(static_cast<double>(missing) / static_cast<double>(level)));
   currentXPString->SetText(isHighest ? texts::Find("ScreensScene/UI/ProfileScreen/HighestRank")
                                      : texts::Fill(texts::Find("ScreensScene/UI/ProfileScreen/Missing"),
-                                                   {ui::FormatNumber(missing), ui::FormatNumber(level)}));
-  totalDamage->SetText(ui::FormatNumber(score));
+                                                   {ui::FormatBill(missing), ui::FormatBill(level)}));
+  totalDamage->SetText(ui::FormatBill(score));
   notorietyScore->SetText(texts::Grouped(static_cast<int64_t>(game.BattleWinScore())));
   if (ui::PlayerInfoPanelController* const header = ui::PlayerInfoPanelController::Instance()) header->UpdateInfo();
 }

@@ -35,7 +35,13 @@ bool ScreenController::IsCampaignWon() const {
 std::string ScreenController::WhatIsLeft() const {
   const data::LockedInformation& locked = Services().data.LockedInfo();
   const std::vector<int> quests = locked.SideQuestsLeft();
-  if (quests.empty()) return texts::Find("ScreensScene/UI/LevelsScreen/NobodyLeft");
+  if (quests.empty()) {
+    const bool areStarsLeft = std::ranges::any_of(
+        Services().data.GetGameModel().CompletedLevels(),
+        [](const data::CompletedLevel& level) { return level.HardestDifficulty < Difficulty::Harder; });
+    return texts::Find(areStarsLeft ? "ScreensScene/UI/LevelsScreen/StarsLeft"
+                                    : "ScreensScene/UI/LevelsScreen/NobodyLeft");
+  }
   const std::string& name = TalkBefore(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
   const int level = locked.LevelOfSideQuest(quests.front());
   const bool isOnLastChart = level > data::StaticData::NUM_OF_STANDARD_LEVELS;

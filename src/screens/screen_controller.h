@@ -88,7 +88,7 @@ class ScreenController : public Component {
   // Who awaits the player at a level or side quest, and what he has to say.
   const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
   bool IsCampaignWon() const;
-  // Then: how many side quests are left, and where the first one is.
+  // Then: how many side quests are left and where the first one is, or what else there is to be had.
   std::string WhatIsLeft() const;
 
  private:

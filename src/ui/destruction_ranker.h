@@ -34,5 +34,6 @@ class DestructionRanker final : public Component {
 
 // Scores in thousands of the smallest unit that there is a word for: "1.23 billion".
 std::string FormatNumber(int64_t value);
+inline std::string FormatBill(int64_t value) { return "$" + FormatNumber(value); }
 
 }  // namespace warfleet::ui
