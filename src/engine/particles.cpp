@@ -2,6 +2,7 @@
 
 #include "engine/fields.h"
 #include "engine/painter.h"
+#include "engine/picture.h"
 #include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/scene.h"
@@ -42,6 +43,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("spin", spin);
   fields.Add("rateOverTime", rateOverTime).Within(0, 2000);
   fields.Add("rateOverDistance", rateOverDistance).Within(0, 200);
+  fields.Add("dwindlesFrom", dwindlesFrom).Within(0, 1);
   fields.Add("burstCount", burstCount).Within(0, 1000);
   fields.Add("direction", direction);
   fields.Add("spread", spread);
@@ -58,6 +60,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("startColour", startColour);
   fields.Add("endColour", endColour);
   fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
+  fields.Add("fadesThrough", fadesThrough);
   fields.Add("shades", shades);
   fields.Add("follows", follows);
   fields.Add("pointsAhead", pointsAhead);
@@ -114,6 +117,7 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   const Affine frame = GameObject().ToWorld();
   const Vector2 to = frame.Point({});
   const float scale = std::sqrt(std::abs(frame.Determinant()));
+  const float over = looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
   count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
   constexpr size_t usualNumber = 32;
@@ -126,8 +130,8 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
     Particle particle{Lerp(from, to, share) + offset,
                       heading * (chance(startSpeed) * scale),
                       0,
-                      std::max(0.01f, chance(startLifetime)),
-                      chance(startSize) * startSizeMultiplier * scale,
+                      std::max(0.01f, chance(startLifetime) * (1 - 0.3f * over)),
+                      chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * over),
                       inWorld(chance(startTurn)),
                       chance(spin)};
     Move(particle, duringSeconds * (1 - share));
@@ -186,33 +190,53 @@ void ParticleSystem::ShowLate(float deltaTime) {
 }
 
 void ParticleSystem::DrawParticles(Painter& painter) const {
-  if (_particles.empty()) return;
+  if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
+  // Who fades is older, and lies behind the others.
+  const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
+  for (size_t i = fadesThrough.size(); i-- > 0;) {
+    const float from = fadesFrom + step * static_cast<float>(i);
+    DrawParticles(painter, fadesThrough[i], from, i + 1 == fadesThrough.size() ? 1 : from + step);
+  }
+  DrawParticles(painter, texture, 0, fadesFrom);
+}
+
+void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge) const {
+  struct Drawn {
+    Painter::Spot spot;
+    float age;
+  };
+  static std::vector<Drawn> drawn;
   static std::vector<Painter::Spot> spots;
-  spots.clear();
+  drawn.clear();
+  // A soft edge needs more room around the same lump.
+  const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
   for (const Particle& particle : _particles) {
     const float share = particle.age / particle.lifetime, left = 1 - share;
-    float size = particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
+    if (share < fromAge || share >= toAge) continue;
+    float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
     if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
     const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
-    spots.push_back({particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn, colour});
+    drawn.push_back({{particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn, colour}, share});
   }
-  if (shades.empty()) return painter.Spots(texture, spots, light);
-  static std::vector<Painter::Spot> shaded;
+  if (drawn.empty()) return;
+  if (shades.empty()) {
+    spots.clear();
+    for (const Drawn& each : drawn) spots.push_back(each.spot);
+    return painter.Spots(picture, spots, light);
+  }
   for (auto first = shades.begin(), next = first; first != shades.end(); first = next) {
     next = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
-    shaded.clear();
-    for (size_t i = 0; i < spots.size(); ++i) {
-      const Painter::Spot& spot = spots[i];
+    spots.clear();
+    for (const auto& [spot, age] : drawn) {
       for (auto shade = first; shade != next; ++shade) {
-        const float share = _particles[i].age / _particles[i].lifetime / shade->lasts;
+        const float share = age / shade->lasts;
         if (share >= 1) continue;
         Colour colour = spot.colour * shade->colour;
         colour.a *= Lerp(1, shade->endAlpha, share);
-        shaded.push_back({spot.at + shade->offset * spot.size, spot.size * Lerp(shade->size, shade->endSize, share),
-                          spot.turn, colour});
+        spots.push_back({spot.at + shade->offset * (spot.size / room), spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour});
       }
     }
-    painter.Spots(texture, shaded, first->light);
+    painter.Spots(picture, spots, first->light);
   }
 }
 
