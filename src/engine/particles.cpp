@@ -2,8 +2,8 @@
 
 #include "engine/fields.h"
 #include "engine/painter.h"
-#include "engine/picture.h"
 #include "engine/physics.h"
+#include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scene.h"
 
@@ -117,7 +117,8 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   const Affine frame = GameObject().ToWorld();
   const Vector2 to = frame.Point({});
   const float scale = std::sqrt(std::abs(frame.Determinant()));
-  const float over = looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
+  const float over =
+      looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
   count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
   constexpr size_t usualNumber = 32;
@@ -233,7 +234,8 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
         if (share >= 1) continue;
         Colour colour = spot.colour * shade->colour;
         colour.a *= Lerp(1, shade->endAlpha, share);
-        spots.push_back({spot.at + shade->offset * (spot.size / room), spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour});
+        spots.push_back({spot.at + shade->offset * (spot.size / room),
+                         spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour});
       }
     }
     painter.Spots(picture, spots, first->light);

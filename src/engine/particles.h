@@ -66,10 +66,11 @@ class ParticleSystem final : public Component {
   FloatRange spin{0, 0};          // degrees a second
   float rateOverTime = 0;
   float rateOverDistance = 0;  // a metre moved
-  float dwindlesFrom = 1;      // share of the duration, after which new ones are ever smaller and shorter-lived: a fire goes out
-  int burstCount = 0;          // at once when it starts
-  float direction = 90;        // degrees; 90 is up in the object's frame
-  float spread = 0;            // degrees to both sides
+  float dwindlesFrom =
+      1;  // share of the duration, after which new ones are ever smaller and shorter-lived: a fire goes out
+  int burstCount = 0;    // at once when it starts
+  float direction = 90;  // degrees; 90 is up in the object's frame
+  float spread = 0;      // degrees to both sides
   float shapeRadius = 0;
   float shapeWidth = 0;  // they begin anywhere along a level line as long as this
   float gravityScale = 0;
@@ -83,7 +84,8 @@ class ParticleSystem final : public Component {
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
   float fadesFrom = 0;  // share of a life, until which it keeps its first colour
-  std::vector<const Picture*> fadesThrough;  // what it looks like while it fades, one after another: smoke loses its edges
+  std::vector<const Picture*>
+      fadesThrough;  // what it looks like while it fades, one after another: smoke loses its edges
   std::vector<Shade> shades;
   bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;       // turned along its way: sparks
@@ -101,7 +103,8 @@ class ParticleSystem final : public Component {
   // New particles are spread over the time and way since the last ones.
   void Emit(int count, Vector2 from, float duringSeconds);
   void Move(Particle& particle, float seconds) const;
-  void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge) const;  // shares of their lives
+  void DrawParticles(Painter& painter, const Picture* picture, float fromAge,
+                     float toAge) const;  // shares of their lives
   void Advance(float seconds);
   State _state = State::Stopped;
   std::vector<Particle> _particles;

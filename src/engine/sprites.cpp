@@ -44,7 +44,7 @@ void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
 void DrawnAside::BeforeDraw(Painter& painter) const {
   if (by == Vector2{} && behind == 0) return;
   const Vector2 at = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
-  constexpr float smaller = 0.36f, paler = 0.34f;
+  constexpr float smaller = 0.34f, paler = 0.15f;
   constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
   Painter::State& state = painter.state;
   const float scale = 1 - smaller * behind;

@@ -30,7 +30,7 @@ static void LetPlay(ParticleSystem& system, bool isPlaying) {
 
 void HullWound::Show(State state) {
   _scorch->SetActive(state != State::Whole);
-  LetPlay(*_smoke, state == State::Scorched);
+  LetPlay(*_smoke, state == State::Scorched || state == State::OnFire);
   LetPlay(*_fire, state >= State::OnFire);
   LetPlay(*_blaze, state == State::Ablaze);
 }
@@ -68,7 +68,7 @@ Affine Leaning::Turned(float degrees, Vector2 about) {
 Vector2 Leaning::WayFrom(Vector2 at) const { return Turned(_degrees, _about).Point(at) - at; }
 
 float Leaning::Reach() const {
-  constexpr float longest = 25;  // metres from a hull's middle
+  constexpr float longest = 40;  // metres from a hull's stern
   return longest * std::abs(std::sin(ToRadians(_degrees)));
 }
 
@@ -112,23 +112,26 @@ void HullDamage::OnCreated() {
 
 int HullDamage::FindStage(float proportion) {
   int stage = 0;
-  for (const float threshold : {0.67f, 0.33f, 0.1f}) stage += proportion < threshold;
+  for (const float threshold : {0.8f, 0.6f, 0.33f, 0.1f}) stage += proportion < threshold;
   return stage;
 }
 
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float listsInDegrees[] = {0, 0, 1, 3.6f}, degreesPerS = 0.7f, swayInDegrees = 0.3f;
+  constexpr float listsInDegrees[] = {0, 0.4f, 1, 2, 3.6f}, degreesPerS = 0.7f, swayInDegrees = 0.3f;
   const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
   if (stage != _stage) {
     _stage = stage;
     using enum HullWound::State;
-    constexpr HullWound::State states[4][3] = {
-        {Whole, Whole, Whole}, {Scorched, Whole, Whole}, {Scorched, Ablaze, Whole}, {OnFire, Ablaze, OnFire}};
+    constexpr HullWound::State states[5][3] = {{Whole, Whole, Whole},
+                                               {Scorched, Whole, Whole},
+                                               {OnFire, Scorched, Whole},
+                                               {OnFire, Ablaze, Scorched},
+                                               {OnFire, Ablaze, OnFire}};
     for (size_t i = 0; i < std::min(_wounds.size(), std::size(states[0])); ++i) _wounds[i]->Show(states[stage][i]);
-    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, stage == 3);
+    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, stage == 4);
   }
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
-  constexpr float soots[] = {0, 0.1f, 0.35f, 1}, sootPerS = 0.6f;
+  constexpr float soots[] = {0, 0.08f, 0.2f, 0.42f, 1}, sootPerS = 0.6f;
   const float soot = Clamp(soots[stage], _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
   if (soot != _soot) {
     _soot = soot;
@@ -139,6 +142,12 @@ void HullDamage::ShowFrame(float deltaTime) {
   const float sway = swayInDegrees * SwayAt(GetScene().GetClock().Time(), _cruiser->Position().x);
   _leans = (_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway;
   Lean(_leans);
+}
+
+// Water runs in at the bow: about the stern a hull leans and sinks at once.
+Vector2 HullDamage::Stern() const {
+  constexpr float fromMiddle = 12;
+  return _cruiser->Position() + Vector2{_cruiser->GameObject().IsMirrored() ? fromMiddle : -fromMiddle, 0};
 }
 
 void HullDamage::Burn(Vector2 at) {
@@ -166,7 +175,7 @@ void HullDamage::LeaveSmoke() {
 
 void HullDamage::BeforeDraw(Painter& painter) const {
   if (!_cruiser || painter.state.isPicture) return;
-  painter.state.world = painter.state.world * Leaning::Turned(_leans, _cruiser->Position());
+  painter.state.world = painter.state.world * Leaning::Turned(_leans, Stern());
 }
 
 void HullDamage::Blacken() {
@@ -178,7 +187,7 @@ void HullDamage::Blacken() {
 }
 
 void HullDamage::Lean(float degrees) {
-  const Vector2 about = _cruiser->Position();
+  const Vector2 about = Stern();
   _cruiser->GameObject().GetBelow<Leaning>().Lean(degrees, about);  // a boss's body leans, not its hull
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     building->GameObject().Get<Leaning>().Lean(degrees, about);

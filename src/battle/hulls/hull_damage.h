@@ -51,9 +51,9 @@ class Leaning final : public DrawnElsewhere {
   Vector2 _about;
 };
 
-// At two thirds of its health a cruiser is scorched; at one third a great fire burns amidships; at one tenth fire runs
-// along the deck, the hull is black with soot and its windows dark, and it lists by the bow. Repairs undo it. A whole
-// one sways by a hair.
+// From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below three fifths it burns,
+// at one third a great fire stands amidships; at one tenth fire runs along the deck, the hull is black with soot and
+// its windows dark. All the while its bow sinks deeper. Repairs undo it. A whole one sways by a hair.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -67,6 +67,7 @@ class HullDamage final : public Component {
 
  private:
   void Lean(float degrees);
+  Vector2 Stern() const;
   void Blacken();
   std::vector<HullWound*> _wounds;
   std::vector<ParticleSystem*> _deckFires;
