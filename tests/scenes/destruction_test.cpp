@@ -69,6 +69,23 @@ TEST(RewardRulesTest, AVictoryIsPaidWhenItIsDecidedAndOnce) {
   BeginAnew();
 }
 
+TEST(DestructionSceneTest, NobodyGoesOnBeforeHeHasSeenWhatHeIsPaid) {
+  BeginAnew().LastReward = {1, 120};
+  battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
+  Scene scene("Results");
+  Templates::Fill(scene, "DestructionScene");
+  const SceneObject& foot = scene.FindObject("Display")->Child("Report/Foot");
+  scene.Run(1.5);
+  EXPECT_FALSE(foot.Child("Next").IsActive());
+  foot.Child("Skip").Get<ui::CanvasGroupButton>().TriggerClick();
+  scene.Run(0.2);
+  EXPECT_TRUE(foot.Child("Rewards").IsActive());
+  EXPECT_FALSE(foot.Child("Next").IsActive()) << "whoever presses twice would miss it";
+  scene.Run(1);
+  EXPECT_TRUE(foot.Child("Next").IsActive());
+  BeginAnew();
+}
+
 TEST(DestructionNumbersTest, AreShortWords) {
   EXPECT_EQ("0", FormatNumber(0));
   EXPECT_EQ("1 million", FormatNumber(1));
