@@ -258,23 +258,6 @@ void InfiniteLoadoutScreenController::Arrange() {
   listed.Changed();
 }
 
-std::string InfiniteLoadoutScreenController::PlaceOfPrize(const HullKey& hull) const {
-  const data::StaticData& content = Services().data.GetStaticData();
-  const auto at = [](const char* key, int level) {
-    return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(level)});
-  };
-  constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
-  for (int won = 1; won <= lastLevel; ++won) {
-    if (Has(content.GetHullsUnlockedInLevel(won + 1), hull)) return at("WonInHarbour", won);
-  }
-  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
-    if (!Has(content.GetHullsUnlockedInSideQuest(quest), hull)) continue;
-    const int level = Services().data.LockedInfo().LevelOfSideQuest(quest);
-    return at(level > lastLevel ? "WonOnLastChart" : "WonBySideQuest", level);
-  }
-  return {};
-}
-
 void InfiniteLoadoutScreenController::AddPlans(size_t rows, size_t across) {
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {

@@ -80,7 +80,6 @@ class InfiniteLoadoutScreenController final : public ScreenController {
                  const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
   void Arrange();  // the slip above the cruisers, or below other things where they leave room for it
   void AddPlans(size_t rows, size_t across);  // of cruisers that are still to be won, until these rows are full
-  std::string PlaceOfPrize(const data::HullKey& hull) const;  // empty: it is won nowhere
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;

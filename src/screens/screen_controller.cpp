@@ -50,4 +50,24 @@ std::string ScreenController::WhatIsLeft() const {
       {std::to_string(quests.size()), name, std::to_string(level)});
 }
 
+std::string ScreenController::PlaceOfPrize(const data::HullKey& hull) const {
+  const data::StaticData& content = Services().data.GetStaticData();
+  const auto at = [](const char* key, int level) {
+    return texts::Fill(texts::Find(std::string("ScreensScene/UI/LoadoutScreen/") + key), {std::to_string(level)});
+  };
+  const auto isAmong = [&hull](const std::vector<data::HullKey>& hulls) {
+    return std::ranges::find(hulls, hull) != hulls.end();
+  };
+  constexpr int lastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
+  for (int won = 1; won <= lastLevel; ++won) {
+    if (isAmong(content.GetHullsUnlockedInLevel(won + 1))) return at("WonInHarbour", won);
+  }
+  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
+    if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
+    const int level = Services().data.LockedInfo().LevelOfSideQuest(quest);
+    return at(level > lastLevel ? "WonOnLastChart" : "WonBySideQuest", level);
+  }
+  return {};
+}
+
 }  // namespace warfleet::screens

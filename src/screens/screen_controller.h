@@ -20,6 +20,7 @@ class MusicPlayer;
 namespace data {
 class ApplicationModel;
 class DataProvider;
+class HullKey;
 class TrashTalkData;
 }  // namespace data
 }  // namespace warfleet
@@ -90,6 +91,8 @@ class ScreenController : public Component {
   bool IsCampaignWon() const;
   // Then: how many side quests are left and where the first one is, or what else there is to be had.
   std::string WhatIsLeft() const;
+  // Where a cruiser is won. Empty: nowhere.
+  std::string PlaceOfPrize(const data::HullKey& hull) const;
 
  private:
   bool _isAboutToLeave = false;

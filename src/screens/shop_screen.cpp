@@ -398,7 +398,8 @@ void ShopPanelScreenController::ShowPrice() {
                      : isForOwn   ? Words("UI/ShopScreen/Equip")
                                   : texts::Fill(Words("UI/ShopScreen/EquipHull"), {hull}));
   ownFeedback->SetActive(!btnBuy->GameObject().IsActive() && !equipBtn->GameObject().IsActive());
-  const char* reason = "UI/ShopScreen/HullMissing";
+  const std::string place = isBodykit ? PlaceOfPrize(HullKeyOf(index)) : "";
+  const char* reason = place.empty() ? "UI/ShopScreen/HullMissing" : "UI/ShopScreen/HullToBeWon";
   if (isWorn) {
     reason = "UI/ShopScreen/Equipped";
   } else if (isOwned) {
@@ -406,7 +407,7 @@ void ShopPanelScreenController::ShowPrice() {
   } else if (isBodykit && index == Shop::shopkeepersPaint) {
     reason = "UI/ShopScreen/NotForSale";
   }
-  ownText->SetText(texts::Fill(Words(reason), {hull}));
+  ownText->SetText(texts::Fill(Words(reason), {hull, place}));
 }
 
 // ---------------------------------------------------------------- the deal
