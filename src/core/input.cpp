@@ -60,6 +60,13 @@ std::string keys::NameOf(KeyCode key) {
   return std::to_string(key);
 }
 
+std::string keys::ShortNameOf(KeyCode key) {
+  const std::string name = NameOf(key);
+  constexpr std::string_view digit = "Alpha", arrow = "Arrow";
+  if (name.starts_with(digit)) return name.substr(digit.size());
+  return name.ends_with(arrow) ? name.substr(0, name.size() - arrow.size()) : name;
+}
+
 std::span<const KeyCode> IInput::ValidHotkeys() {
   static const std::vector<KeyCode> hotkeys = [] {
     using namespace keys;

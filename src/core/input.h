@@ -11,6 +11,7 @@ namespace warfleet {
 namespace keys {
 // "Alpha1", "UpArrow": as the player sees it beside a binding.
 std::string NameOf(KeyCode key);
+std::string ShortNameOf(KeyCode key);  // "1": on a button
 }  // namespace keys
 
 class IInput final {
@@ -23,6 +24,8 @@ class IInput final {
   int TouchCount() const { return static_cast<int>(_input.touches.size()); }
   Vector2 GetTouchPosition(int touchIndex) const { return _input.touches[touchIndex].position; }
   bool GetKeyUp(KeyCode key) const { return _input.WasReleased(key); }  // in the frame of its release only
+  bool IsHeld(KeyCode key) const { return _input.IsHeld(key); }
+  Means UsedMeans() const { return _input.UsedMeans(); }
   KeyCode GetFirstKeyDown() const;  // that went down in this frame and can be bound; 0 for none
 
   // All that a player may bind. When several go down together, the first in this list counts.

@@ -115,7 +115,11 @@ static const bool isSourceSet = [] {
                        return start == std::string::npos ? std::string("en")
                                                          : name.substr(start + 1, name.size() - start - 2);
                      },
-                     ReadLook};
+                     ReadLook,
+                     [](std::string_view table, std::string_view key) {
+                       const auto& entries = LocTableFactory::Instance().LoadTable(table).Entries();
+                       return entries.find(key) != entries.end();
+                     }};
   return true;
 }();
 

@@ -1,10 +1,19 @@
 #include "engine/input.h"
 
+#include "engine/device.h"
+
 namespace warfleet {
 
 static bool Holds(const std::vector<KeyCode>& keys, KeyCode key) {
   return key != 0 && std::find(keys.begin(), keys.end(), key) != keys.end();
 }
+
+// On a phone the mouse of a desk stands for a finger.
+static Means OfPointer(int pointer) {
+  return pointer == 0 && !Device::Current().isHandheld ? Means::Mouse : Means::Fingers;
+}
+
+Input::Input() : _usedMeans(OfPointer(0)) {}
 
 bool Input::WentDown(KeyCode key) const { return Holds(_down, key); }
 bool Input::WasReleased(KeyCode key) const { return Holds(_released, key); }
@@ -13,6 +22,7 @@ bool Input::IsHeld(KeyCode key) const { return Holds(_held, key); }
 void Input::Press(KeyCode key) {
   const bool isRepeated = IsHeld(key);
   if (isRepeated && !isTextFieldActive) return;  // the window repeats a held key: good for writing only
+  _usedMeans = Means::Keys;
   if (key == keys::Backspace) typedText += '\b';
   _down.push_back(key);
   if (!isRepeated) _held.push_back(key);
@@ -30,6 +40,7 @@ void Input::UseUp(KeyCode key) {
 void Input::Change(const PointerChange& change) {
   using Kind = PointerChange::Kind;
   changes.push_back(change);
+  _usedMeans = OfPointer(change.pointer);
   if (change.kind == Kind::Wheel) {
     wheel += change.wheel;
     return;

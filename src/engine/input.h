@@ -156,6 +156,10 @@ class IPointerRouter {
   virtual void Route(const std::vector<PointerChange>& changes) = 0;
 };
 
+// What the player plays with: words and marks go by it.
+enum class Means { Mouse, Fingers, Keys };
+inline const char* NamesOf(Means) { return "Mouse Fingers Keys"; }
+
 class Input {
  public:
   struct Touch {
@@ -177,6 +181,8 @@ class Input {
   bool WentDown(KeyCode key) const;
   bool WasReleased(KeyCode key) const;
   bool IsHeld(KeyCode key) const;
+  // What was used last.
+  Means UsedMeans() const { return _usedMeans; }
   // Whether the player does anything at all.
   bool IsUsed() const { return !changes.empty() || !touches.empty() || !_down.empty() || !_held.empty(); }
 
@@ -188,10 +194,12 @@ class Input {
   void Change(const PointerChange& change);
   void EndFrame();
 
+  Input();
   static Input& Current();
 
  private:
   std::vector<KeyCode> _down, _released, _held;
+  Means _usedMeans;
 };
 
 }  // namespace warfleet

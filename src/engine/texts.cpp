@@ -6,6 +6,9 @@
 
 #include <charconv>
 
+#include "engine/enums.h"
+#include "engine/input.h"
+
 namespace warfleet::texts {
 
 namespace {
@@ -47,6 +50,14 @@ std::string Find(std::string_view name) {
   const size_t slash = name.find('/');
   if (slash == std::string_view::npos || !Tables().find) return std::string(name);
   return Tables().find(name.substr(0, slash), name.substr(slash + 1));
+}
+
+std::string FindFor(Means means, std::string_view name) {
+  const std::string other = std::string(name) + "/" + std::string(NameOf(means));
+  const size_t slash = name.find('/');
+  const bool isThere = slash != std::string_view::npos && Tables().has &&
+                       Tables().has(name.substr(0, slash), std::string_view(other).substr(slash + 1));
+  return Find(isThere ? std::string_view(other) : name);
 }
 
 std::string Language() { return Tables().language ? Tables().language() : "en"; }

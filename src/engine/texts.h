@@ -8,6 +8,9 @@
 #include <string>
 #include <string_view>
 
+namespace warfleet {
+enum class Means;
+}
 namespace warfleet::texts {
 
 // What the interface shows in the player's language: "BattleScene/Paused" is the text Paused of the table BattleScene.
@@ -21,9 +24,12 @@ struct Source {
   std::function<std::string(std::string_view table, std::string_view key)> find;
   std::function<std::string()> language;  // "en", "ar"
   std::function<Look()> look;             // that the language wants
+  std::function<bool(std::string_view table, std::string_view key)> has;
 };
 Source& Tables();
 std::string Find(std::string_view name);
+// Some texts say it in other words to whoever plays with keys or fingers: "Tutorial/Steps/ScrollWheel/Keys".
+std::string FindFor(Means means, std::string_view name);
 std::string Language();
 Look LookOfLanguage();
 bool IsRightToLeft();  // of the player's language

@@ -138,9 +138,9 @@ Task<> Tutorial::LookAround() {
 }
 
 Task<> Tutorial::ConstructDroneStation() {
-  co_await Build(
-      BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility, BuildingFunction::Generic, true},
-      texts::Fill(_strings->GetString("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
+  co_await Build(BuildingCategory::Factory, Buildings::DroneStation,
+                 {SlotType::Utility, BuildingFunction::Generic, true},
+                 texts::Fill(WordsOf("Steps/ConstructDroneStation/Prompt"), {NameOf(Buildings::DroneStation)}), true);
   co_await Explain("Steps/ConstructDroneStation/CompletionMessage");
 }
 
@@ -217,7 +217,9 @@ Task<> Tutorial::FocusDrones() {
                    {LocTableFactory::Instance()
                         .LoadTable(LocTableFactory::TableName::BATTLE_SCENE)
                         .GetString("ToggleDronesButton")});
+  _parts->navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
+  _parts->uiManager.HideCurrentlyShownMenu();
 }
 
 Task<> Tutorial::ChangeSpeed() {
@@ -257,10 +259,16 @@ Completion<> Tutorial::Next(const Events&... events) {
 
 void Tutorial::Say(const std::string& key, const std::vector<std::string>& names) {
   _step = key;
-  std::string text = _strings->GetString(key);
+  _names = names;
+  _saidFor = Input::Current().UsedMeans();
+  std::string text = WordsOf(key);
   if (names.size() == 1) text = texts::Fill(text, {names[0]});
   if (names.size() == 2) text = texts::Fill(text, {names[0], names[1]});
   if (!_hasEnded) _panel->DisplayText(text);
+}
+
+std::string Tutorial::WordsOf(const std::string& key) {
+  return texts::FindFor(Input::Current().UsedMeans(), "Tutorial/" + key);
 }
 
 Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vector<std::string> names) {
@@ -289,6 +297,7 @@ Task<> Tutorial::Build(BuildingCategory category, const IPrefabKey& key, SlotSpe
                        bool waits) {
   IBuildMenu& menu = _parts->hud.GetBuildMenu();
   HudFilters& filters = _parts->hud.Filters();
+  _saidFor.reset();
   _panel->DisplayText(text);
   filters.Categories().AllowSingleCategory(category);
   IBuildingCategoryButton& categoryButton = *menu.GetBuildingCategoryButton(category);
@@ -367,12 +376,15 @@ std::optional<Vector2> Tutorial::PlaceToPress() const {
 
 // Unless they answer what is said about it, or the menu is open.
 void Tutorial::ShowFrame(float) {
-  const Input& input = Input::Current();
+  Input& input = Input::Current();
+  if (_saidFor && _saidFor != input.UsedMeans() && _panel->IsVisible()) Say(_step, std::vector(_names));
   const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
   if (!isPressed || !_highlighted || GetScene().GetClock().TimeScale() == 0) return;
   for (const ui::ClickableTogglable* answer : {&_panel->OkButton(), &_panel->DoneButton()}) {
     if (answer->GameObject().IsActiveInScene()) return;
   }
+  input.UseUp(keys::Return);
+  input.UseUp(keys::Space);
   const Vector2 place = *PlaceToPress();
   using Kind = PointerChange::Kind;
   if (input.router)

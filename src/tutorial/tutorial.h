@@ -6,6 +6,7 @@
 #include "battle/scene/i_battle_scene.h"
 #include "battle/scene/i_camera.h"
 #include "core/highlightable.h"
+#include "engine/input.h"
 #include "engine/scene_object.h"
 #include "engine/task.h"
 
@@ -29,7 +30,7 @@ class Tutorial final : public Component {
   ~Tutorial() override;
   void AddFields(Fields& fields) override;
   void OnCreated() override;
-  void ShowFrame(float deltaTime) override;  // keys press what is lit
+  void ShowFrame(float deltaTime) override;  // keys press what is lit, and are spoken of when they are used
   void ShowLate(float deltaTime) override;   // the light follows what it falls on
 
   bool IsCompleted() const { return _isCompleted; }
@@ -66,6 +67,7 @@ class Tutorial final : public Component {
                bool waits);
   Task<> WaitUntilCompleted(battle::IBuildable& buildable);
   void Say(const std::string& key, const std::vector<std::string>& names = {});
+  static std::string WordsOf(const std::string& key);  // for whoever plays with mouse, fingers or keys
   template <class... Events>
   Completion<> Next(const Events&... events);  // whichever comes first
 
@@ -91,6 +93,8 @@ class Tutorial final : public Component {
   };
   std::vector<Wait> _waits;
   std::string _step;
+  std::vector<std::string> _names;  // in its words
+  std::optional<Means> _saidFor;
   bool _isCompleted = false;
   bool _hasEnded = false;  // a cruiser has gone down: nothing stands over that
 };

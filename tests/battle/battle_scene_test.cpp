@@ -3,6 +3,7 @@
 
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/i_boosts.h"
+#include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/slots.h"
@@ -106,6 +107,66 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty());
   Press("Return");  // nothing is in hand any more
   EXPECT_EQ(2u, taken().size());
+}
+
+TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
+  using Buildings = data::StaticPrefabKeys::Buildings;
+  Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  Cruiser& player = battle.Mine();
+  battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
+  const auto start = [&](const IPrefabKey& key) -> IBuilding& {
+    const auto& building = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+    return player.ConstructBuilding(building,
+                                    *player.SlotAccessor().GetFreeSlot(building.Buildable().GetSlotSpecification()));
+  };
+  const IBuilding& first = start(Buildings::DroneStation);
+  const IBuilding& second = start(Buildings::Artillery);  // has to wait
+  PlayFor(0.5);
+  ASSERT_EQ(0, second.DroneConsumer()->NumOfDrones());
+  const ObservableValue<ITarget*>& selected = hud->ItemDetails().SelectedItem();
+  Press("Tab");
+  EXPECT_EQ(&second, selected.Value());
+  Press("Return");
+  EXPECT_LT(0, second.DroneConsumer()->NumOfDrones());
+  Press("Left");
+  EXPECT_NE(&second, selected.Value());
+
+  battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::VeryFast);
+  PlayFor(20);
+  start(Buildings::NavalFactory);
+  PlayFor(20);
+  Press("Tab");
+  ASSERT_EQ(1u, hud->GetBuildMenu().ShownButtons().size());
+  EXPECT_TRUE(dynamic_cast<const IUnit*>(hud->GetBuildMenu().ShownButtons().front()->Buildable()));
+
+  Press("C");
+  PlayFor(3);
+  Press("Right");
+  Press("Return");
+  const ITarget* const target = battle.UserChosenTargetHelper().UserChosenTarget();
+  ASSERT_TRUE(target);
+  EXPECT_EQ(Faction::Reds, target->GetFaction());
+
+  Press("Z");
+  PlayFor(3);
+  for (int i = 0; i < 9 && selected.Value() != &first; ++i) Press("Right");
+  ASSERT_EQ(&first, selected.Value());
+  Press("Delete");  // only held for a while
+  EXPECT_FALSE(first.IsDestroyed());
+  PlayFor(1.5, InputScript("0.1 key-down Delete\n1.2 key-up Delete"));
+  EXPECT_TRUE(first.IsDestroyed());
+}
+
+// The player has given Tab another meaning.
+TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys->Factories =
+      KeyNamed("Tab");
+  Press("Right");
+  const ITarget* const before = hud->ItemDetails().SelectedItem().Value();
+  ASSERT_TRUE(before);
+  Press("Tab");
+  EXPECT_FALSE(hud->GetBuildMenu().ShownButtons().empty());
+  EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
 }
 
 TEST(BossSceneTest, SoundsDangerousOnlyWhenSomebodyIsCloseToHisEnd) {

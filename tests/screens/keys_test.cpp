@@ -13,6 +13,7 @@
 #include "scenes/screens_scene.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
+#include "screens/home_screen.h"
 #include "screens/hub_screen.h"
 #include "screens/shop_screen.h"
 #include "ui/message_box.h"
@@ -162,6 +163,14 @@ TEST_F(KeysTest, EveryScreenIsUsedWithKeysAlone) {
   }
   Scenes::Current().Load("PvPInitializeScene");
   visit("search for an opponent");
+}
+
+TEST_F(KeysTest, ReturnPressesTheButtonThatMattersMostAtOnce) {
+  PlayFor(0.5);
+  ASSERT_TRUE(Scenes::Current().FindFirst<HomeScreenController>());
+  Press("Return");
+  PlayFor(0.5);
+  EXPECT_FALSE(Scenes::Current().FindFirst<HomeScreenController>());
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {

@@ -86,13 +86,14 @@ void BattleView::Show(Battle& battle, const Args& args) {
     buttons->Initialise(_navigation.NavigationButtonsFilter, _camera->CameraFocuser, sound.UISoundPlayer());
   }
   NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
+  IPlayerCruiserFocusHelper& focusHelper =
+      scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial);
   _hud->Initialise({.battle = battle,
                     .uiManager = *_uiManager,
                     .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
                     .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
                     .staticData = args.data.GetStaticData(),
-                    .playerCruiserFocusHelper = scene.Make<PlayerCruiserFocusHelper>(
-                        _camera->MainCamera, _camera->CameraFocuser, player, isTutorial),
+                    .playerCruiserFocusHelper = focusHelper,
                     .navigationPermitterManager = navigationManager,
                     .time = time});
   ShowSky(args.place);
@@ -114,9 +115,23 @@ void BattleView::Show(Battle& battle, const Args& args) {
   if (args.givesHints) _hud->GiveHints(*_uiManager, end.GameEnded(), &Preferences::Current());
 
   if (SystemInfoWF::Instance().IsHandheld()) return;
-  scene.Make<BattleHotkeys>(BattleHotkeys::Args{
-      *args.data.GetGameModel().Hotkeys, InputWF::Instance(), battle.Factories().UpdaterProvider().SwitchableUpdater(),
-      _navigation.HotkeyFilter, _camera->CameraFocuser, _hud->Speeds(), _hud->GetBuildMenu(), player, !isMatch});
+  scene.Make<BattleHotkeys>(BattleHotkeys::Args{.hotkeys = *args.data.GetGameModel().Hotkeys,
+                                                .input = InputWF::Instance(),
+                                                .updater = battle.Factories().UpdaterProvider().SwitchableUpdater(),
+                                                .hotkeyFilter = _navigation.HotkeyFilter,
+                                                .cameraFocuser = _camera->CameraFocuser,
+                                                .dragTracker = _camera->DragTracker,
+                                                .speeds = _hud->Speeds(),
+                                                .buildMenu = _hud->GetBuildMenu(),
+                                                .navigationButtons = *_navigationButtons,
+                                                .explanation = _hud->Explanation(),
+                                                .details = _hud->ItemDetails(),
+                                                .uiManager = *_uiManager,
+                                                .commands = battle.CommandsOf(player.GetFaction()),
+                                                .playerCruiserFocusHelper = focusHelper,
+                                                .playerCruiser = player,
+                                                .enemyCruiser = enemy,
+                                                .changeSpeed = !isMatch});
 }
 
 void BattleView::ShowSky(const BattlePlace& place) {

@@ -343,7 +343,7 @@ CameraComponents CameraInitialiser::Initialise(const ISettingsManager& settingsM
                                         updaterProvider);
   dragTracker->Initialise(navigationPermitters.SwipeFilter, navigationPermitters.ScrollWheelAndPinchZoomFilter);
   if (ViewLift* const lift = mainCamera->GameObject().Find<ViewLift>()) lift->playerCruiser = &playerCruiser;
-  return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings};
+  return {parts.camera, parts.adjuster, parts.focuser, parts.deathFocuser, parts.settings, *dragTracker};
 }
 
 }  // namespace warfleet::battle

@@ -6,6 +6,7 @@
 #include "engine/input.h"
 #include "engine/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/keys.h"
 
 namespace warfleet::battle {
 
@@ -44,15 +45,26 @@ Vector2 ExplanationPanel::WayDown() const {
                                                             : Vector2{place.x - rect.left, place.y - rect.bottom};
 }
 
-// While the battle goes on: in a pause they belong to the menu. What has just appeared is yet to be read.
+ExplanationDismissButton* ExplanationPanel::ShownButton() const {
+  for (ExplanationDismissButton* button : {okButton, doneButton}) {
+    if (button->GameObject().IsActiveInScene()) return button;
+  }
+  return nullptr;
+}
+
+// Unless they are used in a menu before it. What has just appeared is yet to be read.
 void ExplanationPanel::ShowFrame(float) {
-  ExplanationDismissButton* const shown = okButton->GameObject().IsActiveInScene()     ? okButton
-                                          : doneButton->GameObject().IsActiveInScene() ? doneButton
-                                                                                       : nullptr;
+  ExplanationDismissButton* const shown = ShownButton();
   const bool isNew = std::exchange(_button, shown) != shown;
-  const Input& input = Input::Current();
-  const bool isPressed = input.WasReleased(keys::Return) || input.WasReleased(keys::Space);
-  if (shown && !isNew && isPressed && GetScene().GetClock().TimeScale() > 0) shown->TriggerClick();
+  if (!shown || ui::keys::Lead()) return;
+  Input& input = Input::Current();
+  if (input.UsedMeans() == Means::Keys && !_leavesReturn)
+    ui::keys::PointAt(ui::Rect::Of(shown->GameObject()).OnScreen());
+  const bool isPressed = (input.WasReleased(keys::Return) && !_leavesReturn) || input.WasReleased(keys::Space);
+  if (isNew || !isPressed) return;
+  input.UseUp(keys::Return);
+  input.UseUp(keys::Space);
+  shown->TriggerClick();
 }
 
 void ExplanationPanel::ShowLate(float) {

@@ -19,6 +19,8 @@ class IExplanationPanel {
   virtual void DisplayText(const std::string& text) = 0;  // shows the panel as well
   virtual const std::string& Text() const = 0;
   virtual const Event<>& TextChanged() const = 0;
+  virtual bool IsAsking() const = 0;          // for a press on one of its buttons, which Return and Space do as well
+  virtual void LeaveReturn(bool isLeft) = 0;  // to whatever else it would press: Space is enough
   virtual ui::ClickableTogglable& OkButton() const = 0;
   virtual ui::ClickableTogglable& DoneButton() const = 0;
 };
@@ -43,15 +45,18 @@ class ExplanationPanel final : public Component, public virtual IExplanationPane
   void ShowLate(float deltaTime) override;
   const std::string& Text() const override;
   const Event<>& TextChanged() const override { return _textChanged; }
+  bool IsAsking() const override { return ShownButton(); }
+  void LeaveReturn(bool isLeft) override { _leavesReturn = isLeft; }
   ui::ClickableTogglable& OkButton() const override { return *okButton; }
   ui::ClickableTogglable& DoneButton() const override { return *doneButton; }
 
  private:
   Vector2 WayDown() const;
+  ExplanationDismissButton* ShownButton() const;
 
   ui::Text* text = nullptr;
   ExplanationDismissButton *okButton = nullptr, *doneButton = nullptr;
-  bool _makesRoomForLabel = false;
+  bool _makesRoomForLabel = false, _leavesReturn = false;
   ExplanationDismissButton* _button = nullptr;  // of them that which is shown
   BuildMenu* buildMenu = nullptr;
   Event<> _textChanged;

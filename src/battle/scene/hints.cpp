@@ -6,6 +6,7 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
+#include "engine/input.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
@@ -43,7 +44,7 @@ void HintDisplayer::ShowHint(const std::string& key) {
   // Older games have remembered the words.
   if (!isWarning && _memory && (_memory->Has(MemoryOf(key)) || _memory->Has(MemoryOf(words)))) return;
   _hint = key;
-  _explanationPanel.DisplayText(words);
+  _explanationPanel.DisplayText(texts::FindFor(Input::Current().UsedMeans(), key));
   _explanationPanel.OkButton().SetEnabled(true);
   _scene.DeferReal(*this, readInS, [this, number = ++_shown] {
     if (number == _shown && _explanationPanel.IsVisible()) FinishHint();

@@ -136,6 +136,7 @@ class IItemDetailsManager {
   virtual void ShowDetails(ICruiser& cruiser) = 0;
   virtual void HideDetails() = 0;
   virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to what is being built
+  virtual void HoldDeleteKey(bool isHeld) = 0;      // as the button that takes a building down
 };
 
 // One of the buttons is always selected; each stands for a time scale.

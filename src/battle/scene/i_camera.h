@@ -13,6 +13,7 @@ namespace warfleet::battle {
 class CameraCalculatorSettings;
 class ICruiser;
 class ICruiserDeathCameraFocuser;
+class TogglableDragTracker;
 
 // Sends the camera to a place of the battle. The player's own swipes and zooms come before this, all but a cruiser's
 // end.
@@ -91,6 +92,7 @@ struct CameraComponents {
   ICameraFocuser& CameraFocuser;
   ICruiserDeathCameraFocuser& CruiserDeathCameraFocuser;
   const CameraCalculatorSettings& Settings;
+  TogglableDragTracker& DragTracker;
 };
 
 }  // namespace warfleet::battle

@@ -57,10 +57,8 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   });
   closeButton->Initialise(args.soundPlayer, [this] { _uiManager->HideItemDetails(); });
   deleteButton->Initialise(args.soundPlayer);
-  Listen(deleteButton->PointerDown(), [this, &sounds = args.soundPlayer] {
-    sounds.PlaySound(data::SoundKeys::UI::Delete);
-    BeginDelete();
-  });
+  _soundPlayer = &args.soundPlayer;
+  Listen(deleteButton->PointerDown(), [this] { BeginDelete(); });
   Listen(deleteButton->PointerUp(), [this] { EndDelete(); });
 }
 
@@ -147,9 +145,19 @@ void ItemDetailsPanel::ShowMissing(const ITarget& item) {
 
 // No second finger builds anything meanwhile.
 void ItemDetailsPanel::BeginDelete() {
+  _soundPlayer->PlaySound(data::SoundKeys::UI::Delete);
   _heldFor = 0;
   _buildMenu->Get<ui::CanvasGroup>().interactable = false;
   HoldDelete();
+}
+
+void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
+  if (std::exchange(_isDeleteKeyHeld, isHeld) == isHeld) return;
+  if (!isHeld) {
+    EndDelete();
+  } else if (deleteButton->GameObject().IsActiveInScene()) {
+    BeginDelete();
+  }
 }
 
 void ItemDetailsPanel::EndDelete() {

@@ -59,6 +59,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void HideDetails() override;
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
   const Event<const IBuilding*>& TakenDown() const { return _takenDown; }  // told before
+  void HoldDeleteKey(bool isHeld) override;
 
  private:
   template <class TBuildable>
@@ -87,7 +88,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   const SideSetup* _rules = nullptr;
   const ICruiser* _cruiser = nullptr;
   SceneObject* _buildMenu = nullptr;
-  bool _isTutorial = false;
+  ISingleSoundPlayer* _soundPlayer = nullptr;
+  bool _isTutorial = false, _isDeleteKeyHeld = false;
   float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;
   Event<const IBuilding*> _takenDown;

@@ -35,6 +35,10 @@ void NavigationButtonsPanel::Initialise(IBroadcastingFilter& enabledFilter, ICam
   GetScene().Make<ui::FilterToggler>(enabledFilter, buttons);
 }
 
+SceneObject& NavigationButtonsPanel::PlayerCruiserButton() const { return playerCruiserButton->GameObject(); }
+SceneObject& NavigationButtonsPanel::OverviewButton() const { return overviewButton->GameObject(); }
+SceneObject& NavigationButtonsPanel::EnemyCruiserButton() const { return enemyCruiserButton->GameObject(); }
+
 HighlightArgs NavigationButtonsPanel::CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) {
   return highlightArgsFactory.CreateForOnCanvasObject(ui::Rect::Of(GameObject()), 1);
 }

@@ -22,6 +22,9 @@ class NavigationButtonsPanel final : public Component, public virtual IHighlight
   void Initialise(IBroadcastingFilter& enabledFilter, ICameraFocuser& cameraFocuser,
                   ISingleSoundPlayer& singleSoundPlayer);
   void ChangeSides();  // where the player's cruiser is the right one: the left button always leads to the left
+  SceneObject& PlayerCruiserButton() const;
+  SceneObject& OverviewButton() const;
+  SceneObject& EnemyCruiserButton() const;
   HighlightArgs CreateHighlightArgs(IHighlightArgsFactory& highlightArgsFactory) override;
 
  private:

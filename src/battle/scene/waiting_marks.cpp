@@ -56,15 +56,15 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
 }
 
 // Also a factory, for the unit that it should build.
-bool WaitingMarks::WaitsForBuilders(const IBuilding& building) const {
+static bool WaitsForBuilders(const ICruiser& cruiser, const IBuilding& building) {
   const IDroneConsumer* const consumer = building.DroneConsumer();
   return consumer && consumer->State() == DroneConsumerState::Idle &&
-         _cruiser->DroneManager().HasDroneConsumer(*consumer);
+         cruiser.DroneManager().HasDroneConsumer(*consumer);
 }
 
-bool WaitingMarks::Waits(const IBuilding& building) const {
+bool WaitingMarks::Waits(const ICruiser& cruiser, const IBuilding& building) {
   const auto* const factory = dynamic_cast<const IFactory*>(&building);
-  return WaitsForBuilders(building) || (factory && factory->GetLaunchTrouble() != LaunchTrouble::None);
+  return WaitsForBuilders(cruiser, building) || (factory && factory->GetLaunchTrouble() != LaunchTrouble::None);
 }
 
 WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
@@ -121,7 +121,7 @@ const IBuilding* WaitingMarks::BuiltSoonest() const {
   const IBuilding* soonest = nullptr;
   const auto effort = [this](const IBuilding& building) {
     constexpr float later = 1e6f;
-    return building.CostInDroneS() + (WaitsForBuilders(building) ? 0 : later);
+    return building.CostInDroneS() + (WaitsForBuilders(*_cruiser, building) ? 0 : later);
   };
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     if (Waits(*building) && (!soonest || effort(*building) < effort(*soonest))) soonest = building;
@@ -132,7 +132,7 @@ const IBuilding* WaitingMarks::BuiltSoonest() const {
 void WaitingMarks::ShowCause(WaitingMark& shown) const {
   using Cause = WaitingMark::Cause;
   const IBuilding& waiting = *shown.waits;
-  if (!WaitsForBuilders(waiting)) {
+  if (!WaitsForBuilders(*_cruiser, waiting)) {
     const auto& factory = dynamic_cast<const IFactory&>(waiting);
     if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return shown.Show(Cause::UnderFire);
     return shown.Show(factory.GetUnitCategory() == UnitCategory::Aircraft ? Cause::NoSky : Cause::NoRoom);

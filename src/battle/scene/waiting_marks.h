@@ -48,10 +48,10 @@ class WaitingMarks final : public Component {
   void Initialise(const ICruiser& cruiser, IPlayerCommands& commands, IUIManager& uiManager,
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
+  static bool Waits(const ICruiser& cruiser, const IBuilding& building);
 
  private:
-  bool WaitsForBuilders(const IBuilding& building) const;
-  bool Waits(const IBuilding& building) const;
+  bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building); }
   void ShowCause(WaitingMark& shown) const;
   const IBuilding* BuiltSoonest() const;  // of those that wait
   void Press(const WaitingMark& pressed) const;

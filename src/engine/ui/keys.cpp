@@ -24,7 +24,9 @@ struct State {
   Ref<SceneObject> reached;
   std::vector<Ref<SceneObject>> visited;  // the latest last: after a list, a dialog or a screen the keys go on there
   bool lead = false;
+  bool cameFromBattle = false;  // or from another scene: where the next menu has them is seen at once
   double cameAt = -1;  // when they were put on a new screen; a second press that was meant for the old one does nothing
+  std::optional<Bounds> pointed;  // beyond all canvases
   KeyCode held = NoKey;
   float heldFor = 0;
 };
@@ -38,6 +40,8 @@ SceneObject* Focused() {
   SceneObject* const object = Now().reached.Get();
   return object && object->IsActiveInScene() ? object : nullptr;
 }
+
+void PointAt(const Bounds& pixels) { Now().pointed = pixels; }
 
 bool Lead() { return Now().lead; }
 
@@ -243,14 +247,18 @@ static KeyCode Pressed() {
 void Run() {
   Input& input = Input::Current();
   State& state = Now();
+  state.pointed.reset();
   const KeyCode key = Pressed();
   const bool escapes = input.WasReleased(Escape);
-  if (key == NoKey && !escapes && !state.lead) return;
+  if (input.UsedMeans() != Means::Keys) state.cameFromBattle = false;
+  const bool areUsed = state.lead || state.cameFromBattle;
+  if (key == NoKey && !escapes && !areUsed) return;
   const std::vector<Canvas*> canvases = Canvas::Overlays();
   const auto front = std::find_if(canvases.rbegin(), canvases.rend(),
                                   [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
   if (front == canvases.rend()) {
     if (state.lead) Forget();  // they belong to the battle
+    state.cameFromBattle = true;
     return;
   }
   Canvas& canvas = **front;
@@ -268,17 +276,22 @@ void Run() {
 
   SceneObject* focused = Focused();
   if (focused && !IsWithin(focused, canvas.GameObject())) focused = nullptr;
-  if (key == NoKey && (focused || !state.lead)) return;
+  if (key == NoKey && (focused || !areUsed)) return;
   canvas.Layout();
   std::vector<SceneObject*> all;
   Collect(canvas.GetRect(), canvas, all);
   if (all.empty()) return;
   if (leavesText) state.reached = focused = &writing->GameObject();  // whoever began it
-  if (key != NoKey) state.lead = true;
+  state.lead = true;
+  state.cameFromBattle = false;
   const double now = Scenes::Current().GetClock().UnscaledTime();
+  const bool presses = key == Return || key == KeypadEnter || key == Space;
+  constexpr double settles = 0.3;
   if (!focused) {
     if (key == NoKey) state.cameAt = now;
-    return Focus(StartOf(all, canvas));  // the first key only shows where they are
+    focused = StartOf(all, canvas);
+    Focus(focused);
+    if (!presses || !focused->Find<KeysBegin>() || now - canvas.ShownAt() < settles) return;
   }
 
   if (key == Tab) {
@@ -291,8 +304,7 @@ void Run() {
   for (IFocusable* focusable : FocusablesOf(*focused)) {
     if (focusable->OnKey(key)) return;
   }
-  if (key == Return || key == KeypadEnter || key == Space) {
-    constexpr double settles = 0.3;
+  if (presses) {
     if (!Holds(all, focused) || now - state.cameAt < settles) return;
     input.UseUp(key);  // neither the press nor its release means anything to whatever is opened
     input.ForgetHeldKeys();
@@ -311,21 +323,28 @@ void Run() {
 
 // ---------------------------------------------------------------- what is seen of it
 
-void DrawFrame(Painter& painter) {
-  SceneObject* const object = Now().lead ? Focused() : nullptr;
-  const TextInput* const writing = TextInput::Writing();
-  if (!object || (writing && &writing->GameObject() != object))
-    return;  // a field shows by itself that it is written into
-  const ScrollView* const list = object->FindAbove<ScrollView>();
-  const Bounds box = SeenOf(*object, list && &list->GameObject() != object ? list : nullptr);
-  if (IsEmpty(box)) return;
-  const float scale = std::max(0.01f, object->Get<Rect>().PixelsPerUnit());
+static void DrawAround(Painter& painter, const Bounds& box, float scale) {
   const float air =
       5 + 2 * std::sin(static_cast<float>(std::fmod(Scenes::Current().GetClock().UnscaledTime(), 1.6) / 1.6 * 2 * Pi));
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{scale, 0, 0, scale, 0, 0};
   painter.Plate(*pictures::Find("focus"), {box.min / scale - Vector2{air, air}, box.max / scale + Vector2{air, air}});
   painter.state = before;
+}
+
+void DrawFrame(Painter& painter) {
+  SceneObject* const object = Now().lead ? Focused() : nullptr;
+  if (!object && Now().pointed) {
+    constexpr float unitsOfScreen = 900;
+    return DrawAround(painter, *Now().pointed, static_cast<float>(Screen::Current().height) / unitsOfScreen);
+  }
+  const TextInput* const writing = TextInput::Writing();
+  if (!object || (writing && &writing->GameObject() != object))
+    return;  // a field shows by itself that it is written into
+  const ScrollView* const list = object->FindAbove<ScrollView>();
+  const Bounds box = SeenOf(*object, list && &list->GameObject() != object ? list : nullptr);
+  if (IsEmpty(box)) return;
+  DrawAround(painter, box, std::max(0.01f, object->Get<Rect>().PixelsPerUnit()));
 }
 
 }  // namespace keys

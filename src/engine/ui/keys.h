@@ -1,6 +1,6 @@
 // Arrow keys, Tab, Return, Space and Escape in menus and dialogs: canvases that say `takesKeys` or name an `escape`.
 // Only the one in front hears them. They reach whatever the pointer would: a frame shows where they are, until the
-// pointer moves.
+// pointer moves. The first key only shows it, unless it is Return and a button matters more than all others.
 //
 //   "+Battle": { extends: "Ui/GoButton", ... }        // on most screens they begin at the one button that matters
 //   "+Card": { extends: "Ui/Row", KeysBegin: {} }     // or here; of several at the selected one
@@ -26,6 +26,7 @@ void Forget();                      // the pointer has moved
 void BeginAt(SceneObject& object);  // the next time they are needed, if the object can be reached by then
 bool Lead();                        // they were used last, not the pointer
 SceneObject* Focused();
+void PointAt(const Bounds& pixels);  // what Return would press in the battle, for this frame
 void DrawFrame(Painter& painter);
 
 }  // namespace keys

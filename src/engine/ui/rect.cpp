@@ -4,6 +4,7 @@
 #include "engine/fields.h"
 #include "engine/painter.h"
 #include "engine/renderer.h"
+#include "engine/scenes.h"
 #include "engine/screen.h"
 #include "engine/texts.h"
 #include "engine/ui/keys.h"
@@ -335,6 +336,7 @@ void Canvas::OnSwitchedOn() {
   if (!_above) _rect->Enter(this, nullptr);
   Live().push_back(this);
   _width = 0;
+  _shownAt = Scenes::Current().GetClock().UnscaledTime();
 }
 
 void Canvas::OnSwitchedOff() { std::erase(Live(), this); }

@@ -186,11 +186,13 @@ class Canvas final : public Component {
   // Those that lie over the world, in the order of drawing; and all that are shown.
   static std::vector<Canvas*> Overlays();
   static const std::vector<Canvas*>& All();
+  double ShownAt() const { return _shownAt; }  // in unscaled time
 
  private:
   Rect* _rect = nullptr;
   Canvas* _above = nullptr;
   unsigned _number = 0;
+  double _shownAt = 0;
   int _width = 0, _height = 0;
   Vector2 _lastSize;
 };
