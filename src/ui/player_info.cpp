@@ -33,6 +33,7 @@ void PlayerInfoPanelController::ExplainMoney() {
 
 void PlayerInfoPanelController::OnSwitchedOn() {
   s_instance = this;
+  _shownFor = 0;
   StopListening();
   Listen(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet().Changed(),
          [this] { UpdateInfo(); });
@@ -50,9 +51,23 @@ void PlayerInfoPanelController::UpdateInfo() {
   playerName->SetText(game.PlayerName);
   captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CaptainName()));
   ranker->DisplayRank(game.LifetimeDestructionScore);
-  coins->SetText(texts::Grouped(data.GetWallet().Balance(data::Currency::Coins)));
-  credits->SetText(texts::Grouped(data.GetWallet().Balance(data::Currency::Credits)));
-  coupons->SetText(texts::Grouped(data.GetWallet().Balance(data::Currency::Coupons)));
+  ShowFrame(0);
+}
+
+// What was earned since the purse was last seen is counted into it.
+void PlayerInfoPanelController::ShowFrame(float deltaTime) {
+  static std::array<std::optional<double>, 3> seen;
+  constexpr float pause = 0.8f, share = 2, least = 3;  // a second
+  _shownFor += deltaTime;
+  const data::Wallet& wallet = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetWallet();
+  const std::array<Text*, 3> numbers{coins, credits, coupons};
+  for (size_t i = 0; i < numbers.size(); ++i) {
+    const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
+    const double before = seen[i].value_or(owned), step = std::max<double>(least, (owned - before) * share) * deltaTime;
+    seen[i] = before < owned ? std::min(owned, before + (_shownFor > pause ? step : 0)) : owned;
+    numbers[i]->SetText(texts::Grouped(static_cast<int64_t>(*seen[i])));
+    numbers[i]->SetColour(*seen[i] < owned ? Colour::Bytes(0xe9, 0xb5, 0x4a) : Cream);
+  }
 }
 
 }  // namespace warfleet::ui

@@ -19,12 +19,15 @@ class PlayerInfoPanelController final : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
+  void ShowFrame(float deltaTime) override;
   void UpdateInfo();
 
  private:
   Image* captainImage = nullptr;
-  Text *playerName = nullptr, *coins = nullptr, *credits = nullptr, *coupons = nullptr;
+  Text* playerName = nullptr;
+  Text *coins = nullptr, *credits = nullptr, *coupons = nullptr;
   DestructionRanker* ranker = nullptr;
+  float _shownFor = 0;
 };
 
 }  // namespace warfleet::ui
