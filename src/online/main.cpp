@@ -5,6 +5,7 @@
 
 #include <csignal>
 
+#include "online/certificate.h"
 #include "online/server.h"
 
 namespace warfleet::online {
@@ -24,7 +25,12 @@ static int Remove(const Settings& settings, const std::string& nameOrId) {
 }
 
 static void TellHowToPlay(const Server& server, const Settings& settings) {
-  std::printf("To play:  WARFLEET_SERVICE=%s", server.AddressForPlayers().c_str());
+  const std::string address = server.AddressForPlayers();
+  if (!settings.certificate.empty() && !Certificate::Read(settings.certificate, settings.privateKey).Holds(address)) {
+    Log("Players can't connect to " + address + ": the certificate in " + settings.certificate +
+        " is for other names. docs/operating.md says how to make one.");
+  }
+  std::printf("To play:  WARFLEET_SERVICE=%s", address.c_str());
   if (!settings.certificate.empty()) std::printf(" WARFLEET_SERVICE_CERTIFICATE=%s", settings.certificate.c_str());
   std::printf(" ./play\n");
   if (!settings.certificate.empty())

@@ -14,10 +14,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <fstream>
-#include <sstream>
-
 #include "online/address.h"
+#include "online/certificate.h"
 
 namespace warfleet::online {
 
@@ -136,14 +134,6 @@ void Door::Listen() {
   }
 }
 
-static std::string ReadFile(const std::string& path) {
-  std::ifstream stream(path);
-  if (!stream) throw std::runtime_error("cannot read " + path);
-  std::ostringstream text;
-  text << stream.rdbuf();
-  return text.str();
-}
-
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
   if (settings.certificate.empty()) {
     if (!door.IsOnThisMachine())
@@ -152,7 +142,8 @@ static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& se
     return grpc::InsecureServerCredentials();
   }
   grpc::SslServerCredentialsOptions options;
-  options.pem_key_cert_pairs.push_back({ReadFile(settings.privateKey), ReadFile(settings.certificate)});
+  const Certificate certificate = Certificate::Read(settings.certificate, settings.privateKey);
+  options.pem_key_cert_pairs.push_back({certificate.key, certificate.certificate});
   return grpc::SslServerCredentials(options);
 }
 

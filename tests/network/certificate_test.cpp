@@ -1,0 +1,47 @@
+#include <gmock/gmock.h>
+
+#include "network/test_service.h"
+
+namespace warfleet::network {
+
+// Otherwise the service would run, and nobody could connect.
+TEST(CertificateTest, WhatIsWrongWithItIsToldBeforeAnythingStarts) {
+  const std::string folder = files::SavedData() + "/certificates/";
+  const auto certify = [&](const std::string& name, const std::string& place) {
+    EXPECT_EQ(0, Process({files::Assets() + "/../tools/certificate", folder + name, place}).Wait());
+  };
+  certify("good", "127.0.0.1");
+  certify("other", "games.example.org");
+  std::ofstream(folder + "empty.pem");
+  EXPECT_EQ(0, Process({"openssl", "x509", "-in", folder + "good/certificate.pem", "-signkey", folder + "good/key.pem",
+                        "-days", "-1", "-out", folder + "old.pem"})
+                   .Wait());
+  const auto start = [&](const std::string& certificate, const std::string& key, bool checks) {
+    std::ofstream(folder + "settings.json")
+        << R"({"listen": "127.0.0.1:0", "certificate": ")" << certificate << R"(", "privateKey": ")" << key << R"("})";
+    std::vector<std::string> command{Process::Built("warfleet-online"), folder + "settings.json"};
+    if (checks) command.emplace_back("check");
+    return std::make_unique<Process>(command);
+  };
+  const std::tuple<const char*, const char*, const char*> faults[] = {
+      {"good/certificate.pem", "other/key.pem", "other/key.pem does not belong to the certificate in "},
+      {"good/key.pem", "good/key.pem", "good/key.pem is no certificate"},
+      {"good/certificate.pem", "good/certificate.pem", "good/certificate.pem is no private key"},
+      {"good/certificate.pem", "missing.pem", "missing.pem: No such file"},
+      {"good/certificate.pem", "", "\"privateKey\" is missing"},
+      {"empty.pem", "good/key.pem", "empty.pem is no certificate"},
+      {"old.pem", "good/key.pem", "old.pem has expired"},
+  };
+  for (const auto& [certificate, key, reason] : faults) {
+    for (const bool checks : {false, true}) {
+      const auto service = start(certificate, key, checks);
+      service->Hear(reason);
+      EXPECT_THAT(service->heard, testing::HasSubstr(reason));
+      EXPECT_EQ(1, service->Wait());
+    }
+  }
+  EXPECT_EQ(0, start("good/certificate.pem", "good/key.pem", true)->Wait());
+  EXPECT_NE("", start("other/certificate.pem", "other/key.pem", false)->Hear("Players can't connect to 127.0.0.1"));
+}
+
+}  // namespace warfleet::network
