@@ -12,6 +12,9 @@ static constexpr size_t mostBehind = 64 * 1024;
 static constexpr size_t mostForAddress = 16 * 1024 * 1024, mostForAll = 512 * 1024 * 1024;
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
+// Devices give up a way on which nothing is answered for some seconds, and come by a new one at once. When this process
+// is busy both players' devices may do so, and neither of them has left.
+static constexpr std::chrono::seconds longestAbsence{2};
 
 // Whoever takes part in one match. Its mutex also guards what its links send.
 struct RelayService::Match {
@@ -19,7 +22,12 @@ struct RelayService::Match {
   Link* host = nullptr;
   std::map<uint64_t, Link*> guests;
   uint64_t lastGuest = 0;
-  std::set<std::string> counted;  // the guests with whom it has lasted long enough
+  struct Absence {
+    std::string place;
+    Clock::time_point since;
+  };
+  std::map<uint64_t, Absence> absent;  // whose ways have broken, 0 for the host: may be on their way back
+  std::set<std::string> counted;       // the guests with whom it has lasted long enough
   bool hasEnded = false;
   Clock::time_point withoutHostSince = Clock::now();
 };
@@ -145,6 +153,18 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
   const std::string& Player() const { return _player; }
 
+  static void TellOthers(Match& match, uint64_t whoHasGone, const std::string& reason = "The player has gone.") {
+    if (whoHasGone > 0) {
+      if (match.host) match.host->SendClosed(whoHasGone, reason);
+      return;
+    }
+    match.hasEnded = true;
+    for (const auto& [number, guest] : match.guests) {
+      guest->SendClosed(0, reason);
+      guest->Close(grpc::Status::OK);
+    }
+  }
+
   void SendClosed(uint64_t peer, const std::string& reason) {
     Frame frame;
     frame.set_peer(peer);
@@ -183,6 +203,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (entry.role == Role::Host) {
       if (match.host) match.host->GiveWay();
       match.host = this;
+      match.absent.erase(0);
     } else {
       if (!who.place().empty()) _place = HashOf(who.place());
       const auto before = std::find_if(match.guests.begin(), match.guests.end(),
@@ -195,6 +216,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
         return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."})
                         : Refuse("The match is full.");
       }
+      std::erase_if(match.absent, [this](const auto& absent) {
+        return absent.first > 0 && !_place.empty() && absent.second.place == _place;
+      });
       _number = ++match.lastGuest;
       match.guests[_number] = this;
     }
@@ -262,29 +286,24 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     _context.TryCancel();
   }
 
-  // Whose way ends without a word has gone; but when the service was away itself, he is on his way back.
+  // Whose way ends without a word has gone when he does not come back soon; when the service was away itself, he has
+  // longer.
   void Vanish() {
-    const bool mayReturn = _status.ok() && (_relay.WasAway(_lastFrame) || Clock::now() < _mayReturnUntil);
-    if (!mayReturn) return Leave();
+    if (!_status.ok()) return Leave();
     if (!std::exchange(_hasJoined, false)) return;
+    const Clock::time_point now = Clock::now();
+    if (!_relay.WasAway(_lastFrame) && now >= _mayReturnUntil) _match->absent[_number] = {_place, now};
     _match->guests.erase(_number);
     if (_number > 0) return;
     _match->host = nullptr;
-    _match->withoutHostSince = Clock::now();
+    _match->withoutHostSince = now;
   }
 
   void Leave(const std::string& reason = "The player has gone.") {
     if (!std::exchange(_hasJoined, false)) return;
-    if (_number == 0) {
-      _match->host = nullptr;
-      _match->hasEnded = true;
-      for (const auto& [number, guest] : _match->guests) {
-        guest->SendClosed(0, reason);
-        guest->Close(grpc::Status::OK);
-      }
-    } else if (_match->guests.erase(_number) > 0 && _match->host) {
-      _match->host->SendClosed(_number, reason);
-    }
+    _match->guests.erase(_number);
+    if (_number == 0) _match->host = nullptr;
+    TellOthers(*_match, _number, reason);
   }
 
   RelayService& _relay;
@@ -395,6 +414,12 @@ void RelayService::LookAround(Clock::time_point now) {
     for (const auto& [number, guest] : match->guests) {
       if (match->host && guest->HasPlayed(now)) _played[{match->host->Player(), guest->Player()}] = match;
     }
+    std::erase_if(match->absent, [&](const auto& player) {
+      const bool isHost = player.first == 0;
+      const bool hasGone = now - player.second.since > longestAbsence && (isHost || match->host);
+      if (hasGone) Link::TellOthers(*match, player.first);
+      return hasGone;
+    });
     const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
     if (withoutHost > longestWithoutHost) match->hasEnded = true;
     if (match->hasEnded) {
@@ -403,7 +428,7 @@ void RelayService::LookAround(Clock::time_point now) {
         guest->SendClosed(0, "The host did not come.");
         guest->Close(grpc::Status::OK);
       }
-    } else if (withoutHost > longestDetour) {
+    } else if (withoutHost > longestDetour && !match->absent.contains(0)) {
       std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
     }
   }

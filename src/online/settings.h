@@ -18,10 +18,10 @@ struct Settings {
   std::string certificate, privateKey;              // PEM files; without them only this machine may connect
   std::string database = "sqlite3://online.db";     // or "postgresql://host=... dbname=..."
   std::string values = "values.json";
-  std::string serversKey;  // of the operators' own game servers; empty: there are none
-  int connectionsPerAddress = 64;
-  double callsPerSecond = 10;   // of a player
-  double signInsPerSecond = 5;  // from one address
+  std::string serversKey;           // of the operators' own game servers; empty: there are none
+  int connectionsPerAddress = 128;  // a player in a match has two
+  double callsPerSecond = 10;       // of a player
+  double signInsPerSecond = 5;      // from one address
   int lobbiesPerAddress = 12;
   int matchCountsAfterInS = MatchCountsAfterInS;  // shorter ones bring nothing on the leaderboard
   int databaseConnections = 16;

@@ -125,6 +125,64 @@ TEST(RelayFramesTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
   server->Shutdown(std::chrono::system_clock::now());
 }
 
+// When the service is busy, devices hear nothing from it, give up their ways and come by new ones.
+TEST(RelayFramesTest, AMatchWhoseWaysAllBreakAtOnceGoesOn) {
+  constexpr const char* cable = R"(
+import signal, socket, sys, threading
+ends = []
+def cut(*_):
+  while ends: ends.pop().close_both()
+class Way:
+  def __init__(self, *both):
+    self.both = both
+    for one, other in both, both[::-1]: threading.Thread(target=self.carry, args=(one, other), daemon=True).start()
+  def carry(self, one, other):
+    try:
+      while data := one.recv(65536): other.sendall(data)
+    except OSError: pass
+    self.close_both()
+  def close_both(self):
+    for end in self.both:
+      try: end.shutdown(socket.SHUT_RDWR)
+      except OSError: pass
+signal.signal(signal.SIGUSR1, cut)
+door = socket.create_server(('127.0.0.1', 0))
+print('cable', door.getsockname()[1], flush=True)
+while True: ends.append(Way(door.accept()[0], socket.create_connection(('127.0.0.1', int(sys.argv[1])))))
+)";
+  TestService service;
+  Process way({"python3", "-c", cable, service.address.substr(service.address.rfind(':') + 1)});
+  const std::string address = "127.0.0.1:" + way.Hear("cable ");
+  OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
+  Answer(ann.SignIn());
+  Answer(bob.SignIn());
+  Route route;
+  route.relay = Answer(ann.CreateAllocation(1));
+  const std::string code = route.relay->JoinCode;
+  route.relay->Address = address;
+  const std::unique_ptr<Host> host = HostMatch(ann, route);
+  route.relay = Join(bob, ann, code);
+  route.relay->Address = address;
+  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }));
+  const auto bothSay = [&](const std::string& word) {
+    guest->Send(word);
+    toGuest->Send(word);
+    std::string atHost, atGuest;
+    return RunUntil([&] {
+      if (atHost.empty()) toGuest->Receive(atHost);
+      if (atGuest.empty()) guest->Receive(atGuest);
+      return atHost == word && atGuest == word;
+    });
+  };
+  EXPECT_TRUE(bothSay("ahoy"));
+  way.Signal(SIGUSR1);
+  EXPECT_TRUE(
+      RunUntil([&] { return (guest->GetState(), toGuest->GetState(), guest->Attempt() + toGuest->Attempt() > 0); }));
+  EXPECT_TRUE(bothSay("still here")) << guest->Reason() << toGuest->Reason();
+}
+
 // Two devices with a cable between them load for as long as they need.
 TEST(DirectLinkTest, StaysOpenWhileNothingIsSaid) {
   constexpr int longestLoadingInMs = 15000;  // by then a host who minds being asked has hung up

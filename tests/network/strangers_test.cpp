@@ -31,7 +31,10 @@ struct Battle {
     const auto hears = [](Link& from, Link& to) {
       from.Send("are you there?");
       std::string heard;
-      return RunUntil([&] { return to.Receive(heard); }, 5000);
+      return RunUntil([&] {
+        from.GetState();  // his device goes on as well
+        return to.Receive(heard);
+      });
     };
     return hears(*guest, *toGuest) && hears(*toGuest, *guest);
   }

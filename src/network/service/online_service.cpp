@@ -531,7 +531,7 @@ Completion<Allocation> OnlineService::JoinAllocation(std::string joinCode) {
 }
 
 std::shared_ptr<grpc::Channel> OnlineService::ChannelTo(const std::string& address) {
-  return OpenChannel(address.empty() ? _wires->place.address : address, _wires->place.certificate);
+  return OpenMatchChannel(address.empty() ? _wires->place.address : address, _wires->place.certificate);
 }
 
 Completion<std::vector<LatencyResult>> OnlineService::MeasureLatency(std::vector<std::string> regions) {

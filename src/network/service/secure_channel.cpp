@@ -11,18 +11,21 @@ static bool IsThisMachine(std::string_view address) {
 }
 
 // Ways are kept for good: gRPC must not shut down while the program runs, and a way that nobody uses costs nothing.
-static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain) {
-  static auto& channels = *new std::map<std::tuple<std::string, std::string, bool>, std::shared_ptr<grpc::Channel>>;
-  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain}];
+static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std::string& certificate, bool isPlain,
+                                           bool isForMatches) {
+  using Kind = std::tuple<std::string, std::string, bool, bool>;
+  static auto& channels = *new std::map<Kind, std::shared_ptr<grpc::Channel>>;
+  std::shared_ptr<grpc::Channel>& channel = channels[{address, certificate, isPlain, isForMatches}];
   if (channel) return channel;
   gpr_set_log_function([](gpr_log_func_args*) {});  // whatever goes wrong comes back as a status, and is told once
   grpc::ChannelArguments arguments;
   constexpr int second = 1000;
   arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, second / 4);
   arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 5 * second);
-  // During a match a broken way is known after seven seconds: before it looks as if the opponent had left.
+  // During a match a broken way is known after seven seconds: before it looks as if the opponent had left. Calls have a
+  // way of their own: a service or a device that is busy for a moment may take the ten seconds that each call has.
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 3 * second);
-  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 4 * second);
+  arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, (isForMatches ? 4 : 10) * second);
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
   channel = grpc::CreateCustomChannel(
@@ -31,9 +34,13 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
 }
 
 std::shared_ptr<grpc::Channel> OpenChannel(const std::string& address, const std::string& certificate) {
-  return Open(address, certificate, certificate.empty() && IsThisMachine(address));
+  return Open(address, certificate, certificate.empty() && IsThisMachine(address), false);
 }
 
-std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) { return Open(address, "", true); }
+std::shared_ptr<grpc::Channel> OpenMatchChannel(const std::string& address, const std::string& certificate) {
+  return Open(address, certificate, certificate.empty() && IsThisMachine(address), true);
+}
+
+std::shared_ptr<grpc::Channel> OpenPlainChannel(const std::string& address) { return Open(address, "", true, true); }
 
 }  // namespace warfleet::network
