@@ -8,8 +8,11 @@
 #include <random>
 #include <thread>
 
+#include "engine/files.h"
+#include "engine/picture.h"
 #include "engine/random.h"
 #include "engine/scenes.h"
+#include "engine/templates.h"
 #include "network/meeting/application_data.h"
 #include "network/meeting/matchplay_server.h"
 #include "network/service/online_service.h"
@@ -20,6 +23,11 @@ int main() {
   using namespace warfleet;
   for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_ends = s_ends + 1; });
   std::signal(SIGPIPE, SIG_IGN);
+  if (!Templates::SceneExists("PvPBattleScene") || !files::Exists(files::Content() + "/pictures.txt")) {
+    std::fprintf(stderr, "Parts of the game are missing: tools/build-art makes them.\n");
+    return 1;
+  }
+  pictures::Find("hull-Trident");  // reads the list of all, before somebody brings the project up to date
   Random::Shared().Seed(std::random_device()());
   network::MatchplayNetworkServer::Place place;
   const network::ApplicationData started;

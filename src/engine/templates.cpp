@@ -37,6 +37,8 @@ struct Entry {
   std::string path;    // "BattleScene/Hulls/Longbow"
   std::string file;    // below the folder: "Prefabs/BattleScene/Hulls/Longbow.prefab"
   std::string member;  // within a file that holds many small ones
+  // As the file was when the program began: it may be brought up to date meanwhile. Empty once it has been built.
+  std::string text;
   SceneObject* root = nullptr;
   bool isLoading = false;
 };
@@ -54,9 +56,9 @@ class Store {
       const std::string file = fs::relative(path, _folder).generic_string();
       const std::string name = file.substr(file.find('/') + 1);
       if (path.extension() == ".prefab") {
-        Add({name.substr(0, name.size() - 7), file});
+        Add({name.substr(0, name.size() - 7), file, "", TextOf(path)});
       } else if (path.extension() == ".scene") {
-        Add({name, file});
+        Add({name, file, "", TextOf(path)});
       } else if (path.extension() == ".prefabs") {
         AddMany(name.substr(0, name.size() - 8), file);
       }
@@ -91,6 +93,14 @@ class Store {
   SceneObject& Load(Entry& entry);
 
  private:
+  // Whoever needs a file that can't be read is told why.
+  static std::string TextOf(const fs::path& file) {
+    try {
+      return ReadWholeFile(file.string());
+    } catch (const std::exception&) {
+      return {};
+    }
+  }
   void Add(Entry entry) {
     _entries.push_back(std::make_unique<Entry>(std::move(entry)));
     Entry& added = *_entries.back();
@@ -593,7 +603,9 @@ SceneObject& Store::Load(Entry& entry) {
   } done{entry};
   if (entry.member.empty()) {
     const std::string shown = entry.file.substr(entry.file.find('/') + 1);
-    entry.root = &Builder(*this, entry).Build(ReadDocument(ReadWholeFile(_folder + "/" + entry.file), shown));
+    if (entry.text.empty()) entry.text = ReadWholeFile(_folder + "/" + entry.file);
+    entry.root = &Builder(*this, entry).Build(ReadDocument(entry.text, shown));
+    entry.text = {};
   } else {
     entry.root = &Builder(*this, entry).Build(*_documents.at(entry.file).Find(entry.member));
   }

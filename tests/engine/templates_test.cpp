@@ -59,6 +59,16 @@ class TemplatesTest : public testing::Test {
   const std::string _folder;
 };
 
+// Whoever brings the project up to date beside a running game changes what fits that game's program no longer.
+TEST_F(TemplatesTest, AreWhatTheyWereWhenTheProgramBegan) {
+  Write("Guns/_Gun.prefab", "{ TestBarrel: { accuracy: 0.5 }, \"+Muzzle\": {} }");
+  Write("Guns/Mortar.prefab", "{ extends: \"_Gun\" }");
+  Read();
+  Write("Guns/_Gun.prefab", "{ TestBarrel: { newField: 1 } }");
+  std::filesystem::remove(_folder + "/Prefabs/Guns/Mortar.prefab");
+  EXPECT_FLOAT_EQ(0.5f, Templates::Load("Mortar").Get<TestBarrel>().accuracy);
+}
+
 TEST_F(TemplatesTest, ExtendsAndClonesWithReferencesIntoTheCopy) {
   Write("Guns/_Gun.prefab", R"({ "+Barrel": { TestBarrel: { accuracy: 0.5 }, "+Muzzle": { at: [2, 0] } } })");
   Write("Guns/Mortar.prefab", R"(
