@@ -526,6 +526,24 @@ TEST_P(HudTest, BuildersComeFirstAndAGunLeavesTimeForSomethingSmall) {
   EXPECT_FALSE(panel.IsVisible());
 }
 
+TEST_P(HudTest, WhoeverLetsABuildingWaitIsToldHowToCallBuilders) {
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded);
+  const IExplanationPanel& panel = hud->Explanation();
+  for (const IPrefabKey* const key :
+       std::initializer_list<const IPrefabKey*>{&Buildings::AirFactory, &Buildings::AntiAirTurret}) {
+    ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(Prefab(*key).Buildable().GetSlotSpecification());
+    ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(*key)));
+  }
+  panel.OkButton().TriggerClick();
+  EXPECT_FALSE(panel.IsVisible());
+  scene.Run(8);
+  EXPECT_TRUE(panel.IsVisible());
+  EXPECT_EQ(texts::Find("Common/Hints/CallBuilders"), panel.Text());
+  hud->GameObject().Child("WaitingMarks/Waits").Get<ui::CanvasGroupButton>().TriggerClick();
+  EXPECT_FALSE(panel.IsVisible());
+}
+
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);

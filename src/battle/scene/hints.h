@@ -25,6 +25,8 @@ class IUserChosenTargetHelper;
 
 // How to place what was chosen in the build menu.
 constexpr const char* PLACE_BUILDING_HINT = "Tutorial/Steps/Touchdrag";
+// What to do for whatever was ordered and is not begun.
+constexpr const char* CALL_BUILDERS_HINT = "Common/Hints/CallBuilders";
 
 class IHintDisplayer {
  public:

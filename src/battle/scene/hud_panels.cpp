@@ -255,6 +255,10 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   IHintDisplayer& displayer =
       scene.Make<NonRepeatingHintDisplayer>(scene.Make<HintDisplayer>(*explanation, scene, memory));
   uiManager.SetHintDisplayer(displayer);
+  Listen(waitingMarks->WaitsUncalled(), [this, &displayer] {
+    if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
+  });
+  Listen(waitingMarks->Called(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
                           _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }

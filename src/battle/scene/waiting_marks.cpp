@@ -96,9 +96,11 @@ void WaitingMarks::ShowLate(float) {
     if (!stillWaits) shown->waits = nullptr;
     shown->GameObject().SetActive(stillWaits);
   }
-  if (!_cruiser->IsAlive() ||
-      std::none_of(buildings.begin(), buildings.end(), [this](const IBuilding* building) { return Waits(*building); }))
+  if (!_cruiser->IsAlive() || std::none_of(buildings.begin(), buildings.end(),
+                                           [this](const IBuilding* building) { return Waits(*building); })) {
+    _uncalledFor = 0;
     return;
+  }
 
   _placed.clear();
   const IBuilding* const speaker = BuiltSoonest();
@@ -113,7 +115,16 @@ void WaitingMarks::ShowLate(float) {
     const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
     shown.GameObject().SetActive(isShown);
     if (isShown) Place(shown);
+    if (building == speaker) Remind(shown);
   }
+}
+
+void WaitingMarks::Remind(const WaitingMark& speaker) {
+  constexpr float everyS = 6;
+  _uncalledFor = speaker.CanCall() ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
+  if (_uncalledFor < everyS) return;
+  _uncalledFor = 0;
+  _waitsUncalled.Raise();
 }
 
 // Builders are worth most there, and a factory that only has no room can wait.
@@ -147,7 +158,7 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
 }
 
-void WaitingMarks::Press(const WaitingMark& pressed) const {
+void WaitingMarks::Press(const WaitingMark& pressed) {
   if (!pressed.waits) return;
   IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
   if (pressed.IsOfLaunch()) {
@@ -155,6 +166,7 @@ void WaitingMarks::Press(const WaitingMark& pressed) const {
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
+    _called.Raise();
     _commands->ToggleDroneFocus(waiting);
   }
 }

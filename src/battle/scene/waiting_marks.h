@@ -30,6 +30,7 @@ class WaitingMark final : public ui::CanvasGroupButton {
   void Speak(bool inWords);                                     // or only with an hourglass
   bool IsOfLaunch() const { return _shown && _shown->first >= Cause::NoRoom; }
   bool NeedsMoreBuilders() const { return _shown && _shown->first == Cause::Missing; }
+  bool CanCall() const { return _shown && _shown->first < Cause::Missing; }
 
   const IBuilding* waits = nullptr;
   float seconds = 0;  // since it began to wait
@@ -49,12 +50,16 @@ class WaitingMarks final : public Component {
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
   static bool Waits(const ICruiser& cruiser, const IBuilding& building);
+  // Again and again, while something could have builders if the player called them; and that he did.
+  const Event<>& WaitsUncalled() const { return _waitsUncalled; }
+  const Event<>& Called() const { return _called; }
 
  private:
   bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building); }
   void ShowCause(WaitingMark& shown) const;
   const IBuilding* BuiltSoonest() const;  // of those that wait
-  void Press(const WaitingMark& pressed) const;
+  void Press(const WaitingMark& pressed);
+  void Remind(const WaitingMark& speaker);
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
   bool HidesLitPlace(const Bounds& box) const;  // pixels
@@ -67,6 +72,8 @@ class WaitingMarks final : public Component {
   ISingleSoundPlayer* _soundPlayer = nullptr;
   std::vector<WaitingMark*> _marks;  // those without a building are not shown
   std::vector<Bounds> _placed;       // in this frame
+  float _uncalledFor = 0;            // seconds
+  Event<> _waitsUncalled, _called;
 };
 
 }  // namespace warfleet::battle
