@@ -283,7 +283,7 @@ TEST(WorstEnemyTest, WouldHaveBeenStoppedByATurretThatWaitedForBuilders) {
     const auto& boat = battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::AttackBoat).Buildable();
     data::Downfall downfall;
     const Subscription end = battle.player->Destroyed().Subscribe([&] { downfall = worst.GetDownfall(); });
-    battle.player->TakeDamage(1e6f, const_cast<IUnit*>(&boat));
+    for (const float blow : {1e3f, 1e6f}) battle.player->TakeDamage(blow, const_cast<IUnit*>(&boat));
     EXPECT_EQ("Boats", downfall.kind);
     EXPECT_EQ(isAnswer, !downfall.late.empty());
   }

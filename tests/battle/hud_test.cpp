@@ -539,7 +539,7 @@ TEST_P(HudTest, WhoeverLetsABuildingWaitIsToldHowToCallBuilders) {
   EXPECT_FALSE(panel.IsVisible());
   scene.Run(8);
   EXPECT_TRUE(panel.IsVisible());
-  EXPECT_EQ(texts::Find("Common/Hints/CallBuilders"), panel.Text());
+  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/CallBuilders"), panel.Text());
   hud->GameObject().Child("WaitingMarks/Waits").Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_FALSE(panel.IsVisible());
 }

@@ -86,7 +86,10 @@ static std::string KindOf(const ITarget& enemy) {
 
 WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cruiser.Health()) {
   Listen(cruiser.HealthChanged(), [this] { _health = std::max(_health, _cruiser.Health()); });
-  Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) { Remember(args.DamageSource); });
+  Listen(cruiser.Damaged(), [this](const DamagedEventArgs& args) {
+    Remember(args.DamageSource);
+    FindWhatIsLate();
+  });
 }
 
 void WorstEnemy::Remember(const ITarget* source) {
@@ -104,16 +107,25 @@ data::Downfall WorstEnemy::GetDownfall() {
   const auto worst = std::ranges::max_element(_enemies, {}, &Enemy::damage);
   if (worst == _enemies.end()) return {"Guns"};
   data::Downfall downfall{worst->kind, worst->name};
-  const bool byAircraft = worst->kind == "Aircraft";
-  if (!byAircraft && worst->kind != "Boats" && worst->kind != "Ships") return downfall;
-  const BuildingFunction answer = byAircraft ? BuildingFunction::AntiAir : BuildingFunction::AntiShip;
+  const bool byAircraft = worst->kind == "Aircraft", byShips = worst->kind == "Boats" || worst->kind == "Ships";
+  const IBuilding* late = byAircraft ? _late.againstAircraft : byShips ? _late.againstShips : nullptr;
+  if (!late) late = _late.forRepairs;
+  if (late) downfall.late = late->Name();
+  return downfall;
+}
+
+// Once the cruiser sinks nobody repairs it any more, and whatever waits for builders would have some.
+void WorstEnemy::FindWhatIsLate() {
+  _late = {};
+  const bool allRepair = 2 * _cruiser.RepairManager().NumOfDrones() > _cruiser.DroneManager().NumOfDrones();
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
     const IDroneConsumer* const builders = building->DroneConsumer();
-    if (building->GetSlotSpecification().Function == answer && builders &&
-        builders->State() == DroneConsumerState::Idle && building->GetBuildableState() != BuildableState::Completed)
-      downfall.late = building->Name();
+    if (!builders || builders->State() != DroneConsumerState::Idle) continue;
+    const BuildingFunction function = building->GetSlotSpecification().Function;
+    if (function == BuildingFunction::AntiShip) _late.againstShips = building;
+    if (function == BuildingFunction::AntiAir) _late.againstAircraft = building;
+    if (allRepair) _late.forRepairs = building;
   }
-  return downfall;
 }
 
 static void DestroyFleet(const ICruiser& cruiser) {

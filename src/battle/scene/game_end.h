@@ -68,6 +68,7 @@ class WorstEnemy final : public Listener {
 
  private:
   void Remember(const ITarget* source);
+  void FindWhatIsLate();
   struct Enemy {
     std::string name, kind;
     float damage = 0;
@@ -75,6 +76,9 @@ class WorstEnemy final : public Listener {
   const ICruiser& _cruiser;
   std::vector<Enemy> _enemies;
   float _health;  // before the next blow
+  struct {
+    const IBuilding *againstShips, *againstAircraft, *forRepairs;  // they wait for builders
+  } _late{};
 };
 
 class GameEndHandler final : public TaskOwner {

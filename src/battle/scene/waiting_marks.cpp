@@ -127,7 +127,7 @@ void WaitingMarks::Remind(const WaitingMark& speaker) {
   _waitsUncalled.Raise();
 }
 
-// Builders are worth most there, and a factory that only has no room can wait.
+// Builders are worth most there, and a factory that only has no room can wait. Of equals, the last one ordered.
 const IBuilding* WaitingMarks::BuiltSoonest() const {
   const IBuilding* soonest = nullptr;
   const auto effort = [this](const IBuilding& building) {
@@ -135,7 +135,7 @@ const IBuilding* WaitingMarks::BuiltSoonest() const {
     return building.CostInDroneS() + (WaitsForBuilders(*_cruiser, building) ? 0 : later);
   };
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    if (Waits(*building) && (!soonest || effort(*building) < effort(*soonest))) soonest = building;
+    if (Waits(*building) && (!soonest || effort(*building) <= effort(*soonest))) soonest = building;
   }
   return soonest;
 }

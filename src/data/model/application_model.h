@@ -17,7 +17,7 @@ class DataProvider;
 struct Downfall {
   std::string kind;  // the advice that fits: "Aircraft", "Destroyers", "Flight" ...; empty: it was not
   std::string by;    // the name of whoever did most of the damage
-  std::string late;  // of a turret that still waited for builders
+  std::string late;  // of a building that still waited for builders
 };
 
 // A cruiser with what stands on its decks, for pictures of it: templates, and places from its own.
