@@ -12,6 +12,7 @@
 #include "engine/services.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/keys.h"
 #include "engine/ui/widgets.h"
 #include "ui/message_box.h"
 
@@ -86,10 +87,11 @@ void SettingsScreenController::OnDismissing() {
 }
 
 // One row at a time takes the keys that are pressed, until it is pressed again. The interface does not hear them
-// meanwhile.
+// meanwhile: whoever has chosen it with keys could not leave it, so then it takes only one.
 void SettingsScreenController::TakeKeysFor(HotkeyRow* row) {
   HotkeyRow* const before = std::exchange(_listening, row);
   _isJustChosen = true;
+  _takesOne = ui::keys::Lead();
   Input::Current().isTextFieldActive = row != nullptr;
   if (before) before->Show();
   if (row) row->Show();
@@ -102,6 +104,7 @@ void SettingsScreenController::ShowFrame(float) {
   if (key == keys::None) return;
   _listening->SetKey(key);
   Changed();
+  if (_takesOne) TakeKeysFor(nullptr);
 }
 
 void SettingsScreenController::Cancel() { _listening ? TakeKeysFor(nullptr) : God().GoBack(); }

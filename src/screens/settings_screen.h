@@ -58,7 +58,7 @@ class SettingsScreenController final : public ScreenController {
   SceneObject *playerID = nullptr, *copied = nullptr, *deleteCloudData = nullptr;
   ui::Text* answer = nullptr;
   HotkeyRow* _listening = nullptr;
-  bool _isJustChosen = false;
+  bool _isJustChosen = false, _takesOne = false;
   ui::SettingsEditor _editor;
   data::HotkeysModel _editedHotkeys;
 };

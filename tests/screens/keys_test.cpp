@@ -15,6 +15,7 @@
 #include "screens/edition.h"
 #include "screens/home_screen.h"
 #include "screens/hub_screen.h"
+#include "screens/settings_screen.h"
 #include "screens/shop_screen.h"
 #include "ui/message_box.h"
 
@@ -171,6 +172,23 @@ TEST_F(KeysTest, ReturnPressesTheButtonThatMattersMostAtOnce) {
   Press("Return");
   PlayFor(0.5);
   EXPECT_FALSE(Scenes::Current().FindFirst<HomeScreenController>());
+}
+
+TEST_F(KeysTest, AKeyIsChangedWithKeysAlone) {
+  God().GoToSettingsScreen();
+  PlayFor(0.4);
+  auto& settings = *Scenes::Current().FindFirst<SettingsScreenController>();
+  ui::Click(settings.GameObject().Child("Tabs/Keys"));
+  PlayFor(0.1);
+  HotkeyRow& row = *settings.GameObject().FindBelow<HotkeyRow>();
+  SceneObject& key = row.GameObject().Child("Key");
+  ASSERT_EQ(&key, PutAt(key));
+  PlayFor(0.6, InputScript("0.4 key Return"));
+  EXPECT_TRUE(settings.IsListening(row));
+  PlayFor(0.2, InputScript("0 key P"));
+  EXPECT_FALSE(settings.IsListening(row));
+  EXPECT_EQ(KeyNamed("P"), settings.EditedHotkeys().PlayerCruiser);
+  EXPECT_NE(&key, Press("Down"));
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {

@@ -20,6 +20,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("menu", menu).Child("Menu");
   fields.Add("buttons", buttons).Child("Menu/Buttons");
   fields.Add("title", title).Child("Menu/Buttons/Title");
+  fields.Add("keysOfBattle", keysOfBattle).Child("Menu/Buttons/Keys");
   fields.Add("settings", settings).Child("Menu/Settings");
   fields.Add("question", question).Child("Menu/Question");
   fields.Add("questionTitle", questionTitle).Child("Menu/Question/Title");
@@ -80,6 +81,7 @@ void MainMenuManager::ShowMenu() {
   menu->SetActive(true);
   GameObject().Get<ui::Canvas>().takesKeys = true;
   buttons->SetActive(true);
+  keysOfBattle->SetActive(InputWF::Instance().UsedMeans() == Means::Keys && !_args->isTutorial);
   settings->SetActive(false);
   question->SetActive(false);
 }

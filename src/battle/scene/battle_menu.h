@@ -62,7 +62,7 @@ class MainMenuManager final : public Component {
               *saveButton = nullptr;
   ui::Image* openIcon = nullptr;
   ui::LocalisedText *title = nullptr, *questionTitle = nullptr, *questionText = nullptr, *leaveText = nullptr;
-  SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr;
+  SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr, *keysOfBattle = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;
   bool _stoppedBattle = false;

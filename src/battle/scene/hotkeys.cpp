@@ -289,7 +289,9 @@ Bounds BattleHotkeys::SeenOf(const ITarget& thing) const {
 // Only while keys are used. Explanations show it themselves.
 void BattleHotkeys::ShowWhereReturnGoes() const {
   ITarget* const selected = _aimedAt ? nullptr : Selected();
-  _args.explanation.LeaveReturn(_aimedAt || (selected && CanActOn(*selected)));
+  const bool acts = _aimedAt || (selected && CanActOn(*selected));
+  _args.explanation.LeaveReturn(acts);
+  if (!acts && _args.explanation.IsAsking()) return;  // it shows that itself
   if (_args.input.UsedMeans() != Means::Keys) return;
   if (_aimedAt) {
     const Camera& camera = *Camera::Main(_aimedAt->GetScene());

@@ -166,6 +166,22 @@ void Forget() {
   Focus(nullptr);
 }
 
+// What was chosen in a list is bought or taken there.
+static SceneObject* MainBesideList(const std::vector<SceneObject*>& all) {
+  const auto main = std::ranges::find_if(
+      all, [](const SceneObject* object) { return object->Find<KeysBegin>() && !object->FindAbove<ScrollView>(); });
+  return main == all.end() ? nullptr : *main;
+}
+
+// With the words before it: whoever goes down through settings goes from line to line.
+static Bounds LineOf(SceneObject& object, const Bounds& own) {
+  Rect* const line = object.Parent() ? object.Parent()->Find<Rect>() : nullptr;
+  const auto isStop = [](const Rect* other) { return !FocusablesOf(other->GameObject()).empty(); };
+  if (!line || std::ranges::count_if(line->Children(), isStop) != 1) return own;
+  const Bounds whole = line->OnScreen();
+  return whole.Size().y < 2 * own.Size().y ? whole : own;
+}
+
 // The nearest one in that direction, from edge to edge, in the same row or column if there is any near. Rows out of
 // sight are reached only from within their list.
 static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& from, Vector2 direction) {
@@ -180,9 +196,11 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     const Span span = isUpright ? Span{box.min.y, box.max.y} : Span{box.min.x, box.max.x};
     return isBackwards ? Span{-span.high, -span.low} : span;
   };
-  const auto across = [&](const Bounds& box) {
-    return isUpright ? Span{box.min.x, box.max.x} : Span{box.min.y, box.max.y};
+  const auto across = [&](SceneObject& object, const Bounds& box) {
+    const Bounds line = isUpright ? LineOf(object, box) : box;
+    return isUpright ? Span{line.min.x, line.max.x} : Span{line.min.y, line.max.y};
   };
+  const Span side = across(from, start);
   const float detour = 0.25f * static_cast<float>(Screen::Current().height);
   SceneObject* best = nullptr;
   float least = 0;
@@ -192,15 +210,18 @@ static SceneObject* Towards(const std::vector<SceneObject*>& all, SceneObject& f
     if (object == &from || IsEmpty(box)) continue;
     if (along(box).low < along(start).Middle()) continue;
     const float ahead = std::max(0.0f, along(box).low - along(start).high);
-    const float aside = std::max({0.0f, across(box).low - across(start).high, across(start).low - across(box).high});
-    const float distance = ahead + 2.5f * aside + (aside > 0 ? detour : 0) +
-                           0.2f * std::abs(across(box).Middle() - across(start).Middle());
+    const Span other = across(*object, box);
+    const float aside = std::max({0.0f, other.low - side.high, side.low - other.high});
+    const float distance =
+        ahead + 2.5f * aside + (aside > 0 ? detour : 0) + 0.2f * std::abs(other.Middle() - side.Middle());
     if (!best || distance < least) {
       best = object;
       least = distance;
     }
   }
-  return best;
+  if (!best || isUpright || !startList || best->FindAbove<ScrollView>() == startList) return best;
+  SceneObject* const main = MainBesideList(all);
+  return main && along(main->Get<Rect>().OnScreen()).low >= along(start).Middle() ? main : best;
 }
 
 // As far as the list shows at once, or to its end.
@@ -306,6 +327,9 @@ void Run() {
   }
   if (presses) {
     if (!Holds(all, focused) || now - state.cameAt < settles) return;
+    if (IsSelected(*focused) && focused->FindAbove<ScrollView>()) {
+      if (SceneObject* const main = MainBesideList(all)) return Focus(main);
+    }
     input.UseUp(key);  // neither the press nor its release means anything to whatever is opened
     input.ForgetHeldKeys();
     return Click(*focused);
