@@ -6,6 +6,7 @@
 #include "battle/combat/damage.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/effects.h"
+#include "battle/combat/projectile_stats.h"
 #include "battle/combat/projectiles.h"
 #include "engine/camera.h"
 #include "engine/component_type.h"
@@ -99,6 +100,21 @@ TEST(TurretTest, PassesOverWhomItCantAimAt) {
   battle.Run(15);
   EXPECT_FALSE(boats[0]->IsDestroyed());
   EXPECT_TRUE(boats[1]->IsDestroyed());
+}
+
+// A builder bay is worth more than the hull that carries it, but may stand behind where shells come down.
+TEST(TurretTest, ShellsTheHullWhileABetterTargetIsTooFarAway) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  const IBuilding& bay = battle.Build(Buildings::DroneStation, Faction::Reds);
+  const IBuilding& gun = battle.Start(Buildings::GatlingMortar);
+  const float toHull = battle.opponent->Position().x - gun.Position().x, toBay = bay.Position().x - gun.Position().x;
+  ASSERT_GT(toBay, toHull + 4);
+  gun.GameObject().GetBelow<ProjectileStats>().maxVelocityInMPerS = std::sqrt(Gravity * (toHull + 2));
+  battle.Run(60);
+  EXPECT_EQ(bay.MaxHealth(), bay.Health());
+  EXPECT_LT(battle.opponent->Health(), battle.opponent->MaxHealth() - 500);
 }
 
 // Its way up is too short to come near the first point.

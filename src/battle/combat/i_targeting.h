@@ -2,6 +2,7 @@
 // processor hands it to its consumers.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "battle/buildables/i_target.h"
@@ -64,12 +65,18 @@ class ITargetTracker {
   virtual void DisposeManagedState() = 0;
 };
 
+using TargetTest = std::function<bool(const ITarget&)>;
+
 class IRankedTargetTracker {
  public:
   virtual ~IRankedTargetTracker() = default;
   virtual const RankedTarget* HighestPriorityTarget() const = 0;
   virtual const Event<>& HighestPriorityTargetChanged() const = 0;
-  virtual void PassOver() {}  // the highest one goes behind its equals
+  // The highest one that passes, for shooters that don't reach all of them.
+  virtual RankedTarget FindTarget(const TargetTest& passes) const {
+    const RankedTarget* const highest = HighestPriorityTarget();
+    return highest && passes(*highest->Target) ? *highest : RankedTarget{};
+  }
   virtual void DisposeManagedState() = 0;
 };
 
@@ -84,6 +91,7 @@ class ITargetProcessor {
   virtual ~ITargetProcessor() = default;
   virtual void AddTargetConsumer(ITargetConsumer& consumer) = 0;  // told at once
   virtual void RemoveTargetConsumer(ITargetConsumer& consumer) = 0;
+  virtual ITarget* FindTarget(const TargetTest& passes) const = 0;  // the best one for whoever does not reach all
   virtual void DisposeManagedState() = 0;
 };
 

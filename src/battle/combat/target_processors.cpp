@@ -34,8 +34,7 @@ ITargetRanker& ProximityTargetProcessorWrapper::CreateTargetRanker(TargetFactori
 ITargetProcessor& ProximityTargetProcessorWrapper::CreateTargetProcessorInternal(const TargetProcessorArgs& args) {
   CruiserTargetFactoriesProvider& trackers = args.CruiserSpecificFactories.Targets();
   _targetFinder = &CreateTargetFinder(args);
-  _inRangeTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
-  _targetTracker = _inRangeTracker;
+  _targetTracker = &trackers.CreateRankedTargetTracker(*_targetFinder, CreateTargetRanker(args.TargetFactories));
   if (considerUserChosenTarget) {
     IRankedTargetTracker& chosen =
         trackers.CreateUserChosenInRangeTargetTracker(trackers.CreateTargetTracker(*_targetFinder));

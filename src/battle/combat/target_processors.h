@@ -11,7 +11,6 @@ class TargetProcessorWrapper : public Component {
   // The caller registers its consumers with what it gets.
   ITargetProcessor& CreateTargetProcessor(const TargetProcessorArgs& args);
   virtual void DisposeManagedState();
-  virtual void PassOverTarget() {}  // for somebody else in range, if there is one
 
  protected:
   virtual ITargetProcessor& CreateTargetProcessorInternal(const TargetProcessorArgs& args) = 0;
@@ -46,7 +45,6 @@ class ProximityTargetProcessorWrapper : public TargetProcessorWrapper {
  public:
   void AddFields(Fields& fields) override;
   void DisposeManagedState() override;
-  void PassOverTarget() override { _inRangeTracker->PassOver(); }
 
  protected:
   ITargetProcessor& CreateTargetProcessorInternal(const TargetProcessorArgs& args) override;
@@ -56,8 +54,7 @@ class ProximityTargetProcessorWrapper : public TargetProcessorWrapper {
  private:
   bool considerUserChosenTarget = false;
   ITargetFinder* _targetFinder = nullptr;
-  IRankedTargetTracker* _inRangeTracker = nullptr;
-  IRankedTargetTracker* _targetTracker = nullptr;  // that, and the player's choice
+  IRankedTargetTracker* _targetTracker = nullptr;
 };
 
 // Whatever comes into the collider as the template has it.

@@ -49,12 +49,9 @@ void RankedTargetTracker::Remove(const ITarget& target) {
   if (wasBest) _changed.Raise();
 }
 
-void RankedTargetTracker::PassOver() {
-  size_t equals = 0;
-  while (equals < _targets.size() && _targets[equals].Rank == _targets.front().Rank) ++equals;
-  if (equals < 2) return;
-  std::rotate(_targets.begin(), _targets.begin() + 1, _targets.begin() + equals);
-  _changed.Raise();
+RankedTarget RankedTargetTracker::FindTarget(const TargetTest& passes) const {
+  const auto found = std::ranges::find_if(_targets, [&](const RankedTarget& held) { return passes(*held.Target); });
+  return found == _targets.end() ? RankedTarget{} : *found;
 }
 
 void RankedTargetTracker::DisposeManagedState() {
@@ -69,12 +66,17 @@ CompositeTracker::CompositeTracker(std::initializer_list<IRankedTargetTracker*> 
   }
 }
 
-void CompositeTracker::Update() {
+RankedTarget CompositeTracker::FindTarget(const TargetTest& passes) const {
   RankedTarget best{nullptr, std::numeric_limits<int>::lowest()};
   for (const IRankedTargetTracker* tracker : _targetTrackers) {
-    const RankedTarget* const candidate = tracker->HighestPriorityTarget();
-    if (candidate && candidate->Rank > best.Rank) best = *candidate;
+    const RankedTarget candidate = tracker->FindTarget(passes);
+    if (candidate.Target && candidate.Rank > best.Rank) best = candidate;
   }
+  return best;
+}
+
+void CompositeTracker::Update() {
+  const RankedTarget best = FindTarget([](const ITarget&) { return true; });
   if (best == _best) return;
   _best = best;
   _changed.Raise();

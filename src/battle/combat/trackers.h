@@ -23,7 +23,7 @@ class RankedTargetTracker final : public IRankedTargetTracker, public Listener {
   RankedTargetTracker(ITargetFinder& targetFinder, ITargetRanker& targetRanker);
   const RankedTarget* HighestPriorityTarget() const override { return _targets.empty() ? nullptr : &_targets.front(); }
   const Event<>& HighestPriorityTargetChanged() const override { return _changed; }
-  void PassOver() override;
+  RankedTarget FindTarget(const TargetTest& passes) const override;
   void DisposeManagedState() override;
 
  private:
@@ -40,6 +40,7 @@ class CompositeTracker final : public IRankedTargetTracker, public Listener {
   explicit CompositeTracker(std::initializer_list<IRankedTargetTracker*> targetTrackers);
   const RankedTarget* HighestPriorityTarget() const override { return _best.Target ? &_best : nullptr; }
   const Event<>& HighestPriorityTargetChanged() const override { return _changed; }
+  RankedTarget FindTarget(const TargetTest& passes) const override;
   void DisposeManagedState() override;
 
  private:
@@ -95,6 +96,9 @@ class TargetProcessor final : public ITargetProcessor, public Listener {
   explicit TargetProcessor(IRankedTargetTracker& rankedTargetTracker);
   void AddTargetConsumer(ITargetConsumer& consumer) override;
   void RemoveTargetConsumer(ITargetConsumer& consumer) override { std::erase(_targetConsumers, &consumer); }
+  ITarget* FindTarget(const TargetTest& passes) const override {
+    return _rankedTargetTracker.FindTarget(passes).Target;
+  }
   void DisposeManagedState() override { StopListening(); }
 
  private:
@@ -109,6 +113,7 @@ class StaticTargetProcessor final : public ITargetProcessor {
   explicit StaticTargetProcessor(ITarget& target) : _target(target) {}
   void AddTargetConsumer(ITargetConsumer& consumer) override { consumer.SetTarget(&_target); }
   void RemoveTargetConsumer(ITargetConsumer&) override {}
+  ITarget* FindTarget(const TargetTest& passes) const override { return passes(_target) ? &_target : nullptr; }
   void DisposeManagedState() override {}
 
  private:

@@ -18,16 +18,26 @@ bool IsFacingTarget(Vector2 target, Vector2 source, bool isSourceMirrored) {
 
 // tan a = (v^2 +- sqrt(v^4 - g (g x^2 + 2 y v^2))) / (g x)
 float GravityAffectedAngleCalculator::FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) {
+  if (!IsInReach(source, target, isSourceMirrored)) return _previousAngle;
   const float gravity = _stats.GravityScale() * Gravity;
   const float x = std::abs(source.x - target.x);
-  const float y = target.y - source.y;
   const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
-  const float underRoot = u * u - gravity * (gravity * x * x + 2 * y * u);
-  if (!IsFacingTarget(target, source, isSourceMirrored) || underRoot < 0 || gravity <= 0) return _previousAngle;
-  const float root = std::sqrt(underRoot);
+  const float root = std::sqrt(FindSquareOfRoot(source, target));
   const float elevation = std::atan((_arc == Arc::Upper ? u + root : u - root) / (gravity * x));
   _previousAngle = WrapAngle(ToDegrees(elevation));
   return _previousAngle;
+}
+
+bool GravityAffectedAngleCalculator::IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const {
+  return IsFacingTarget(target, source, isSourceMirrored) && _stats.GravityScale() > 0 &&
+         FindSquareOfRoot(source, target) >= 0;
+}
+
+float GravityAffectedAngleCalculator::FindSquareOfRoot(Vector2 source, Vector2 target) const {
+  const float gravity = _stats.GravityScale() * Gravity;
+  const Vector2 way = target - source;
+  const float u = _stats.MaxVelocityInMPerS() * _stats.MaxVelocityInMPerS();
+  return u * u - gravity * (gravity * way.x * way.x + 2 * way.y * u);
 }
 
 float AngleLimiter::LimitAngle(float desired) const {

@@ -21,6 +21,7 @@ class IAngleCalculator {
  public:
   virtual ~IAngleCalculator() = default;
   virtual float FindDesiredAngle(Vector2 sourcePosition, Vector2 targetPosition, bool isSourceMirrored) = 0;
+  virtual bool IsInReach(Vector2, Vector2, bool) const { return true; }  // of what is thrown, wherever the barrel turns
 };
 
 class AngleCalculator final : public IAngleCalculator {
@@ -45,8 +46,10 @@ class GravityAffectedAngleCalculator final : public IAngleCalculator {
   enum class Arc { Lower, Upper };
   GravityAffectedAngleCalculator(const IProjectileFlightStats& stats, Arc arc) : _stats(stats), _arc(arc) {}
   float FindDesiredAngle(Vector2 source, Vector2 target, bool isSourceMirrored) override;
+  bool IsInReach(Vector2 source, Vector2 target, bool isSourceMirrored) const override;
 
  private:
+  float FindSquareOfRoot(Vector2 source, Vector2 target) const;  // see the formula
   const IProjectileFlightStats& _stats;
   const Arc _arc;
   float _previousAngle = 0;  // for targets out of reach

@@ -91,14 +91,38 @@ void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
 }
 
 void BarrelWrapper::SetTarget(ITarget* target) {
+  _bestTarget = target;
+  _hasSubstitute = false;
+  for (Subscription& lost : _substituteLost) lost.End();
+  AimAt(target);
+}
+
+void BarrelWrapper::AimAt(ITarget* target) {
   for (BarrelController* barrel : _barrels) barrel->SetTarget(target);
 }
 
-// Whoever hangs where no barrel turns must not keep it from everybody else.
-void BarrelWrapper::SimulateStep(float) {
+// Whoever is where no barrel turns, or further than it throws, must not keep it from everybody else.
+void BarrelWrapper::SimulateStep(float deltaTime) {
   constexpr float patienceInS = 0.5f;
-  if (_targetProcessorWrapper && _barrels.front()->TimeAtLimitInS() > patienceInS)
-    _targetProcessorWrapper->PassOverTarget();
+  if (!_targetProcessor || (!_hasSubstitute && _barrels.front()->TimeOutOfReachInS() <= patienceInS)) return;
+  _timeSinceLookInS += deltaTime;
+  if (_timeSinceLookInS < patienceInS) return;
+  _timeSinceLookInS = 0;
+  LookForReachable();
+}
+
+void BarrelWrapper::LookForReachable() {
+  ITarget* const target =
+      _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->Reaches(each); });
+  if (!target || target == _barrels.front()->CurrentTarget()) return;
+  if (target == _bestTarget) return SetTarget(target);
+  _hasSubstitute = true;
+  AimAt(target);
+  const auto forget = [this] { AimAt(nullptr); };  // until the next look
+  _substituteLost[0] = target->Destroyed().Subscribe(forget);
+  // One that leaves the battle may come back from its pool as anybody's.
+  const auto* const unit = dynamic_cast<const IUnit*>(target);
+  _substituteLost[1] = unit ? unit->Deactivated().Subscribe(forget) : Subscription();
 }
 
 void BarrelWrapper::DisposeManagedState() {

@@ -40,6 +40,8 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
 
  private:
   void AddUpBarrels();
+  void AimAt(ITarget* target);
+  void LookForReachable();
 
   const AudioClip* firingSound = nullptr;
   std::vector<BarrelController*> _barrels;
@@ -49,6 +51,10 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   float _minRangeInM = 0;
   TargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   ITargetProcessor* _targetProcessor = nullptr;
+  ITarget* _bestTarget = nullptr;  // it may be out of reach
+  bool _hasSubstitute = false;
+  Subscription _substituteLost[2];
+  float _timeSinceLookInS = 0;
 };
 
 class DirectFireBarrelWrapper : public BarrelWrapper {};

@@ -70,23 +70,32 @@ void BarrelController::OnTick() {
   if (!TryFire(AdjustTurretBarrel())) CeaseFire();
 }
 
+BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
+  const Vector2 source = ProjectileSpawnerPosition();
+  const Vector2 point = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, target);
+  const bool isMirrored = IsSourceMirrored();
+  Aim aim{_args->TargetPositionPredictor.PredictTargetPosition(
+      source, point, target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()))};
+  const Vector2 predicted = aim.predictedPosition;
+  const bool isValid = !_args->MinRangeInM || (Distance(source, predicted) >= *_args->MinRangeInM &&
+                                               IsFacingTarget(predicted, source, isMirrored));
+  aim.isInRange = isValid && _args->AngleCalculator.IsInReach(source, predicted, isMirrored);
+  if (!aim.isInRange) return aim;
+  aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
+  aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
+  aim.isInReach = std::abs(aim.limitedAngle - aim.desiredAngle) < 1;
+  return aim;
+}
+
 // A barrel turns as far as it can, but is only on target where it really points at it.
 BarrelController::Adjustment BarrelController::AdjustTurretBarrel() {
   if (!_target || _target->IsDestroyed()) return {};
-  const Vector2 source = ProjectileSpawnerPosition();
-  const Vector2 aim = _args->AttackablePositionFinder.FindClosestAttackablePosition(source, *_target);
-  const Vector2 predicted = _args->TargetPositionPredictor.PredictTargetPosition(
-      source, aim, *_target, _projectileStats->MaxVelocityInMPerS(), ToRadians(BarrelAngleInDegrees()));
-  const bool isMirrored = IsSourceMirrored();
-  if (_args->MinRangeInM &&
-      (Distance(source, predicted) < *_args->MinRangeInM || !IsFacingTarget(predicted, source, isMirrored)))
-    return {};
-  const float desired = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
-  const float limited = _args->AngleLimiter.LimitAngle(desired);
-  _timeAtLimitInS = std::abs(limited - desired) < 1 ? 0 : _timeAtLimitInS + _args->Updater.DeltaTime();
-  _args->RotationMovementController.AdjustRotation(limited);
-  if (!_args->RotationMovementController.IsOnTarget(desired)) return {};
-  return {true, limited, predicted};
+  const Aim aim = FindAim(*_target);
+  _timeOutOfReachInS = aim.isInReach ? 0 : _timeOutOfReachInS + _args->Updater.DeltaTime();
+  if (!aim.isInRange) return {};
+  _args->RotationMovementController.AdjustRotation(aim.limitedAngle);
+  if (!_args->RotationMovementController.IsOnTarget(aim.desiredAngle)) return {};
+  return {true, aim.limitedAngle, aim.predictedPosition};
 }
 
 bool BarrelController::TryFire(const Adjustment& adjustment) {

@@ -43,10 +43,11 @@ class BarrelController : public Component, public virtual ITargetConsumer {
 
   void SetTarget(ITarget* target) override {
     _target = target;
-    _timeAtLimitInS = 0;
+    _timeOutOfReachInS = 0;
   }
   ITarget* CurrentTarget() const { return _target; }
-  float TimeAtLimitInS() const { return _timeAtLimitInS; }  // since when it can't turn as far as its target is
+  bool Reaches(const ITarget& target) const { return FindAim(target).isInReach; }
+  float TimeOutOfReachInS() const { return _timeOutOfReachInS; }  // since when its target is
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
@@ -72,12 +73,19 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   ProjectileSpawnerArgs SpawnerArgs() const;
 
  private:
+  struct Aim {
+    Vector2 predictedPosition;
+    float desiredAngle = 0, limitedAngle = 0;
+    bool isInRange = false;  // neither too near, nor behind, nor too far to throw
+    bool isInReach = false;  // and the barrel turns so far
+  };
   struct Adjustment {
     bool isOnTarget = false;
     float angleInDegrees = 0;
     Vector2 predictedPosition;
   };
   void OnTick();
+  Aim FindAim(const ITarget& target) const;
   Adjustment AdjustTurretBarrel();
   bool TryFire(const Adjustment& adjustment);
   void FireNow(float angleInDegrees);
@@ -92,7 +100,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   std::optional<BarrelControllerArgs> _args;
   Subscription _tick;
   ITarget* _target = nullptr;
-  float _timeAtLimitInS = 0;
+  float _timeOutOfReachInS = 0;
 };
 
 // As many shells at once as it has spawners.
