@@ -72,6 +72,7 @@ struct Result {
   float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
   float lead = 0;                  // of the left one at half time, in shares of cruiser health
   float health[2] = {};
+  float lowest = 1;        // health of the left cruiser
   float suffered = 0;      // by the left cruiser, repaired or not, in shares of its health
   float longestPause = 0;  // in which a person ordered nothing
   uint64_t raised = 0;     // which knobs were turned up
@@ -239,6 +240,35 @@ class PersonsEye final {
   int _idleLooks = 0;
 };
 
+// Who took how much health from a cruiser: for looking into a single battle.
+class Wounds final {
+ public:
+  explicit Wounds(const Cruiser& cruiser) : _cruiser(cruiser), _health(cruiser.Health()) {
+    _damaged = cruiser.Damaged().Subscribe([this](const DamagedEventArgs& args) {
+      const auto* const by = dynamic_cast<const IBuildable*>(args.DamageSource);
+      _lostTo[by ? by->PrefabName() : "others"] += std::max(0.0f, _health - _cruiser.Health());
+      Look();
+    });
+    _buildingLost = cruiser.BuildingMonitor().BuildingDestroyed().Subscribe(
+        [this](const BuildingDestroyedEventArgs& args) { ++_lostBuildings[args.DestroyedBuilding.PrefabName()]; });
+  }
+  void Look() { _health = _cruiser.Health(); }  // after repairs
+  void Show() const {
+    std::printf("  %s was hit by", _cruiser.Name().c_str());
+    for (const auto& [name, health] : _lostTo) std::printf(" %s %.0f", name.c_str(), health);
+    std::printf("; lost");
+    for (const auto& [name, count] : _lostBuildings) std::printf(" %d %s", count, name.c_str());
+    std::printf("\n");
+  }
+
+ private:
+  const Cruiser& _cruiser;
+  float _health;
+  std::map<std::string, float> _lostTo;
+  std::map<std::string, int> _lostBuildings;
+  Subscription _damaged, _buildingLost;
+};
+
 static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
   BattleRules rules;
@@ -271,9 +301,11 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   };
   std::optional<Person> follower;
   if (match.person) follower.emplace(battle, *match.person, *unlocks[0]);
+  Wounds wounds[] = {Wounds(battle.Mine()), Wounds(battle.Theirs())};
   float healthBefore = battle.Mine().Health();
   listening.push_back(battle.Mine().Damaged().Subscribe([&](const DamagedEventArgs&) {
     result.suffered += std::max(0.0f, healthBefore - battle.Mine().Health()) / battle.Mine().MaxHealth();
+    result.lowest = std::min(result.lowest, battle.Mine().Health() / battle.Mine().MaxHealth());
     healthBefore = battle.Mine().Health();
   }));
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
@@ -319,16 +351,22 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     result.health[1] = battle.Theirs().Health() / battle.Theirs().MaxHealth();
     leads.push_back(result.health[0] - result.health[1]);
     if (showEvery > 0 && std::fmod(scene.GetClock().Time(), showEvery) < moment) {
-      std::printf("%.0f s\n", scene.GetClock().Time());
+      std::printf("%.0f s", scene.GetClock().Time());
+      if (follower) std::printf(", %d orders, the last one %.0f s ago", follower->NumOfOrders(), follower->Pause());
+      std::printf("\n");
       Show(battle.Mine());
       Show(battle.Theirs());
     }
     if (person) person->Look();
     if (follower) follower->Look();
     healthBefore = battle.Mine().Health();  // after repairs
+    for (Wounds& side : wounds) side.Look();
     scene.Run(moment, 0.1);
   }
   if (follower) result.longestPause = follower->LongestPause();
+  for (const Wounds& side : wounds) {
+    if (showEvery > 0) side.Show();
+  }
   happens();
   result.seconds = static_cast<float>(scene.GetClock().Time());
   result.lead = leads[leads.size() / 2];
@@ -1020,11 +1058,22 @@ static int Watch(const std::vector<std::string>& words) {
   Match match;
   size_t next = 4;
   if (word(0, "") == "level" || word(0, "") == "quest") {
-    const bool isBombers = word(3, "") == "Bombers";
+    const bool isBombers = word(3, "") == "Bombers", isPerson = word(3, "") == "person";
     match =
         CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
-                      isBombers ? OnlyBombers() : MakePlan("Balanced", word(3, "Mixed")));
+                      isBombers  ? OnlyBombers()
+                      : isPerson ? Plan{word(4, "")}
+                                 : MakePlan("Balanced", word(3, "Mixed")));
     if (isBombers) match.left.unit = "Bomber";
+    if (isPerson) {
+      next = 5;
+      const char* const file = std::getenv("PERSONS");
+      static const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
+      const auto plan = std::ranges::find(plans, match.left.plan.name, &PersonsPlan::name);
+      if (plan == plans.end()) throw std::runtime_error("Nobody has the plan " + match.left.plan.name);
+      match.person = &*plan;
+    }
+    if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
   } else {
     const int level = std::stoi(word(6, "100"));
     match = {.left = {word(0, "Trident"), MakePlan(word(1, "Balanced"), word(2, "Mixed")), level},
@@ -1034,11 +1083,11 @@ static int Watch(const std::vector<std::string>& words) {
   std::vector<Knob> knobs = ReadKnobs();
   Turn(knobs, ~0ull);
   const Result result = Play(match, std::stoi(word(next, "1")), std::stof(word(next + 1, "30")));
-  std::printf("%s after %.0f s\n",
+  std::printf("%s after %.0f s; at worst the left cruiser had %.0f %% of its health; longest pause %.0f s\n",
               result.winner == Result::Left    ? "Left wins"
               : result.winner == Result::Right ? "Right wins"
                                                : "Nobody wins",
-              result.seconds);
+              result.seconds, 100 * result.lowest, match.person ? result.longestPause : result.dullest);
   return 0;
 }
 

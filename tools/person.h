@@ -35,7 +35,10 @@ class Person final {
 
   void Look();  // every 1.2 s
   int NumOfOrders() const { return _numOfOrders; }
-  float LongestPause() const;  // without an order, in s
+  float Pause() const {
+    return static_cast<float>(_looks - _lastOrder) * SecondsBetweenOrders;
+  }  // since the last order
+  float LongestPause() const;
 
  private:
   bool Order();
