@@ -4,6 +4,7 @@
 #include "battle/buildables/build_speed.h"
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_unit.h"
+#include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/slots.h"
@@ -250,6 +251,16 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
   Press("C");
   PlayFor(3);
   EXPECT_EQ(0, shown());
+
+  IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
+  const auto& airfield = prefabs.GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AirFactory);
+  IBuilding& factory =
+      enemy.ConstructBuilding(airfield, *enemy.SlotAccessor().GetFreeSlot(airfield.Buildable().GetSlotSpecification()));
+  PlayFor(3);
+  dynamic_cast<IFactory&>(factory).StartBuildingUnit(
+      prefabs.GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Bomber));
+  for (int i = 0; i < 60 && shown() == 0; ++i) PlayFor(1);  // it has flown to the player, who still looks at the enemy
+  EXPECT_EQ(1, shown());
 }
 
 // Not whoever struck the last blow, unless that was the hardest.

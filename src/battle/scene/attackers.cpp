@@ -77,12 +77,16 @@ static float ReachOf(const IUnit& ship) {
   return reach;
 }
 
-// By what is seen on every device: a ship that has come near enough, and every gun on deck that fog does not hide.
+// By what is seen on every device: a ship or an aircraft that has come near enough, and every gun on deck that fog does
+// not hide.
 void Attackers::Find() {
   for (const IUnit* unit : _theirs->UnitMonitor().AliveUnits()) {
-    if (unit->GetTargetType() != TargetType::Ships || unit->GetBuildableState() != BuildableState::Completed) continue;
+    const TargetType type = unit->GetTargetType();
+    if (unit->GetBuildableState() != BuildableState::Completed) continue;
     const float distance = std::abs(unit->Position().x - _mine->Position().x) - _mine->Size().x / 2;
-    if (distance <= ReachOf(*unit)) Note(*unit);
+    constexpr float turning = 15;  // beyond the bow or the stern, between two attacks
+    const bool comesByAir = type == TargetType::Aircraft && ShootsAtHulls(unit->AttackCapabilities());
+    if (comesByAir ? distance <= turning : type == TargetType::Ships && distance <= ReachOf(*unit)) Note(*unit);
   }
   if (!_theirs->IsCruiser()) {
     const SceneObject& boss = _theirs->SeenObject();

@@ -6,6 +6,7 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "engine/camera.h"
+#include "engine/device.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
@@ -180,7 +181,8 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const ui::Rect& display = ui::Rect::Of(GameObject());
   const float unitsPerMetre =
       (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
-  const float size = Clamp(unitsPerMetre / 40, 0.65f, 1);
+  const float whole = Device::Current().isHandheld ? 26 : 40;  // a small screen needs it larger
+  const float size = Clamp(unitsPerMetre / whole, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;
   const Vector2 own = rect.Size() * size;
