@@ -264,6 +264,7 @@ void BoltRenderer::Draw(Painter& painter) const {
 }
 
 void TrailRenderer::AddFields(Fields& fields) {
+  fields.Add("delay", delay).Within(0, 10);
   fields.Add("duration", duration);
   fields.Add("width", width);
   fields.Add("endWidth", endWidth);
@@ -278,7 +279,8 @@ void TrailRenderer::ShowLate(float deltaTime) {
   // The oldest come first.
   points.erase(points.begin(),
                std::find_if(points.begin(), points.end(), [this](const Point& point) { return point.age < duration; }));
-  if (!emitting) return;
+  _age += deltaTime;
+  if (!emitting || _age < delay) return;
   constexpr size_t usualNumber = 64;
   if (points.capacity() < usualNumber) points.reserve(usualNumber);
   const Vector2 at = GameObject().WorldPosition();

@@ -152,7 +152,11 @@ class TrailRenderer final : public Component {
   void ShowLate(float deltaTime) override;
   void Draw(Painter& painter) const override;
   void OnSwitchedOff() override { Clear(); }
-  void Clear() { points.clear(); }
+  void Clear() {
+    points.clear();
+    _age = 0;
+  }
+  float delay = 0;     // seconds until it begins: beyond the smoke of the gun
   float duration = 1;  // seconds until a point has faded
   float width = 0.2f;
   float endWidth = 0;
@@ -161,6 +165,9 @@ class TrailRenderer final : public Component {
   Light light = Light::Own;
   bool emitting = true;
   std::vector<Point> points;
+
+ private:
+  float _age = 0;
 };
 
 class WorldText final : public Component {

@@ -325,7 +325,10 @@ void MovementEffect::OnLoaded() {
 
 void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
+  const float before = _way;
   _way = Clamp(_way + (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay, 0, 1);
+  if (_way == before) return;
+  if (Leaning* const ship = GameObject().FindAbove<Leaning>()) ship->SetWay(_way);
 }
 
 void MovementEffect::Draw(Painter& painter) const {

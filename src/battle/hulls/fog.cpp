@@ -32,7 +32,7 @@ void FogBanks::ShowFrame(float deltaTime) {
 }
 
 void FogBanks::ShowBanks() {
-  constexpr float way = 24, rise = 0.4f, widens = 0.3f, half = 13;
+  constexpr float way = 24, rise = 0.4f, widens = 0.3f, half = 13, heart = 5;
   const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
   for (size_t i = 0; i < _banks.size(); ++i) {
     const Bank& bank = _banks[i];
@@ -40,12 +40,14 @@ void FogBanks::ShowBanks() {
     const float side = bank.at.x == 0 ? (i % 2 ? 1.0f : -1.0f) : std::copysign(1.0f, bank.at.x);
     const float outside = std::min(1.0f, std::abs(bank.at.x) / half);
     const float left = Clamp(_density * (1.35f + 0.65f * outside), 0.0f, 1.0f);
+    // Those in the middle rise where they lie, or the last of the ship would be seen through a hole.
+    const float travels = std::min(1.0f, std::abs(bank.at.x) / heart);
     const float gone = 1 - _density, nearness = static_cast<float>(i);
     // The nearer ones drift farther and faster. Whole hundredths: nothing jumps when the time starts over.
     const float drift =
         _drift * (0.4f + 0.1f * nearness) * std::sin((0.2f + 0.03f * nearness) * time + 2.3f * nearness);
     bank.object->SetActive(_density > 0);
-    bank.object->at = bank.at + Vector2{side * way * gone * (0.5f + 0.5f * gone) + drift,
+    bank.object->at = bank.at + Vector2{side * travels * way * gone * (0.5f + 0.5f * gone) + drift,
                                         rise * gone * std::max(0.0f, bank.at.y)};  // what lies on the water stays there
     bank.object->scale = Vector2{bank.scale.x * (1 + widens * gone), bank.scale.y * (1 - widens * gone)};
     bank.object->Get<SpriteRenderer>().SetAlpha(bank.alpha * left * left * (3 - 2 * left));

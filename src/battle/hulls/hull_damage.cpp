@@ -49,6 +49,12 @@ void Leaning::BeforeDraw(Painter& painter) const {
   if (sway > 0 && !painter.state.isPicture) {
     about = GameObject().WorldPosition();
     degrees = sway * SwayAt(GetScene().GetClock().Time(), about.x);
+    if (_way > 0) {
+      constexpr float bowRises = 1.2f, pitch = 1.1f;
+      const auto phase = static_cast<float>(std::fmod(2.3 * GetScene().GetClock().Time(), 2 * Pi));
+      const float rises = sway * _way * (bowRises + pitch * std::sin(phase + 0.35f * about.x));
+      degrees += GameObject().IsMirrored() ? -rises : rises;
+    }
   }
   if (degrees == 0) return;
   Painter::State& state = painter.state;

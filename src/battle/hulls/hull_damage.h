@@ -39,6 +39,7 @@ class Leaning final : public DrawnElsewhere {
   void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(float degrees, Vector2 about) { _degrees = degrees, _about = about; }
+  void SetWay(float way) { _way = way; }  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
@@ -48,6 +49,7 @@ class Leaning final : public DrawnElsewhere {
  private:
   float sway = 0;  // degrees to both sides
   float _degrees = 0;
+  float _way = 0;
   Vector2 _about;
 };
 
