@@ -39,7 +39,9 @@ class Leaning final : public DrawnElsewhere {
   void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
   void Lean(float degrees, Vector2 about) { _degrees = degrees, _about = about; }
-  void SetWay(float way) { _way = way; }  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches
+  void SetWay(float way) {
+    _way = way;
+  }  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
