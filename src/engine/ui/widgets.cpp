@@ -394,7 +394,10 @@ void Tooltip::DrawShown(Painter& painter) {
   const std::string text = tip->Shown();
   if (text.empty()) return;
   const Screen& screen = Screen::Current();
-  const float scale = std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
+  const bool isFinger = tip->_finger != 0;
+  const float larger = isFinger ? 1.35f : 1;  // on glass it is read from afar
+  const float scale =
+      larger * std::min(static_cast<float>(screen.width) / 1920, static_cast<float>(screen.height) / 1080);
   const TextStyle style{.size = 28, .width = 0};
   TextBlock block(text, style, scale);
   constexpr float widest = 520;
@@ -403,12 +406,11 @@ void Tooltip::DrawShown(Painter& painter) {
   const Vector2 size = block.Size() + margin * 2,
                 window{static_cast<float>(screen.width) / scale, static_cast<float>(screen.height) / scale};
   // Above the pointer, and within the window; above all that a finger covers, or else beside it.
-  const bool isFinger = tip->_finger != 0;
   const Vector2 at = tip->_at / scale;
-  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150.0f : 40.0f};
+  Vector2 corner = at + Vector2{-size.x / 2, isFinger ? 150 / larger : 40};
   if (corner.y + size.y > window.y - 8) {
     corner.y = isFinger ? window.y - 8 - size.y : at.y - 60 - size.y;
-    constexpr float halfFinger = 130;
+    const float halfFinger = 130 / larger;
     if (isFinger) corner.x = at.x - halfFinger - size.x < 8 ? at.x + halfFinger : at.x - halfFinger - size.x;
   }
   corner.x = Clamp(corner.x, 8, std::max(8.0f, window.x - size.x - 8));
