@@ -312,7 +312,9 @@ void Run() {
     if (key == NoKey) state.cameAt = now;
     focused = StartOf(all, canvas);
     Focus(focused);
-    if (!presses || !focused->Find<KeysBegin>() || now - canvas.ShownAt() < settles) return;
+    // What has come over the screen was perhaps not meant.
+    const bool isExpected = !canvas.escape && now - canvas.ShownAt() >= settles;
+    if (!presses || !isExpected || !focused->Find<KeysBegin>()) return;
   }
 
   if (key == Tab) {
