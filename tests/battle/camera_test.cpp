@@ -237,6 +237,15 @@ TEST_F(CameraTest, NoPanelHidesACruiserInTheWidestView) {
   panel.GameObject().SetActive(false);
   battle.Run(3);
   EXPECT_NEAR(355, waterLine(), 10);
+
+  parts->CameraFocuser.FocusOnPlayerCruiser();
+  battle.Run(3);
+  panel.height = waterLine() + 20;
+  panel.Changed();
+  lift.explanation = &panel.GameObject();
+  panel.GameObject().SetActive(true);
+  battle.Run(3);
+  EXPECT_GT(waterLine(), panel.OnScreen().max.y) << "of what is explained in any view";
 }
 
 TEST_F(CameraTest, DetailsInTheRightCornerHideNoCruiserOfWhoFightsOnTheRight) {

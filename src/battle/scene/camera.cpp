@@ -187,17 +187,21 @@ void NavigationPermitterManager::EndNavigation() {
 void ViewLift::AddFields(Fields& fields) {
   fields.Add("camera", camera).Child(".");
   fields.Add("panels", panels);
+  fields.Add("explanation", explanation).Optional();
 }
 
 constexpr float allOfTheSea = 50.65f, almostAllOfTheSea = 45;  // half as wide as what is seen
 
 float ViewLift::FindLift() const {
   constexpr float keel = 0.8f, highestMast = 11, bar = 0.13f, air = 0.01f;
-  if (camera->orthographicSize * camera->Aspect() < almostAllOfTheSea) return 0;
+  const bool isWidest = camera->orthographicSize * camera->Aspect() >= almostAllOfTheSea;
   float top = 0;
-  for (SceneObject* panel : panels) {
-    if (panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).OnScreen().max.y);
-  }
+  const auto clear = [&top](SceneObject* panel) {
+    if (panel && panel->IsActiveInScene()) top = std::max(top, ui::Rect::Of(*panel).OnScreen().max.y);
+  };
+  clear(explanation);
+  if (isWidest) std::ranges::for_each(panels, clear);
+  if (top == 0) return 0;
   const auto shareOf = [&](float y) { return camera->WorldToViewport({0, y}).y - camera->lift; };
   const float wanted = top / static_cast<float>(Screen::Current().height) + air - shareOf(WaterLine - keel);
   return Clamp(wanted, 0, std::max(0.0f, 1 - bar - shareOf(highestMast)));

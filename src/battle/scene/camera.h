@@ -152,7 +152,8 @@ class PlayerCruiserFocusHelper final : public IPlayerCruiserFocusHelper {
 
 // In the widest view both cruisers are seen whole, to the last building on the stern, and the sea is lifted above
 // whatever lies over its lower edge, so that no panel hides a ship. Who fights on the right sees his own cruiser as far
-// to the left as the other one does: details are always shown in the right corner.
+// to the left as the other one does: details are always shown in the right corner. A long explanation on a long phone
+// lifts the sea in closer views, too.
 class ViewLift final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -160,6 +161,7 @@ class ViewLift final : public Component {
 
   Camera* camera = nullptr;
   std::vector<SceneObject*> panels;
+  SceneObject* explanation = nullptr;
   const ICruiser* playerCruiser = nullptr;
 
  private:
