@@ -153,7 +153,7 @@ TEST(CruiserTest, ShowsWhatItHasBeenThrough) {
       count += wound->GameObject().Child("Scorch").IsActive();
     return count;
   };
-  const std::pair<float, int> wounds[] = {{0.85f, 0}, {0.7f, 1}, {0.5f, 2}, {0.3f, 3}, {0.05f, 3}};  // by what is left
+  const std::pair<float, int> wounds[] = {{0.85f, 0}, {0.7f, 1}, {0.45f, 2}, {0.3f, 3}, {0.05f, 3}};  // by what is left
   for (const auto& [left, count] : wounds) {
     cruiser.TakeDamage(cruiser.Health() - left * cruiser.MaxHealth(), nullptr);
     EXPECT_EQ(count, scorched()) << left;

@@ -118,7 +118,7 @@ void HullDamage::OnCreated() {
 
 int HullDamage::FindStage(float proportion) {
   int stage = 0;
-  for (const float threshold : {0.8f, 0.6f, 0.33f, 0.1f}) stage += proportion < threshold;
+  for (const float threshold : {0.8f, 0.5f, 0.33f, 0.1f}) stage += proportion < threshold;
   return stage;
 }
 

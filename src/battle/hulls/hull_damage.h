@@ -55,7 +55,7 @@ class Leaning final : public DrawnElsewhere {
   Vector2 _about;
 };
 
-// From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below three fifths it burns,
+// From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below half it burns,
 // at one third a great fire stands amidships; at one tenth fire runs along the deck, the hull is black with soot and
 // its windows dark. All the while its bow sinks deeper. Repairs undo it. A whole one sways by a hair.
 class HullDamage final : public Component {
