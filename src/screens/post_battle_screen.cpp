@@ -237,9 +237,15 @@ const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {
 }
 
 void PostBattleScreenController::ShowDefeat() {
+  constexpr int firstBattles = 3;
   ShowOpponent();
   ShowTitle("Defeat", false);
-  Appraise(WordsOnDefeat());
+  std::string words = WordsOnDefeat();
+  // Who has never chosen a difficulty plays a hard one.
+  if (Services().data.GetGameModel().NumOfLevelsCompleted() < firstBattles &&
+      Services().data.GetSettingsManager().AIDifficulty() > Difficulty::Normal)
+    words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
+  Appraise(words);
   Services().music.PlayDefeatMusic();
   nextButton->SetActive(CanGoToNextLevel());
 }

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "core/i_scene_navigator.h"
+#include "data/model/settings.h"
 #include "engine/log.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/pointer.h"
 #include "player.h"
 #include "screens/cruiser_pictures.h"
@@ -54,6 +57,21 @@ TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
   EXPECT_EQ(0, game.NumOfLevelsCompleted());
   EXPECT_TRUE(IsShown("Buttons/Retry"));
   EXPECT_FALSE(IsShown("Buttons/Next"));
+}
+
+// Whoever went past the choice of a difficulty has a hard one.
+TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
+  const std::string advice = texts::Find("ScreensScene/UI/PostBattleScreen/CalmerSea");
+  const auto words = [&] { return screen->Child("Appraisal/Text").Get<ui::Text>().GetText(); };
+  OpenAfter(GameMode::Campaign, 1, false);
+  EXPECT_TRUE(words().ends_with(advice)) << words();
+  application.GetDataProvider().GetSettingsManager().SetAIDifficulty(Difficulty::Normal);
+  application.ShowPostBattleScreen = true;
+  Scene again{"Again"};
+  Templates::Fill(again, "ScreensScene");
+  again.Run(0.5);
+  screen = again.FindObject("PostBattleScreen");
+  EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/DefeatMessage"), words());
 }
 
 // Whichever cruiser it was: even a boss, whose hull is not what was seen of it.
