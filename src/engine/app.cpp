@@ -273,6 +273,7 @@ void Application::TakeInput(const SDL_Event& event) {
     case SDL_FINGERMOTION: touch(Kind::Move); break;
     case SDL_FINGERUP: touch(Kind::Up); break;
     case SDL_KEYDOWN:
+      if (event.key.keysym.sym == SDLK_TAB && (event.key.keysym.mod & KMOD_ALT)) break;  // leads to another window
       if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym.sym));
       break;
     case SDL_KEYUP: input.Release(CodeOf(event.key.keysym.sym)); break;

@@ -312,8 +312,10 @@ void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
   _keyCaps.push_back(&cap);
 }
 
+// From the first key on: many use mouse and keys in turn.
 void BattleHotkeys::ShowKeyCaps() {
-  const bool isShown = _args.input.UsedMeans() == Means::Keys && _args.hotkeyFilter.IsMatch();
+  _areKeysUsed |= _args.input.UsedMeans() == Means::Keys;
+  const bool isShown = _areKeysUsed && _args.hotkeyFilter.IsMatch();
   if (std::exchange(_areCapsShown, isShown) != isShown) {
     for (SceneObject* cap : _keyCaps) cap->SetActive(isShown);
   }

@@ -1,4 +1,4 @@
-// The battle from the keyboard. Each key does what a press on its button does, and while keys are used, each button
+// The battle from the keyboard. Each key does what a press on its button does, and once keys are used, each button
 // shows its own. What stands on the sea has none:
 //
 //   Left       to the next place where the chosen building fits, or else to the next thing that is seen;
@@ -87,7 +87,7 @@ class BattleHotkeys final : public Listener {
   ISlot* _aimedAt = nullptr;
   std::vector<SceneObject*> _keyCaps;
   std::vector<const IBuildableButton*> _menusWithCaps;  // by their first card
-  bool _areCapsShown = false;
+  bool _areKeysUsed = false, _areCapsShown = false;
 };
 
 }  // namespace warfleet::battle
