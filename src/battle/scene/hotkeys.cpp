@@ -173,6 +173,7 @@ void BattleHotkeys::CheckSea() {
   const int step = IsFreePressed(keys::RightArrow) - IsFreePressed(keys::LeftArrow);
   _args.details.HoldDeleteKey(_args.input.IsHeld(keys::Delete));
   if (IsFreePressed(keys::Backspace)) _args.uiManager.HideCurrentlyShownMenu();
+  if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
   if (IsFreePressed(keys::Tab)) {
     SelectNextInNeed();
   } else if (!LitPlaces().empty()) {
@@ -307,7 +308,16 @@ static SceneObject& ObjectOf(IButton& button) { return dynamic_cast<Component&>(
 void BattleHotkeys::PutKeyCap(SceneObject& button, KeyCode key) {
   if (key == keys::None) return;
   SceneObject& cap = Templates::Clone(Templates::Load("BattleScene/Hud/KeyCap"), button);
-  cap.GetBelow<ui::Text>().SetText(keys::ShortNameOf(key));
+  const std::string name = keys::ShortNameOf(key);
+  cap.GetBelow<ui::Text>().SetText(name);
+  if (name.size() > 2) {  // it would hide the picture
+    constexpr float wide = 104, above = -34, below = 106;
+    const float upperEdge = ui::Rect::Of(button).OnScreen().max.y;
+    ui::Rect& rect = ui::Rect::Of(cap);
+    rect.left = 0;
+    rect.width = wide;
+    rect.top = upperEdge > 0.95f * static_cast<float>(Screen::Current().height) ? below : above;
+  }
   cap.SetActive(true);
   _keyCaps.push_back(&cap);
 }
@@ -342,6 +352,9 @@ void BattleHotkeys::PutFixedKeyCaps() {
   PutKeyCap(views.PlayerCruiserButton(), hotkeys.PlayerCruiser);
   PutKeyCap(views.OverviewButton(), hotkeys.Overview);
   PutKeyCap(views.EnemyCruiserButton(), hotkeys.EnemyCruiser);
+  for (const auto& [button, key] : _args.details.KeysOfButtons()) {
+    if (IsFree(key)) PutKeyCap(button, key);
+  }
   if (!_args.changeSpeed) return;
   PutKeyCap(ObjectOf(_args.speeds.PauseButton()), hotkeys.PauseSpeed);
   PutKeyCap(ObjectOf(_args.speeds.SlowMotionButton()), hotkeys.SlowMotion);

@@ -7,6 +7,7 @@
 //   Tab        to whatever needs the player: what waits for builders, a factory that may build something
 //   Delete     held: takes the building down
 //   Backspace  lets go of what is selected
+//   I          shows its exact figures
 //
 // A key that the player has given another meaning has only that.
 #pragma once

@@ -6,6 +6,7 @@
 #include "core/helper.h"
 #include "core/highlightable.h"
 #include "core/observable.h"
+#include "engine/input.h"
 
 namespace warfleet {
 class ICamera;
@@ -137,6 +138,12 @@ class IItemDetailsManager {
   virtual void HideDetails() = 0;
   virtual IButton& ToggleDronesButton() const = 0;  // sends more drones to what is being built
   virtual void HoldDeleteKey(bool isHeld) = 0;      // as the button that takes a building down
+  virtual void ToggleFigures() = 0;
+  struct ButtonKey {
+    SceneObject& button;
+    KeyCode key;
+  };
+  virtual std::vector<ButtonKey> KeysOfButtons() const = 0;
 };
 
 // One of the buttons is always selected; each stands for a time scale.

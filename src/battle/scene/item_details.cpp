@@ -160,6 +160,19 @@ void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
   }
 }
 
+void ItemDetailsPanel::ToggleFigures() {
+  if (extendButton->GameObject().IsActiveInScene()) extendButton->TriggerClick();
+}
+
+std::vector<IItemDetailsManager::ButtonKey> ItemDetailsPanel::KeysOfButtons() const {
+  return {{repairButton->GameObject(), keys::Return},
+          {toggleDronesButton->GameObject(), keys::Return},
+          {chooseTargetButton->GameObject(), keys::Return},
+          {deleteButton->GameObject(), keys::Delete},
+          {extendButton->GameObject(), keys::I},
+          {closeButton->GameObject(), keys::Backspace}};
+}
+
 void ItemDetailsPanel::EndDelete() {
   _heldFor = -1;
   _buildMenu->Get<ui::CanvasGroup>().interactable = true;

@@ -60,6 +60,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
   const Event<const IBuilding*>& TakenDown() const { return _takenDown; }  // told before
   void HoldDeleteKey(bool isHeld) override;
+  void ToggleFigures() override;
+  std::vector<ButtonKey> KeysOfButtons() const override;
 
  private:
   template <class TBuildable>
