@@ -129,7 +129,6 @@ void BattleHotkeys::AimAtBestPlace() {
 }
 
 void BattleHotkeys::CheckPlaces(bool presses, int step) {
-  if (!presses && step == 0) return;
   if (!_aimedAt) return AimAtBestPlace();  // the first key only shows it
   if (presses) {
     _aimedAt->OnPointer({.kind = PointerEvent::Kind::Click});
@@ -176,10 +175,8 @@ void BattleHotkeys::CheckSea() {
   if (IsFreePressed(keys::I)) _args.details.ToggleFigures();
   if (IsFreePressed(keys::Tab)) {
     SelectNextInNeed();
-  } else if (!LitPlaces().empty()) {
-    CheckPlaces(presses, step);
-  } else {
-    CheckThings(presses, step);
+  } else if (presses || step != 0) {
+    LitPlaces().empty() ? CheckThings(presses, step) : CheckPlaces(presses, step);
   }
   ShowWhereReturnGoes();
 }
