@@ -89,8 +89,12 @@ void ParticleSystem::Play() {
   _owed = 0;
   _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
-  if (startDelay == 0) Emit(burstCount, _lastAt, 0);
-  if (!prewarm) return;
+  if (startDelay > 0) return;
+  Emit(burstCount, _lastAt, 0);
+  if (prewarm) Prewarm();
+}
+
+void ParticleSystem::Prewarm() {
   constexpr float step = 0.05f;
   for (float before = startLifetime.max; before > 0; before -= step) Advance(step);
 }
@@ -183,7 +187,9 @@ void ParticleSystem::Advance(float seconds) {
 
 void ParticleSystem::ShowLate(float deltaTime) {
   if (_state == State::Stopped || _state == State::Paused) return;
+  const bool waited = _time < 0;
   Advance(deltaTime);
+  if (prewarm && waited && _time >= 0) Prewarm();
   if (_state == State::Ending && _particles.empty()) {
     _state = State::Stopped;
     _stopped.Raise();  // whoever hears it may hide the object, or play again

@@ -106,6 +106,7 @@ class ParticleSystem final : public Component {
   void DrawParticles(Painter& painter, const Picture* picture, float fromAge,
                      float toAge) const;  // shares of their lives
   void Advance(float seconds);
+  void Prewarm();
   State _state = State::Stopped;
   std::vector<Particle> _particles;
   float _time = 0;

@@ -33,5 +33,35 @@ TEST(ParticleSystemTest, WithADelayItBeginsLateAndEndsOnce) {
   EXPECT_EQ(1, ends);
 }
 
+TEST(ParticleSystemTest, WhatHasBeenBurningForLongIsThereAtOnceEvenAfterADelay) {
+  Scene scene("Test");
+  auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
+  smoke.startDelay = 0.15f;
+  smoke.looping = smoke.prewarm = true;
+  smoke.rateOverTime = 10;
+  smoke.startLifetime = {4, 4};
+  smoke.Play();
+  scene.Frame(0.1);
+  EXPECT_TRUE(smoke.Particles().empty());
+  scene.Frame(0.1);
+  EXPECT_NEAR(40, static_cast<double>(smoke.Particles().size()), 2);
+}
+
+TEST(ParticleSystemTest, AFireThatGoesOutSmokesEverLess) {
+  Scene scene("Test");
+  auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
+  smoke.duration = 2;
+  smoke.dwindlesFrom = 0.5f;
+  smoke.rateOverTime = 10;
+  smoke.startLifetime = {9, 9};
+  smoke.startSize = {1, 1};
+  smoke.Play();
+  for (int i = 0; i < 25; ++i) scene.Frame(0.1);
+  ASSERT_NEAR(20, static_cast<double>(smoke.Particles().size()), 1);
+  EXPECT_FLOAT_EQ(1, smoke.Particles()[5].size);
+  EXPECT_LT(smoke.Particles().back().size, 0.6f);
+  EXPECT_LT(smoke.Particles().back().lifetime, smoke.Particles()[5].lifetime);
+}
+
 }  // namespace
 }  // namespace warfleet
