@@ -52,7 +52,7 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   for (const Faction side : both) {
     if (!Of(Opposite(side)).IsCruiser())
       std::erase(rules.Of(side).buildings,
-                 data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are no targets for it
+                 data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are not to be won by it
   }
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();

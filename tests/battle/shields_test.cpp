@@ -236,6 +236,19 @@ TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
   EXPECT_LT(lost, 0.8f);
 }
 
+TEST(LauncherTest, ANukeHurtsABossesBodyThoughNoPlayerMayBuildOneAgainstIt) {
+  BattleRules rules = Quick();
+  rules.Of(Faction::Blues).buildings = {Buildings::NukeLauncher, Buildings::Artillery};
+  TestBattle battle(rules, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::ManOfWarBoss);
+  ISlot& platform = *battle.player->SlotAccessor().GetFreeSlot({SlotType::Platform});
+  EXPECT_FALSE(battle.player->Commands().Construct(platform, battle.Prefab(Buildings::NukeLauncher)));
+  battle.Build(Buildings::NukeLauncher);
+  battle.Run(40);
+  const float lost = 1 - battle.opponent->Health() / battle.opponent->MaxHealth();
+  EXPECT_GT(lost, 0.05f);
+  EXPECT_LT(lost, 0.2f);
+}
+
 TEST(LauncherTest, ANukeGoesDownWithTheSiloThatNeverOpened) {
   TestBattle battle(Quick());
   IBuilding& launcher = battle.Build(Buildings::NukeLauncher);

@@ -386,5 +386,21 @@ TEST(BossTest, TheBodyStaysAtItsHullAndFights) {
   }
 }
 
+// Also by whoever gives it turrets to shoot at.
+TEST(BossTest, ItsOwnGunTearsTheHull) {
+  for (const data::HullKey* boss :
+       {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
+    TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, *boss);
+    battle.opponent->AdjustStatsByDifficulty(Difficulty::Harder);
+    battle.opponent->GameObject().GetBelow<GreatShip>().TakeDamage(1, nullptr);
+    battle.Build(Buildings::AntiShipTurret);
+    battle.Run(40);                                   // until it is awake
+    battle.player->DroneManager().SetNumOfDrones(0);  // nobody repairs
+    const float health = battle.player->Health();
+    battle.Run(120);
+    EXPECT_LT(battle.player->Health(), health - 0.15f * battle.player->MaxHealth()) << boss->PrefabName();
+  }
+}
+
 }  // namespace
 }  // namespace warfleet::battle
