@@ -69,7 +69,9 @@ Task<> LandingSceneGod::Start() {
       _hintProviders->BasicHints, _hintProviders->AdvancedHints,
       data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel(), _random);
 
-  data::ApplicationModelProvider::ApplicationModel().Online().Begin();
+  data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
+  if (online.PayStake()) Tell(_commonStrings->GetString("LeftMatch"));
+  online.Begin();
   GoToScene("ScreensScene", true);
 }
 

@@ -589,6 +589,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     float rating;
     bool isCutOff = false;
     int owned = 1000;
+    bool hasDied = false;  // his program, in mid-battle
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
@@ -598,7 +599,9 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
                         {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true},
                         {"lost more than he had", true, false, false, -40, -15, false, 40},
-                        {"cut off with all he had", true, false, false, 0, -15, true, 40}};
+                        {"cut off with all he had", true, false, false, 0, -15, true, 40},
+                        {"died at once", false, false, true, 0, -15, false, 1000, true},
+                        {"died", true, false, true, -100, -15, false, 1000, true}};
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);
   for (const Case& match : cases) {
@@ -616,12 +619,17 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     if (match.wasVictory) mine.Set(battle::TargetType::Cruiser, 1, 1);
 
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
+    completion.Begin();
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
     if (match.isCutOff) completion.CutOff();
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
-    completion.CompleteBattle(match.wasVictory, false);
-    completion.PayArena();
+    if (!match.hasDied) {
+      completion.CompleteBattle(match.wasVictory, false);
+      completion.PayArena();
+    }
+    EXPECT_EQ(match.hasDied, application.Online().PayStake()) << "at the next start";
+    EXPECT_FALSE(application.Online().PayStake()) << "once";
     EXPECT_EQ(match.owned + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
     if (!match.hasFled) {

@@ -11,7 +11,8 @@
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD";
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
+                      *RatingIfLeft = "RATINGIFLEFT", *IsLeavingTold = "RATINGIFLEFTTOLD";
 
 void OnlineStart::Begin() {
   if (!_isRunning) Run();
@@ -97,6 +98,25 @@ Task<> OnlineStart::TellRating() {
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }
+}
+
+void OnlineStart::StakeRating(float ratingIfLeft, bool isTold) {
+  Preferences::Current().Set({{RatingIfLeft, static_cast<double>(ratingIfLeft)}, {IsLeavingTold, isTold ? 1.0 : 0.0}});
+}
+
+void OnlineStart::ReleaseStake() { Preferences::Current().Remove(RatingIfLeft); }
+
+bool OnlineStart::PayStake() {
+  Preferences& preferences = Preferences::Current();
+  if (!preferences.Has(RatingIfLeft)) return false;
+  GameModel& game = _data.GetGameModel();
+  const float rating = game.BattleWinScore();
+  game.SetBattleWinScore(
+      std::clamp(preferences.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
+  if (preferences.Int(IsLeavingTold) == 1) preferences.Set(RatingUntold, 1);
+  ReleaseStake();
+  _data.SaveGame();
+  return true;
 }
 
 void OnlineStart::CheckMatches() {

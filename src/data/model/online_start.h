@@ -28,6 +28,12 @@ class OnlineStart final : public TaskOwner {
   // The leaderboard hears of a new rating now, or else at the next start.
   Task<> TellRating();
 
+  // What a match costs whoever leaves it stands written until it has ended: a program that dies in its middle has left
+  // it, and its next start pays. False when there is nothing to pay.
+  static void StakeRating(float ratingIfLeft, bool isTold);
+  static void ReleaseStake();
+  bool PayStake();
+
   const ObservableValue<MatchService>& Matches() const { return _matches; }
   const std::string& RequiredVersion() const { return _requiredVersion; }  // of the game, to play against others
   const Event<>& Refreshed() const { return _refreshed; }                  // prices, rewards and balances may be new

@@ -17,6 +17,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/online_start.h"
 #include "data/model/rewards.h"
 #include "data/model/settings.h"
 #include "engine/fields.h"
@@ -169,6 +170,13 @@ void MatchCompletionHandler::PayArena() {
   data.GetWallet().Earn(-_paidCoins, -_paidCredits);
 }
 
+float MatchCompletionHandler::NewRating(bool wasVictory) const {
+  return network::NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
+                            wasVictory);
+}
+
+void MatchCompletionHandler::Begin() { data::OnlineStart::StakeRating(NewRating(false), IsRatingTold()); }
+
 // The rating changes at once, so that ending the game saves nobody from a defeat.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (_wasVictory) return;
@@ -177,18 +185,19 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
-    game.SetBattleWinScore(
-        NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating, wasVictory));
-    if (Preferences::Current().Int("SETNAME") != 0) TellRating();
+    game.SetBattleWinScore(NewRating(wasVictory));
+    if (IsRatingTold()) _application.Online().TellRating();
   }
+  data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
 }
 
 // The leaderboard takes only matches that the service knows of, as its panel says.
-void MatchCompletionHandler::TellRating() {
+bool MatchCompletionHandler::IsRatingTold() const {
   const ConnectionManager* const connection = ConnectionManager::Instance();
-  if (!connection || connection->HasWitness() || _record.IsOnServer()) _application.Online().TellRating();
+  return Preferences::Current().Int("SETNAME") != 0 &&
+         (!connection || connection->HasWitness() || _record.IsOnServer());
 }
 
 void MatchCompletionHandler::CutOff() {
@@ -339,6 +348,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   battle::ISwitchableUpdater& keys = _match->GetBattle().Factories().UpdaterProvider().SwitchableUpdater();
   keys.SetEnabled(false);
   while (!_match->HasBegun()) co_await GetScene().NextFrame(*this);
+  _completion->Begin();
   keys.SetEnabled(true);
   ISceneNavigator::Current().SceneLoaded("PvPBootScene");
   ApplyEconomy();
@@ -383,7 +393,11 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
 }
 
-void PvPBattleSceneGod::OnRemoved() { EndNetworkedPlay(); }
+// Whoever was thrown out by a fault of the game has not left.
+void PvPBattleSceneGod::OnRemoved() {
+  data::OnlineStart::ReleaseStake();
+  EndNetworkedPlay();
+}
 
 void PvPBattleSceneGod::OnQuit() {
   if (_completion) _completion->Quit();

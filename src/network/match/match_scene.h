@@ -71,6 +71,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const { return _wasVictory.has_value(); }
+  void Begin();          // from now on leaving costs something, however it is done
   void CutOff();         // the connection is lost, and nobody has won
   void PayArena();       // its entry, or what there is
   void Quit();           // the program ends in mid-battle: that is leaving it
@@ -84,7 +85,8 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   std::optional<bool> _wasVictory;
   bool _wasCutOff = false;
   void Settle();
-  void TellRating();
+  float NewRating(bool wasVictory) const;
+  bool IsRatingTold() const;
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
