@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/aircraft/aircraft.h"
+#include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
+#include "battle/combat/ship_deaths.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/hulls/slots.h"
@@ -12,6 +15,7 @@
 #include "engine/audio.h"
 #include "engine/device.h"
 #include "engine/random.h"
+#include "engine/sprites.h"
 #include "engine/templates.h"
 #include "engine/ui/widgets.h"
 #include "network/match/heckles.h"
@@ -128,6 +132,80 @@ TEST(MatchTest, BothDevicesLookAlike) {
     EXPECT_NEAR(host, guest, 3 + 0.1 * host)
         << sound;  // where many sound at once, some find no place; hits half a second apart are one or two
   }
+}
+
+// Where wrecks meet the water, and how often each explosion, splash and sinking ship is seen.
+class Losses {
+ public:
+  void Watch(const Match& match, const Scene& scene) {
+    const std::vector<NetworkObject*>& objects = match.GetStream().Objects();
+    for (size_t i = 1; i < objects.size(); ++i) {
+      const auto* const aircraft = objects[i]->GameObject().FindBelow<battle::AircraftController>();
+      if (!aircraft) continue;
+      const Vector2 at = aircraft->Position();
+      const bool isAbove = at.y > battle::WaterLine;
+      if (std::exchange(_isAbove[i], isAbove) && !isAbove && aircraft->IsDestroyed())
+        wrecks[i].push_back(at.x + DrawnElsewhere::WayOf(aircraft->GameObject(), at).x);
+    }
+    for (const SceneObject* root : scene.Roots()) {
+      const auto [known, isNew] = _effects.try_emplace(root);
+      Effect& effect = known->second;
+      if (isNew && !root->FindBelow<battle::ITarget>()) {
+        effect.shown = root->FindBelow<battle::ExplosionController>();
+        if (!effect.shown) effect.shown = root->FindBelow<battle::ShipDeath>();
+      }
+      const bool isSeen = effect.shown && effect.shown->GameObject().IsActiveInScene();
+      if (!std::exchange(effect.isSeen, isSeen) && isSeen) ++effects[root->name];
+    }
+  }
+  std::map<size_t, std::vector<float>> wrecks;  // by the aircraft's number
+  std::map<std::string, int> effects;
+
+ private:
+  std::map<size_t, bool> _isAbove;
+  struct Effect {
+    const Component* shown = nullptr;
+    bool isSeen = false;
+  };
+  std::map<const SceneObject*, Effect> _effects;
+};
+
+TEST(MatchTest, WhatIsLostGoesDownAtTheSamePlaceOnBothDevices) {
+  using Units = data::StaticPrefabKeys::Units;
+  battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Raptor);
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildSpeedMultiplier = 20;
+    side.buildings = {Buildings::AirFactory, Buildings::NavalFactory, Buildings::AntiAirTurret, Buildings::SamSite,
+                      Buildings::Artillery};
+    side.units = {Units::Bomber, Units::Fighter, Units::Gunship, Units::AttackBoat, Units::Frigate};
+  }
+  TwoDevices devices(rules);
+  for (const Faction side : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(side).MakeInvincible();
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 2);
+  Losses host, guest;
+  constexpr int seconds = 90;
+  for (int frame = 0; frame < 60 * seconds; ++frame) {
+    devices.Run(1 / 60.0);
+    host.Watch(*devices.host, devices.hostScene);
+    guest.Watch(*devices.guest, devices.guestScene);
+    if (frame % 120 != 0) continue;
+    left.Play();
+    right.Play();
+  }
+  size_t numOfWrecks = 0;
+  float apart = 0;
+  for (const auto& [aircraft, places] : host.wrecks) {
+    const std::vector<float>& seen = guest.wrecks[aircraft];
+    for (size_t i = 0; i < std::min(places.size(), seen.size()); ++i, ++numOfWrecks) {
+      apart += std::abs(places[i] - seen[i]);
+      EXPECT_NEAR(places[i], seen[i], 4) << "aircraft " << aircraft;
+    }
+    EXPECT_NEAR(places.size(), seen.size(), 1) << "the last one still falls";
+  }
+  EXPECT_GT(numOfWrecks, 10u);
+  EXPECT_LT(apart / static_cast<float>(numOfWrecks), 0.3f);
+  EXPECT_GT(host.effects.size(), 5u);
+  for (const auto& [effect, times] : host.effects) EXPECT_NEAR(times, guest.effects[effect], 2) << effect;
 }
 
 // His own ships and planes sound their horns for the guest, and only he hears and sees that his fleet is full.

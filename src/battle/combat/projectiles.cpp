@@ -139,14 +139,16 @@ void ProjectileController::EndFlight(FlightEnd reason) {
   EndTasks();
   OnFlightEnded();
   _movementController = nullptr;
-  ApplyFlightEnded(reason);
+  const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
+  ApplyFlightEnded(explodes && ThrowsWater() ? FlightEnd::HitLow : reason);
 }
 
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!std::exchange(_isFlying, false)) return;
   _flightEnded.Raise(reason);
-  const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
+  const bool explodes = reason <= FlightEnd::Detonated;
   if (explodes) ShowExplosion();
+  if (reason == FlightEnd::HitLow) ShowSplash(ExplosionKind::Splash);
   if (reason == FlightEnd::Sunk) ShowSplash(splash);
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
@@ -166,9 +168,13 @@ void ProjectileController::ShowExplosion() {
   const Vector2 position = _factoryProvider->Airspace().FindSeenPlace(GameObject().WorldPosition());
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
+}
+
+// Decided where it is decided what was hit: on another device it may be drawn a little higher or lower.
+bool ProjectileController::ThrowsWater() const {
   constexpr float throwsWaterBelow = 1;  // metres above the sea
   const bool isBullet = explosion <= ExplosionKind::TinyBulletImpact;
-  if (!isBullet && position.y < WaterLine + throwsWaterBelow) ShowSplash(ExplosionKind::Splash);
+  return !isBullet && GameObject().WorldPosition().y < WaterLine + throwsWaterBelow;
 }
 
 void ProjectileController::ShowSplash(ExplosionKind size) {

@@ -21,12 +21,13 @@ class RocketTarget;
 
 enum class FlightEnd {
   Hit,        // a target was met
+  HitLow,     // so near to the sea that water is thrown up
   Detonated,  // its time was up
   ShotDown,   // no explosion: it just falls apart
   Sunk,       // it fell into the sea
   Removed,    // it left the battle area
 };
-inline const char* NamesOf(FlightEnd) { return "Hit Detonated ShotDown Sunk Removed"; }
+inline const char* NamesOf(FlightEnd) { return "Hit HitLow Detonated ShotDown Sunk Removed"; }
 
 // Shells and bullets: thrown, and left to gravity. The other kinds build on it.
 class ProjectileController : public Prefab,
@@ -71,6 +72,7 @@ class ProjectileController : public Prefab,
   void TurnAlongVelocity();
   void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
+  bool ThrowsWater() const;
   void ShowExplosion();
   void ShowSplash(ExplosionKind size);
   void ReturnToPool();

@@ -12,7 +12,7 @@
 namespace warfleet::data {
 
 static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
-                      *RatingIfLeft = "RATINGIFLEFT", *IsLeavingTold = "RATINGIFLEFTTOLD";
+                            *RatingIfLeft = "RATINGIFLEFT", *IsLeavingTold = "RATINGIFLEFTTOLD";
 
 void OnlineStart::Begin() {
   if (!_isRunning) Run();

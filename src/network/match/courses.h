@@ -45,6 +45,7 @@ class NetPlace final : public Member {
   void WriteValue(Writer& writer) override;
   void Receive(Reader& reader) override;
   void Advance(float deltaTime);
+  void Arrive() { Advance(1); }  // at once, where the host has it
 
  private:
   struct Flight {

@@ -19,7 +19,7 @@ namespace warfleet::network {
 using namespace battle;
 
 // Changes with every change of what is said, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 6;
+constexpr uint32_t ProtocolVersion = 7;
 
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),

@@ -340,16 +340,19 @@ void UnitReplicator::Tell(Fact fact) {
       _activated(_unit.GetFaction(), _unit.VariantIndex());
       break;
     case Fact::Place: _place.Forget(); break;
-    case Fact::DroneConsumer:  // its builders gather where it stands
-    case Fact::Destroyed:
-      _place.Sample(_unit.Velocity());
-      break;  // its wreck falls from there, however short its life was
+    case Fact::Destroyed: _place.Forget(); [[fallthrough]];            // its wreck falls from there, exactly as it flew
+    case Fact::DroneConsumer: _place.Sample(_unit.Velocity()); break;  // its builders gather where it stands
     case Fact::Ramming: _ramming(_unit.GetFaction()); break;
     case Fact::Rammed: _rammed(); break;
     case Fact::Unfolding: _unfolding(); break;
     default: break;
   }
   BuildableReplicator::Tell(fact);
+}
+
+void UnitReplicator::ApplyDestroyed() {
+  _place.Arrive();
+  BuildableReplicator::ApplyDestroyed();
 }
 
 static bool IsInPlay(const Unit& unit) { return unit.GameObject().IsActiveInScene() && !unit.IsDestroyed(); }

@@ -146,6 +146,7 @@ class UnitReplicator final : public BuildableReplicator {
 
  protected:
   void Tell(battle::Fact fact) override;
+  void ApplyDestroyed() override;
 
  private:
   battle::AircraftController& Aircraft(Stage least = Stage::Started) const;

@@ -93,6 +93,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
     result.result = TicketRetrievalError;
     while (_isMatchmaking) {
       const MatchTicket ticket = co_await _service.GetTicket(_lastUsedTicket);
+      if (!_isMatchmaking) break;
       if (ticket.Status == MatchTicket::Assignment::Found) {
         _isMatchmaking = false;
         co_return MatchmakingResult{Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
@@ -104,11 +105,12 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
       for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;)
         co_await Scenes::Current().NextFrame();
     }
-    result = {TicketCancellationError, "Cancelled Matchmaking"};
   } catch (const std::exception& exception) {
-    _isMatchmaking = false;
     result.resultMessage = exception.what();
   }
+  // The last question may have come after the ticket was given back, and found none.
+  const bool wasCancelled = !std::exchange(_isMatchmaking, false);
+  if (wasCancelled) result = {TicketCancellationError, "Cancelled Matchmaking"};
   co_return result;
 }
 

@@ -23,7 +23,8 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room) {
   constexpr float air = 1.3f;
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) _planes.reserve(usualNumber);
-  _planes.push_back({.aside = &aside, .body = &body, .room = room * air, .row = _numOfEntered++ % NumOfRows});
+  const int number = _numOfEntered++;
+  _planes.push_back({.aside = &aside, .body = &body, .room = room * air, .row = number % NumOfRows, .number = number});
 }
 
 void Airspace::Leave(const DrawnAside& aside) {
@@ -34,24 +35,35 @@ void Airspace::GoHome(const DrawnAside& aside) {
   for (Plane& plane : _planes) plane.goesHome |= plane.aside == &aside;
 }
 
+// In close views the upper bar hides what flies higher; whoever is above it anyway may rise.
+static float MostRise(float y) {
+  constexpr float bar = 17, least = 1.5f;
+  return std::max({least, bar - y, 1.6f * (y - bar)});
+}
+
 // Neighbours push each other away, and each is drawn back to its own place: a crowd becomes a flock, and whoever flies
-// alone is where he is.
+// alone is where he is. That place follows from where all really are, never from how they came to be drawn: so both
+// devices of a match show the same flock, and whoever is shot down falls at the same spot.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float push = 18, pull = 0.14f, pullHome = 3, mostSpeed = 9, lowest = 2.5f;
-  constexpr float bar = 17, leastRise = 1.5f;  // in close views the upper bar hides what flies higher
+  constexpr float push = 18, pull = 2.5f, pullHome = 3, mostSpeed = 9, lowest = 2.5f;
   constexpr Vector2 furthest{20, 12}, near{10, 8};
   constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
   if (deltaTime <= 0) return;
   for (Plane& plane : _planes) {
     plane.place = plane.body->GameObject().WorldPosition() + plane.aside->by;
     plane.neighbours = 0;
-    plane.wanted = plane.aside->by * -(plane.goesHome ? pullHome : pull);
+    plane.wanted = plane.goesHome ? plane.aside->by * -pullHome : (plane.PlaceInCrowd() - plane.aside->by) * pull;
+    plane.company = 0;
   }
   for (size_t i = 0; i < _planes.size(); ++i) {
     Plane& one = _planes[i];
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
       const Vector2 way = one.place - other.place;
+      const Vector2 between = one.body->GameObject().WorldPosition() - other.body->GameObject().WorldPosition();
+      const float together = std::max(0.0f, 1 - Vector2{between.x / near.x, between.y / near.y}.Length());
+      one.company += together;
+      other.company += together;
       if (std::abs(way.x) < near.x && std::abs(way.y) < near.y) {
         ++one.neighbours;
         ++other.neighbours;
@@ -77,9 +89,19 @@ void Airspace::MoveApart(float deltaTime) {
     const float share = Vector2{by.x / furthest.x, by.y / furthest.y}.Length();
     if (share > 1) by = by / share;
     const float y = plane.body->GameObject().WorldPosition().y;
-    by.y = std::min(by.y, std::max({leastRise, bar - y, 1.6f * (y - bar)}));  // whoever is above it anyway may rise
+    by.y = std::min(by.y, MostRise(y));
     if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + lowest - y));
   }
+}
+
+// The more are there, the wider. For whoever can't rise there is room below.
+Vector2 Airspace::Plane::PlaceInCrowd() const {
+  constexpr float goldenAngle = 137.508f, goldenShare = 0.618034f, width = 0.7f;
+  const float share = std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
+  const Vector2 way =
+      UnitVector(std::fmod(static_cast<float>(number) * goldenAngle, 360.0f)) * (width * std::sqrt(company * share));
+  const float rise = way.y * room.y, mostRise = MostRise(body->GameObject().WorldPosition().y);
+  return {way.x * room.x, rise > mostRise ? 2 * mostRise - rise : rise};
 }
 
 void Airspace::FallBehind(Plane& plane, float deltaTime) {

@@ -36,6 +36,9 @@ class Airspace final : public Listener {
     bool goesHome = false;
     int row = 0;         // in a crowd some fly behind the others
     int neighbours = 0;  // at this moment
+    int number = 0;      // the same on both devices of a match
+    float company = 0;   // how many are really near it, and how near
+    Vector2 PlaceInCrowd() const;
   };
   void MoveApart(float deltaTime);
   static void FallBehind(Plane& plane, float deltaTime);
