@@ -33,12 +33,15 @@ static double Megabytes() {
   return resident * 4096 / (1 << 20);
 }
 
+static double s_most = 0;
+
 // As `Application::Run`, without the sleep between two frames. Where only the memory is asked for, few are drawn.
 static void Run(Application& application, double seconds, int drawn = 1) {
   int number = 0;
   for (double passed = 0; passed < seconds;) {
     const double frame = application.FrameLength();
     application.Frame(frame, number++ % drawn == 0);
+    s_most = std::max(s_most, Megabytes());
     passed += frame;
   }
 }
@@ -53,6 +56,7 @@ static void GoTo(Application& application, const char* scene) {
   for (int frame = 0; frame < 600; ++frame) {
     if (Scenes::Current().Active() && Scenes::Current().Active()->name == scene) break;
     application.Frame(1.0 / 60, frame % 30 == 0);
+    s_most = std::max(s_most, Megabytes());
   }
   Run(application, 1, 15);
 }
@@ -87,7 +91,7 @@ static void Play(const std::string& folder) {
   menus->GoToSettingsScreen();
   Rest(application, "Settings");
 
-  double most = 0, afterThird = 0;
+  double afterThird = 0;
   for (int level = 1; level <= 31; ++level) {
     model.Mode = GameMode::Campaign;
     model.SetSelectedLevel(level);
@@ -98,8 +102,7 @@ static void Play(const std::string& folder) {
       Rest(application, "Pause");
       Scenes::Current().GetClock().SetTimeScale(1);
     }
-    Run(application, 30, 300);
-    most = std::max(most, Megabytes());
+    Run(application, 30, 10);
     GoTo(application, "ScreensScene");
     model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
     if (level == 3) afterThird = Megabytes();
@@ -107,7 +110,7 @@ static void Play(const std::string& folder) {
       std::printf("Level %2d   %8.1f MB afterwards, %zu MB of textures, %zu MB of sounds\n", level, Megabytes(),
                   application.GetRenderer().GetTextures().Megabytes(), Audio::Device().BytesDecoded() >> 20);
   }
-  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", most,
+  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", s_most,
               Megabytes() - afterThird);
 }
 

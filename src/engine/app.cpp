@@ -66,6 +66,7 @@ Application::Application(const Options& options) {
                    (driver == "offscreen" || driver == "dummy" || driver == "evdev"))) {
     throw std::runtime_error("There is no display to show the game on.");
   }
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // everything is drawn in its order
   const Uint32 flags = SDL_WINDOW_ALLOW_HIGHDPI | (options.isHidden ? 0u : static_cast<Uint32>(SDL_WINDOW_RESIZABLE));
   int width = options.width, height = options.height;
   SDL_Rect desktop;

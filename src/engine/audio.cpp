@@ -231,8 +231,8 @@ struct Voice {
 
 struct AudioState {
   static constexpr int MostVoices = 160;
-  static constexpr int MostHeard = 144;           // the rest is for those that are fading out
-  static constexpr size_t MostBytes = 160 << 20;  // of decoded sounds; a few pieces of music
+  static constexpr int MostHeard = 144;          // the rest is for those that are fading out
+  static constexpr size_t MostBytes = 32 << 20;  // of decoded sounds
   static constexpr unsigned UpdatesOfFading = 4;
 
   ALCdevice* device = nullptr;
@@ -475,7 +475,8 @@ void Audio::Open(bool isRecorded) {
   state.tally = {};
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
   // Without the limiter a great fight would clip.
-  std::vector<ALCint> wishes{ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
+  std::vector<ALCint> wishes{
+      ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 0};
   if (isRecorded)
     wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
   wishes.push_back(0);

@@ -39,6 +39,14 @@ void Renderer::Draw(const std::vector<Scene*>& scenes) {
 
 void Renderer::Show(const std::vector<Scene*>& scenes) {
   Compose(scenes);
+  // What was shown before stays until all of a new scene can appear at once.
+  constexpr int patience = 30;
+  Screen::Current().lacksPictures = _textures->LacksAny();
+  if (_textures->Lacks() && _framesHeld < patience) {
+    ++_framesHeld;
+    return _painter->Drop();
+  }
+  if (!_textures->Lacks()) _framesHeld = 0;
   const bool isSame =
       _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
   constexpr int buffers = 3;  // that a window may take turns with

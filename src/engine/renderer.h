@@ -63,6 +63,7 @@ class Renderer {
   unsigned _camerasFound = 0;
   int _timesShown = 0;  // the picture that was composed last, in the window
   unsigned _changesShown = 0;
+  int _framesHeld = 0;  // while pictures of a new scene are being read
 };
 
 }  // namespace warfleet

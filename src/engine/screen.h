@@ -6,8 +6,9 @@ namespace warfleet {
 struct Screen {
   int width = 1920;
   int height = 1080;
-  float pixelsPerPoint = 1;  // of a high-density display
-  bool isEnlarged = false;   // in full screen: the picture is coarser than the display
+  float pixelsPerPoint = 1;    // of a high-density display
+  bool isEnlarged = false;     // in full screen: the picture is coarser than the display
+  bool lacksPictures = false;  // some that it shows are still being read
   // What a notch or rounded corners leave free, in pixels from each side.
   float safeLeft = 0, safeRight = 0, safeTop = 0, safeBottom = 0;
 

@@ -12,12 +12,11 @@ namespace warfleet {
 // Around each picture its own edge is repeated, so that neighbours do not bleed into it and tiles join without a seam.
 constexpr int Border = 1;
 constexpr int WhiteSpot = 4;  // in the upper left corner of every page
-constexpr int LargestOnPage = 1200;
-// Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many
-// calls.
-constexpr int PageSize = 2048;
-// Texts and sharp pictures hardly ever fill one: theirs are lower.
-constexpr int HeightForTexts = 512, HeightForSharp = 1024;
+// What is larger has a texture of its own, which goes when the picture is not seen any more.
+constexpr int MostPixelsOnPage = 400'000;
+static bool FitsOnPage(float width, float height) {
+  return width <= 2000 && height <= 1200 && width * height <= MostPixelsOnPage;
+}
 
 int Textures::LookOf(const Picture& picture, std::string_view look) {
   if (picture.looks.empty()) return -1;
@@ -78,11 +77,9 @@ Textures::~Textures() {
   _wake.notify_all();
   for (std::thread& reader : _readers) reader.join();
   for (Job& job : _done) SDL_FreeSurface(job.pixels);
-  for (const std::vector<Page>& pages : _pages) {
-    for (const Page& page : pages) SDL_DestroyTexture(page.texture);
-  }
-  for (const Page& page : _textPages) SDL_DestroyTexture(page.texture);
-  for (SDL_Texture* texture : _large) SDL_DestroyTexture(texture);
+  Clear(_pictures);
+  ClearTexts();
+  for (const Entry* entry : _large) SDL_DestroyTexture(entry->region.texture);
   for (const auto& [name, texture] : _views) SDL_DestroyTexture(texture);
 }
 
@@ -101,36 +98,53 @@ static SDL_Texture* MakeTexture(SDL_Renderer& renderer, int access, int width, i
   return texture;
 }
 
-Textures::Page Textures::AddPage(int height) {
-  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageSize, height), height};
+void Textures::AddPage(Book& book, int least) {
+  const int height = std::max(least, book.heights[std::min(book.pages.size(), book.heights.size() - 1)]);
+  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageWidth, height), height};
+  page.used[0] = WhiteSpot;
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
   SDL_UpdateTexture(page.texture, &corner, white.data(), WhiteSpot * 4);
-  page.x = WhiteSpot;
-  page.rowHeight = WhiteSpot;
   _shared.emplace(page.texture, height);
-  return page;
+  book.pages.push_back(page);
+}
+
+Region Textures::Alone(SDL_Surface* pixels) {
+  ++_changes;
+  SDL_Texture* const texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
+  SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
+  return {texture, 0, 0, 1, 1};
+}
+
+void Textures::Clear(Book& book) {
+  for (const Page& page : book.pages) {
+    _shared.erase(page.texture);
+    SDL_DestroyTexture(page.texture);
+  }
+  book.pages.clear();
 }
 
 Region Textures::White(SDL_Texture* beside) const {
-  SDL_Texture* const texture = _shared.contains(beside)              ? beside
-                               : _pages.empty() || _pages[0].empty() ? nullptr
-                                                                     : _pages[0][0].texture;
+  SDL_Texture* const texture = _shared.contains(beside)  ? beside
+                               : _pictures.pages.empty() ? nullptr
+                                                         : _pictures.pages[0].texture;
   const auto page = _shared.find(texture);
-  const float middle = 0.5f * WhiteSpot / PageSize,
-              down = 0.5f * WhiteSpot / static_cast<float>(page == _shared.end() ? PageSize : page->second);
+  const float middle = 0.5f * WhiteSpot / PageWidth,
+              down = 0.5f * WhiteSpot / static_cast<float>(page == _shared.end() ? PageWidth : page->second);
   return {texture, middle, down, middle, down};
 }
 
 // The pixels with their outermost rows and columns once more around them.
-static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
+static std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> WithBorder(const SDL_Surface& pixels) {
   const int width = pixels.w + 2 * Border, height = pixels.h + 2 * Border;
-  std::vector<uint32_t> all(static_cast<size_t>(width) * height);
+  std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> all(
+      SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ARGB8888), SDL_FreeSurface);
+  if (!all) throw std::bad_alloc();
   for (int y = 0; y < height; ++y) {
     const int from = std::clamp(y - Border, 0, pixels.h - 1);
     const uint32_t* const row =
         reinterpret_cast<const uint32_t*>(static_cast<const char*>(pixels.pixels) + from * pixels.pitch);
-    uint32_t* const to = &all[static_cast<size_t>(y) * width];
+    uint32_t* const to = reinterpret_cast<uint32_t*>(static_cast<char*>(all->pixels) + y * all->pitch);
     std::memcpy(to + Border, row, static_cast<size_t>(pixels.w) * 4);
     to[0] = row[0];
     to[width - 1] = row[pixels.w - 1];
@@ -138,30 +152,32 @@ static std::vector<uint32_t> WithBorder(const SDL_Surface& pixels) {
   return all;
 }
 
-Region Textures::Place(SDL_Surface* pixels, std::vector<Page>& pages, int heightOfPage) {
+// Pictures lie below each other like bricks: the next one goes where it comes to lie highest.
+std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
+  const size_t strips = static_cast<size_t>((width + Strip - 1) / Strip);
+  size_t best = 0;
+  int top = page.height;
+  for (size_t first = 0; first + strips <= page.used.size(); ++first) {
+    const int lowest = *std::max_element(&page.used[first], &page.used[first] + strips);
+    if (lowest < top) top = lowest, best = first;
+  }
+  if (top + height > page.height) return std::nullopt;
+  std::fill_n(&page.used[best], strips, top + height);
+  return Vector2{static_cast<float>(best * Strip), static_cast<float>(top)};
+}
+
+Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
-  if (width > LargestOnPage || height > LargestOnPage) {
-    SDL_Texture* const texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
-    SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
-    _large.push_back(texture);
-    return {texture, 0, 0, 1, 1};
-  }
-  // Rows of about equal height, one below the other.
   for (size_t i = 0;; ++i) {
-    if (i == pages.size()) pages.push_back(AddPage(WhiteSpot + height <= heightOfPage ? heightOfPage : PageSize));
-    Page& page = pages[i];
-    const bool fitsRow = page.x + width <= PageSize && page.y + height <= page.height && height <= page.rowHeight + 48;
-    if (!fitsRow) {
-      if (page.y + page.rowHeight + height > page.height) continue;
-      page.y += page.rowHeight;
-      page.x = page.rowHeight = 0;
-    }
-    page.rowHeight = std::max(page.rowHeight, height);
-    const SDL_Rect place{page.x, page.y, width, height};
-    page.x += width;
-    SDL_UpdateTexture(page.texture, &place, WithBorder(*pixels).data(), width * 4);
-    const float across = 1.0f / PageSize, down = 1.0f / static_cast<float>(page.height);
+    if (i == book.pages.size()) AddPage(book, WhiteSpot + height);
+    Page& page = book.pages[i];
+    const std::optional<Vector2> found = FindPlace(page, width, height);
+    if (!found) continue;
+    const SDL_Rect place{static_cast<int>(found->x), static_cast<int>(found->y), width, height};
+    const auto bordered = WithBorder(*pixels);
+    SDL_UpdateTexture(page.texture, &place, bordered->pixels, bordered->pitch);
+    const float across = 1.0f / PageWidth, down = 1.0f / static_cast<float>(page.height);
     return {page.texture, (place.x + Border) * across, (place.y + Border) * down,
             (place.x + Border + pixels->w) * across, (place.y + Border + pixels->h) * down};
   }
@@ -185,10 +201,8 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
   const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * count;
   const size_t wanted = Choose(known.sizes, pixelsPerMetre);
   std::unique_ptr<Entry>& entry = known.entries[first + wanted];
-  if (!entry) {
-    entry = std::make_unique<Entry>();
-    Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
-  }
+  if (!entry) entry = std::make_unique<Entry>();
+  if (entry->state == State::Unknown) Request(*entry, picture, look, known.sizes[wanted], asSilhouette);
   entry->lastSeen = _frames;
   if (entry->state == State::Ready) return &entry->region;
   for (size_t distance = 1; distance < count; ++distance) {
@@ -198,14 +212,18 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
       if (stopgap && stopgap->state == State::Ready) return &stopgap->region;
     }
   }
+  _lacks |= entry->state == State::Loading;
+  _lacksLarge |= entry->state == State::Loading && entry->isLarge && !asSilhouette;
   return nullptr;
 }
 
 void Textures::Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette) {
   const std::string suffix = look < 0 ? "" : "." + picture.looks[static_cast<size_t>(look)];
   Job job{&entry, files::Content() + "/pictures/" + picture.name + suffix + "@" + std::to_string(size.file) + ".png",
-          size.halvings, asSilhouette, size.pixelsPerMetre > 30 ? 1 : 0};
+          size.halvings, asSilhouette};
   entry.state = State::Loading;
+  const Vector2 measures = picture.box.Size() * size.pixelsPerMetre;
+  entry.isLarge = !FitsOnPage(measures.x, measures.y);
   if (_waits) {
     job.pixels = Read(job);
     Finish(job);
@@ -272,9 +290,9 @@ void Textures::Finish(Job& job) {
     job.entry->state = State::Missing;
     return;
   }
-  if (static_cast<size_t>(job.kind) >= _pages.size()) _pages.resize(static_cast<size_t>(job.kind) + 1);
-  job.entry->region =
-      Place(job.pixels, _pages[static_cast<size_t>(job.kind)], job.kind == 1 ? HeightForSharp : PageSize);
+  job.entry->isLarge = !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
+  job.entry->region = job.entry->isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
+  if (job.entry->isLarge) _large.push_back(job.entry);
   job.entry->state = State::Ready;
   SDL_FreeSurface(job.pixels);
   job.pixels = nullptr;
@@ -302,43 +320,42 @@ size_t Textures::Megabytes() const {
     pixels += static_cast<size_t>(width) * static_cast<size_t>(height);
   };
   for (const auto& [page, height] : _shared) add(page);
-  for (SDL_Texture* texture : _large) add(texture);
+  for (const Entry* entry : _large) add(entry->region.texture);
   for (const auto& [name, view] : _views) add(view);
   return pixels * 4 >> 20;
 }
 
+void Textures::Forget(Entry& entry) {
+  if (entry.isLarge) {
+    SDL_DestroyTexture(entry.region.texture);
+    std::erase(_large, &entry);
+  }
+  entry = {};
+}
+
 void Textures::MakeRoom() {
-  constexpr size_t mostMegabytes = 80;  // a great battle has about 70
-  if (Megabytes() <= mostMegabytes) return;
-  std::vector<SDL_Texture*> kept;
   for (Known& known : _known) {
-    for (std::unique_ptr<Entry>& entry : known.entries) {
+    for (const std::unique_ptr<Entry>& entry : known.entries) {
       if (!entry || entry->state != State::Ready) continue;  // those being read keep their place
-      const bool isOnShow = entry->lastSeen == _frames && !_shared.contains(entry->region.texture);
-      if (isOnShow) {
-        kept.push_back(entry->region.texture);
-      } else {
-        entry.reset();
-      }
+      if (!entry->isLarge || entry->lastSeen != _frames) Forget(*entry);
     }
   }
-  for (std::vector<Page>& pages : _pages) {
-    for (const Page& page : pages) {
-      _shared.erase(page.texture);
-      SDL_DestroyTexture(page.texture);
-    }
-    pages.clear();
-  }
-  for (SDL_Texture* texture : _large) {
-    if (std::find(kept.begin(), kept.end(), texture) == kept.end()) SDL_DestroyTexture(texture);
-  }
-  _large = std::move(kept);
+  Clear(_pictures);
+  ClearTexts();
+  _isNewScene = true;
 }
 
 void Textures::BeginFrame() {
   ++_frames;
-  if (_pages.empty()) _pages.resize(2);
-  if (_pages[0].empty()) _pages[0].push_back(AddPage(PageSize));
+  if (!_lacks && _frames > 1) _isNewScene = false;
+  _lacks = _lacksLarge = false;
+  constexpr unsigned longAgo = 60, oftenEnough = 15;
+  if (_frames % oftenEnough == 0) {
+    for (Entry* entry : std::vector(_large)) {
+      if (_frames - entry->lastSeen >= longAgo) Forget(*entry);
+    }
+  }
+  if (_pictures.pages.empty()) AddPage(_pictures, 0);
   // A few million pixels a frame reach the graphics card without being noticed.
   for (size_t pixels = 0; pixels < 3'000'000;) {
     Job job;
@@ -351,22 +368,23 @@ void Textures::BeginFrame() {
     if (job.pixels) pixels += static_cast<size_t>(job.pixels->w) * job.pixels->h;
     Finish(job);
   }
-  // Texts come and go: when two pages are full, those still on show are made again.
-  if (_textPages.size() > 2) {
-    _texts.clear();
-    for (const Page& page : _textPages) {
-      _shared.erase(page.texture);
-      SDL_DestroyTexture(page.texture);
-    }
-    _textPages.clear();
-  }
+  // Texts come and go: when three pages are full, those still on show are made again.
+  if (_writing.pages.size() > 3) ClearTexts();
+}
+
+void Textures::ClearTexts() {
+  _texts.clear();
+  Clear(_writing);
+  for (SDL_Texture* texture : std::exchange(_longTexts, {})) SDL_DestroyTexture(texture);
 }
 
 const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
   Region region;
   if (pixels) {
     Premultiply(*pixels, false);
-    region = Place(pixels, _textPages, HeightForTexts);
+    const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
+    region = fits ? Place(pixels, _writing) : Alone(pixels);
+    if (!fits) _longTexts.push_back(region.texture);
     SDL_FreeSurface(pixels);
   }
   return &(_texts[key] = region);

@@ -2,10 +2,12 @@
 // together on large pages so that hundreds of pictures are drawn in one go.
 #pragma once
 
+#include <array>
 #include <condition_variable>
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -61,9 +63,12 @@ class Textures {
   // Grows with whatever changes their pixels.
   unsigned Changes() const { return _changes; }
 
-  // Between two scenes: when there are many pictures, all are forgotten but the large ones on show, such as those of
-  // the loading screen. What the next scene shows is read again.
+  // Between two scenes: all is forgotten but the large pictures on show. What the next scene shows is read again, in
+  // the background: `Lacks` says whether the last frame has holes that would be noticed. Large pictures that are not
+  // seen any more are forgotten at any time.
   void MakeRoom();
+  bool Lacks() const { return _lacksLarge || (_isNewScene && _lacks); }
+  bool LacksAny() const { return _lacks; }  // such as a first spark, which may come a moment later
   // Puts what has been read since the last frame where it can be drawn.
   void BeginFrame();
   // For pictures that must be complete at once (the stage, tests): nothing is read in the background.
@@ -86,23 +91,29 @@ class Textures {
     State state = State::Unknown;
     Region region;
     unsigned lastSeen = 0;  // by number of frame
+    bool isLarge = false;   // it has a texture of its own
   };
   // All that is known of one picture: an entry a look and size, silhouettes behind them.
   struct Known {
     std::vector<Size> sizes;
     std::vector<std::unique_ptr<Entry>> entries;
   };
+  // Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many.
+  static constexpr int PageWidth = 2048, Strip = 8;
   struct Page {
     SDL_Texture* texture;
-    int height = 0;
-    int x = 0, y = 0, rowHeight = 0;
+    int height;
+    std::array<int, PageWidth / Strip> used{};  // of each strip, from the top
+  };
+  struct Book {
+    std::vector<int> heights;  // of the first pages; all others are as high as the last of them
+    std::vector<Page> pages;
   };
   struct Job {
     Entry* entry;
     std::string file;
     int halvings;
     bool asSilhouette;
-    int kind;  // pictures of one size share pages
     SDL_Surface* pixels = nullptr;
   };
 
@@ -110,22 +121,29 @@ class Textures {
   void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
   static SDL_Surface* Read(const Job& job);
   void Finish(Job& job);
-  Region Place(SDL_Surface* pixels, std::vector<Page>& pages, int heightOfPage);
-  Page AddPage(int height);
+  Region Place(SDL_Surface* pixels, Book& book);
+  static std::optional<Vector2> FindPlace(Page& page, int width, int height);
+  Region Alone(SDL_Surface* pixels);
+  void AddPage(Book& book, int least);
+  void Clear(Book& book);
+  void ClearTexts();
+  void Forget(Entry& entry);
   const Region* AddText(const std::string& key, SDL_Surface* pixels);
   void Work();
 
   SDL_Renderer& _renderer;
   std::vector<Known> _known;
-  std::vector<std::vector<Page>> _pages;
-  std::vector<SDL_Texture*> _large;
+  Book _pictures{{1536, 512, 1024, 2048}, {}}, _writing{{256, 512}, {}};  // an ordinary fight fills the first page
+  std::vector<Entry*> _large;
+  std::vector<SDL_Texture*> _longTexts;
   std::unordered_map<SDL_Texture*, int> _shared;  // all pages and their heights: a white spot is in their corner
-  std::vector<Page> _textPages;
   std::unordered_map<std::string, Region> _texts;
   std::unordered_map<std::string, SDL_Texture*> _views;
   unsigned _changes = 0;
   unsigned _frames = 0;
   bool _waits = false;
+  bool _isNewScene = false;
+  bool _lacks = false, _lacksLarge = false;
 
   std::mutex _mutex;
   std::condition_variable _wake;

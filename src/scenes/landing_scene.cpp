@@ -10,6 +10,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scenes.h"
+#include "engine/screen.h"
 #include "engine/services.h"
 #include "engine/texts.h"
 #include "scenes/loading_screen.h"
@@ -107,6 +108,9 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
     SceneFailed(exception);
   }
   while (_lastSceneLoaded != sceneName && _next.empty()) co_await GetScene().NextFrame(*this);
+  // What the curtain hides is drawn behind it, and it falls when no picture is missing there.
+  for (int frame = 0; frame < 2 || (frame < 60 && Screen::Current().lacksPictures && _next.empty()); ++frame)
+    co_await GetScene().NextFrame(*this);
   if (SceneObject* const curtain = Curtain().Get()) curtain->Remove();
   _target.clear();
   if (!_next.empty()) GoToScene(std::exchange(_next, ""), false);
