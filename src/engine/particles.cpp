@@ -139,34 +139,39 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
                       chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * over),
                       inWorld(chance(startTurn)),
                       chance(spin)};
-    Move(particle, duringSeconds * (1 - share));
+    Move({&particle, 1}, duringSeconds * (1 - share));
     _particles.push_back(particle);
   }
 }
 
-void ParticleSystem::Move(Particle& particle, float seconds) const {
-  particle.age += seconds;
-  particle.velocity.y -= Gravity * gravityScale * seconds;
-  particle.velocity.x += wind * seconds;
-  if (drag > 0) particle.velocity *= std::max(0.0f, 1 - drag * seconds);
-  if (noiseStrength > 0) {
-    const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
-    particle.velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * (noiseStrength * seconds);
+void ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
+  // A great fight has thousands: what is the same for all of them is worked out once.
+  const Vector2 push = Vector2{wind, -Gravity * gravityScale} * seconds;
+  const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
+  const Vector2 way{seconds, velocityYFactor * seconds};
+  for (Particle& particle : particles) {
+    Vector2 velocity = (particle.velocity + push) * kept;
+    particle.age += seconds;
+    if (noise > 0) {
+      const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
+      velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
+    }
+    particle.velocity = velocity;
+    particle.at += Vector2{velocity.x * way.x, velocity.y * way.y};
+    particle.turn += particle.spin * seconds;
   }
-  particle.at += Vector2{particle.velocity.x, particle.velocity.y * velocityYFactor} * seconds;
-  particle.turn += particle.spin * seconds;
 }
 
 void ParticleSystem::Advance(float seconds) {
+  const Vector2 at = follows || _state == State::Playing ? GameObject().WorldPosition() : _lastAt;
   if (follows) {
-    const Vector2 at = GameObject().WorldPosition(), way = at - _lastAt;
+    const Vector2 way = at - _lastAt;
     for (Particle& particle : _particles) particle.at += way;
     _lastAt = at;
   }
-  for (Particle& particle : _particles) Move(particle, seconds);
+  Move(_particles, seconds);
   std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
   if (_state != State::Playing) return;
-  const Vector2 at = GameObject().WorldPosition();
   if (_time < 0) {
     _time += seconds;
     _lastAt = at;

@@ -1,6 +1,7 @@
 // Particles: smoke, fire, foam, sparks. They live in the world and go on when their source moves away.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "engine/scene_object.h"
@@ -102,7 +103,7 @@ class ParticleSystem final : public Component {
   enum class State { Stopped, Playing, Paused, Ending };
   // New particles are spread over the time and way since the last ones.
   void Emit(int count, Vector2 from, float duringSeconds);
-  void Move(Particle& particle, float seconds) const;
+  void Move(std::span<Particle> particles, float seconds) const;
   void DrawParticles(Painter& painter, const Picture* picture, float fromAge,
                      float toAge) const;  // shares of their lives
   void Advance(float seconds);

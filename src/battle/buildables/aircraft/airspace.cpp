@@ -50,7 +50,8 @@ void Airspace::MoveApart(float deltaTime) {
   constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
   if (deltaTime <= 0) return;
   for (Plane& plane : _planes) {
-    plane.place = plane.body->GameObject().WorldPosition() + plane.aside->by;
+    plane.at = plane.body->GameObject().WorldPosition();
+    plane.place = plane.at + plane.aside->by;
     plane.neighbours = 0;
     plane.wanted = plane.goesHome ? plane.aside->by * -pullHome : (plane.PlaceInCrowd() - plane.aside->by) * pull;
     plane.company = 0;
@@ -60,10 +61,12 @@ void Airspace::MoveApart(float deltaTime) {
     for (size_t k = i + 1; k < _planes.size(); ++k) {
       Plane& other = _planes[k];
       const Vector2 way = one.place - other.place;
-      const Vector2 between = one.body->GameObject().WorldPosition() - other.body->GameObject().WorldPosition();
-      const float together = std::max(0.0f, 1 - Vector2{between.x / near.x, between.y / near.y}.Length());
-      one.company += together;
-      other.company += together;
+      const Vector2 between = one.at - other.at;
+      if (std::abs(between.x) < near.x && std::abs(between.y) < near.y) {
+        const float together = std::max(0.0f, 1 - Vector2{between.x / near.x, between.y / near.y}.Length());
+        one.company += together;
+        other.company += together;
+      }
       if (std::abs(way.x) < near.x && std::abs(way.y) < near.y) {
         ++one.neighbours;
         ++other.neighbours;

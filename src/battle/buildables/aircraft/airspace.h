@@ -31,7 +31,8 @@ class Airspace final : public Listener {
     DrawnAside* aside;
     const Rigidbody* body;
     Vector2 room;
-    Vector2 place;   // at this moment
+    Vector2 at;      // at this moment
+    Vector2 place;   // where it is drawn
     Vector2 wanted;  // metres a second
     bool goesHome = false;
     int row = 0;         // in a crowd some fly behind the others
