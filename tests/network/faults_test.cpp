@@ -116,8 +116,10 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
   const auto isInterrupted = [&] { return match.guest->Attempt() > 0 && match.toGuest->Attempt() > 0; };
   const auto goesOn = [&] {
     const int said = std::min(saidByHost, saidByGuest);
-    return talkUntil([&] { return heardByHost > said && heardByGuest > said; }) && match.guest->Attempt() == 0 &&
-           match.toGuest->Attempt() == 0;
+    // Whoever has not noticed yet that his old way is dead breaks it after the first words.
+    return talkUntil([&] {
+      return heardByHost > said && heardByGuest > said && match.guest->Attempt() == 0 && match.toGuest->Attempt() == 0;
+    });
   };
   ASSERT_TRUE(goesOn());
   for (const int end : {SIGKILL, SIGINT, SIGKILL}) {

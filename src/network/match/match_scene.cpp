@@ -324,7 +324,7 @@ Task<> PvPBattleSceneGod::SetUp() {
       .rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};
   _view->Prepare(setup, data.GetSettingsManager());
   std::unique_ptr<Link> link = connection.TakeLink();
-  if (!link) throw std::runtime_error("The opponent has gone.");
+  if (!link) throw Disconnected({}, "The opponent has gone.");
   Listen(_match->Ended(), [this](const MatchEnd& end) { OnMatchEnded(end); });
   Listen(_match->Searching(), [](int attempt) {
     ApplicationController::Instance()->Services().reconnects->Publish(
@@ -375,7 +375,7 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   if (!_match->HasBegun()) {
     MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
     return isOpponentsFault ? screen.OpponentLeft()
-                            : screen.ConnectionFailed(std::make_exception_ptr(std::runtime_error(end.reason)));
+                            : screen.ConnectionFailed(std::make_exception_ptr(Disconnected({}, end.reason)));
   }
   // A guest's own time: nobody counts it for him any more.
   if (!GetScene().Simulates())

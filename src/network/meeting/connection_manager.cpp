@@ -103,8 +103,9 @@ void ConnectionManager::Fail(const std::exception_ptr& failure) {
     reason = exception.what();
   } catch (...) {
   }
-  log::Error("Error ---> connecting client, see following exception");
-  log::Error(reason);
+  // No fault of this game: a host may go in the moment in which somebody comes to him.
+  log::Warning("Error ---> connecting client, see following exception");
+  log::Warning(reason);
   GoOffline();
   _failed.Raise(failure);
 }

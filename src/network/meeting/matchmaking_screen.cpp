@@ -212,7 +212,7 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
   try {
     std::rethrow_exception(reason);
   } catch (const Disconnected& disconnected) {
-    log::Exception(disconnected, "No match");
+    log::Warning(std::string("No match: ") + disconnected.what());
     cause = disconnected.reason;
   } catch (const std::exception& exception) {
     log::Exception(exception, "No match");
