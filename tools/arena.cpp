@@ -961,6 +961,7 @@ static void FindTempos(int rounds) {
   constexpr int numOfDifficulties = 3;
   constexpr double slowest = 0.75, fastest = 1.35;  // a captain's briskness is a talent, no second difficulty
   constexpr int lastUnhurriedLevel = 11;            // players are still learning there
+  constexpr int lastGentleLevel = 6;                // and here somebody slow wins on Normal, too
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
@@ -1015,8 +1016,9 @@ static void FindTempos(int rounds) {
         const Match match = matchOf(opponent, i, 0);
         const double wanted = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
         const double speed = std::max(wanted, easierSpeed);
-        const double found =
-            std::clamp(speed / match.right.buildSpeed, slowest, opponent < lastUnhurriedLevel ? 1 : fastest);
+        const bool isGentle = opponent < lastGentleLevel && difficulties[i] == Difficulty::Normal;
+        const double limit = isGentle ? slowest : opponent < lastUnhurriedLevel ? 1 : fastest;
+        const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
         easierSpeed = found * match.right.buildSpeed;
         float& tempo = tempos[opponent].Of(difficulties[i]);
         moved += std::abs(std::log(found / tempo)) / static_cast<double>(curves.size());

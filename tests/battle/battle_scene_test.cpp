@@ -216,7 +216,7 @@ TEST(WelcomeTest, HurriesBuildingsButNoAircraft) {
   EXPECT_EQ(boosts(2, Boost::Aircraft), boosts(1, Boost::Aircraft));
 }
 
-TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSeaOnly) {
+TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSea) {
   data::ApplicationModel& model = BeginAnew();
   PrefabFetcher fetcher;
   const ILocTable& story = *LocTableFactory::Instance().LoadStoryTableAsync().await_resume();
@@ -229,8 +229,10 @@ TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSeaOnly) {
   };
   EXPECT_GT(help(GameMode::Campaign, 1, Difficulty::Normal), help(GameMode::Campaign, 3, Difficulty::Normal));
   EXPECT_GT(help(GameMode::Campaign, 3, Difficulty::Normal), 1);
-  EXPECT_EQ(1, help(GameMode::Campaign, 4, Difficulty::Normal));
-  EXPECT_EQ(1, help(GameMode::Campaign, 1, Difficulty::Hard));
+  EXPECT_EQ(1, help(GameMode::Campaign, 7, Difficulty::Normal));
+  EXPECT_GT(help(GameMode::Campaign, 1, Difficulty::Hard), 1);
+  EXPECT_EQ(1, help(GameMode::Campaign, 2, Difficulty::Hard));
+  EXPECT_EQ(1, help(GameMode::Campaign, 1, Difficulty::Harder));
   EXPECT_EQ(1, help(GameMode::CoinBattle, 1, Difficulty::Normal));
 }
 

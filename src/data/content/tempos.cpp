@@ -2,13 +2,14 @@
 #include "data/content/tempos.h"
 
 #include <iterator>
+#include <span>
 
 namespace warfleet::data {
 
 static constexpr Tempo levels[] = {
-    {1.00f, 1.00f, 1.00f}, {1.00f, 1.00f, 0.85f}, {0.75f, 0.75f, 0.75f},
-    {1.00f, 0.96f, 0.83f}, {1.00f, 0.83f, 0.75f},  // 5
-    {0.98f, 0.79f, 0.75f}, {1.00f, 0.94f, 0.82f}, {1.00f, 0.90f, 0.78f},
+    {0.75f, 1.00f, 1.00f}, {0.75f, 1.00f, 0.85f}, {0.75f, 0.75f, 0.75f},
+    {0.75f, 0.96f, 0.83f}, {0.75f, 0.83f, 0.75f},  // 5
+    {0.75f, 0.79f, 0.75f}, {1.00f, 0.94f, 0.82f}, {1.00f, 0.90f, 0.78f},
     {1.00f, 0.94f, 0.83f}, {0.98f, 0.79f, 0.75f},  // 10
     {1.00f, 0.99f, 0.90f}, {1.35f, 1.35f, 1.32f}, {0.89f, 0.77f, 0.79f},
     {1.18f, 0.96f, 0.92f}, {1.04f, 0.80f, 0.75f},  // 15
@@ -41,9 +42,13 @@ Tempo TempoOf(int number, bool isSideQuest) {
 }
 
 Welcome WelcomeIn(int level, Difficulty difficulty) {
-  static constexpr Welcome welcomes[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}};
+  static constexpr Welcome calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.25f, 1}, {1.25f, 1}};
+  static constexpr Welcome rough[] = {{1.6f, 0.9f}};  // whoever starts from the harbour has never chosen his sea
   const bool isCalm = difficulty == Difficulty::Easy || difficulty == Difficulty::Normal;
-  return isCalm && level >= 1 && level <= static_cast<int>(std::size(welcomes)) ? welcomes[level - 1] : Welcome{};
+  const std::span<const Welcome> welcomes = isCalm                           ? std::span<const Welcome>(calm)
+                                            : difficulty == Difficulty::Hard ? std::span<const Welcome>(rough)
+                                                                             : std::span<const Welcome>();
+  return level >= 1 && level <= static_cast<int>(welcomes.size()) ? welcomes[level - 1] : Welcome{};
 }
 
 }  // namespace warfleet::data

@@ -18,8 +18,9 @@ struct Tempo {
 // Of a level, counted from 1, or a side quest, counted from 0. Whoever is not in the table builds at his usual pace.
 Tempo TempoOf(int number, bool isSideQuest);
 
-// The first levels on a calm sea: buildings are finished faster, and there is less of the opponent to sink. A first gun
-// that holds all builders for a minute is a dull welcome. The table above is made without it, or it would take it back.
+// The first levels, above all on a calm sea: buildings are finished faster, and there is less of the opponent to sink.
+// A first gun that holds all builders for a minute is a dull welcome. The table above is made without it, or it would
+// take it back.
 struct Welcome {
   float playersTempo = 1, opponentsHealth = 1;
 };
