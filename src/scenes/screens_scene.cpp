@@ -17,6 +17,7 @@
 #include "engine/texts.h"
 #include "scenes/landing_scene.h"
 #include "screens/edition.h"
+#include "screens/hub_screen.h"
 #include "screens/levels_screen.h"
 #include "screens/loot.h"
 #include "screens/shop_screen.h"
@@ -106,10 +107,10 @@ void ScreensSceneGod::OpenFirstScreen() {
   if (application.Mode == GameMode::CoinBattle || application.Mode == GameMode::PvP_1VS1) {
     if (application.Mode == GameMode::CoinBattle && application.CoinBattleLevelNum > 0)
       return GoToTrashScreen(application.CoinBattleLevelNum);
-    if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish) {
-      ISceneNavigator::Current().Tell(_services->screensStrings.GetString("UI/HubScreen/CoinBattleLost"));
-    }
-    return GotoHubScreen();
+    GotoHubScreen();
+    if (application.Mode == GameMode::CoinBattle && !application.UserWonSkirmish && hubScreen)
+      hubScreen->GameObject().Get<screens::BattleHubScreensController>().TellOfLostCoinBattle();
+    return;
   }
   if (s_levelToShowCutscene == 0) return GoToHomeScreen();
   GoToTrashScreen(s_levelToShowCutscene);

@@ -49,10 +49,11 @@ void OpenInvitation() {
           ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"),
                         {texts::Find("Common/" + paint.nameKey), texts::Find("Common/Cruisers/" + hull + "Name")})
           : texts::Find("ScreensScene/UI/HubScreen/InviteMore"),
-      [bringsPaint] {
+      [box, share, bringsPaint] {
         InviteFriends(Data());
-        ui::MessageBox::Tell(
-            texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared" : "ScreensScene/UI/ShopScreen/SharedAgain"));
+        // On the same page, until it is read: nothing else is pressed by whoever closes it.
+        box->ShowMessage(share, texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared"
+                                                        : "ScreensScene/UI/ShopScreen/SharedAgain"));
       },
       share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + hull), paint.look);

@@ -24,6 +24,7 @@ static const RegisterComponents<BattleHubScreensController, BattlePanelScreenCon
 
 void BattlePanelScreenController::AddFields(Fields& fields) {
   fields.Add("nextCaptain", nextCaptain).Child("All/Ways/Continue/Picture");
+  fields.Add("continueTitle", continueTitle).Child("All/Ways/Continue/Title");
   fields.Add("continueSubtitle", continueSubtitle).Child("All/Ways/Continue/Text");
   fields.Add("levelsSubtitle", levelsSubtitle).Child("All/Ways/Levels/Text");
   fields.Add("levelsMark", levelsMark).Child("All/Ways/Levels/New");
@@ -68,6 +69,8 @@ void BattlePanelScreenController::OnPresenting() {
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());
+  continueTitle->SetText(
+      texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/LastBattle" : "ScreensScene/ContinueCampaign"));
   continueSubtitle->SetText(texts::Fill(
       texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain"),
       {talk.EnemyName}));
@@ -150,6 +153,19 @@ void BattleHubScreensController::GotoCoinBattle() {
     Services().data.SaveGame();
     God().GoToTrashScreen(Random::Shared().Int(1, std::max(1, game.NumOfLevelsCompleted() - 1)));
   });
+}
+
+void BattleHubScreensController::TellOfLostCoinBattle() {
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box) return;
+  box->ShowMessage(
+      texts::Find("ScreensScene/UI/PostBattleScreen/Title/Defeat"),
+      WordsOnDefeat() + "\n\n" + texts::Find("ScreensScene/UI/HubScreen/CoinBattleLost"),
+      [this] {
+        Services().application.Mode = GameMode::CoinBattle;
+        God().GoToTrashScreen(Services().application.CoinBattleLevel);
+      },
+      texts::Find("ScreensScene/UI/PostBattleScreen/Retry"));
 }
 
 void BattleHubScreensController::GotoPvPMode() {

@@ -31,7 +31,7 @@ class BattlePanelScreenController final : public ScreenController {
  private:
   void ShowMatches();
   ui::Image* nextCaptain = nullptr;
-  ui::Text *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
+  ui::Text *continueTitle = nullptr, *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
   SceneObject* levelsMark = nullptr;         // something is left there
   SceneObject* serverStatusPanel = nullptr;  // nobody can be met there now
 };
@@ -48,8 +48,9 @@ class BattleHubScreensController final : public ScreenController {
   void OpenProfile() { GoToScreen(*profilePanel); }
 
   void Continue();
-  void GotoCoinBattle();  // against the computer, in a harbour that was won before, for coins
-  void GotoPvPMode();     // against another player, or against the computer while nobody can be found
+  void GotoCoinBattle();        // against the computer, in a harbour that was won before, for coins
+  void TellOfLostCoinBattle();  // and why, with another try
+  void GotoPvPMode();           // against another player, or against the computer while nobody can be found
   void ShowNews();
 
  protected:

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 
 namespace warfleet::ui {
 
@@ -50,7 +51,15 @@ void MessageBox::ShowMessage(std::string_view message, std::function<void()> onC
                              std::string_view closeButtonText) {
   constexpr float seconds = 3;
   Open(message, std::move(onClick), closeButtonText);
-  GetScene().DeferReal(*this, seconds, [this] { HideMessage(); });
+  GetScene().DeferReal(*this, seconds, [this] { HideUnlessPointedAt(); });
+}
+
+// Whoever is about to press it would press what lies behind it.
+void MessageBox::HideUnlessPointedAt() {
+  constexpr float between = 0.2f;
+  const ButtonLook* const button = closeButton->GameObject().Parent()->Find<ButtonLook>();
+  if (!IsOpen() || !button || !button->IsHovered()) return HideMessage();
+  GetScene().DeferReal(*this, between, [this] { HideUnlessPointedAt(); });
 }
 
 void MessageBox::OnClick() {

@@ -24,8 +24,8 @@ class MessageBox : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  // Gone three seconds later. The button runs the action, if there is one, and says "OK" unless it is given other
-  // words.
+  // Gone three seconds later, or when the pointer has left its button. The button runs the action, if there is one, and
+  // says "OK" unless it is given other words.
   void ShowMessage(std::string_view message, std::function<void()> onClick = nullptr,
                    std::string_view closeButtonText = {});
   void OnClick();
@@ -33,6 +33,7 @@ class MessageBox : public Component {
   bool IsOpen() const { return panel->IsActive(); }
 
  protected:
+  void HideUnlessPointedAt();
   void Open(std::string_view message, std::function<void()> onClick, std::string_view closeButtonText);
 
  private:

@@ -165,6 +165,8 @@ TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
   PlayFor(2);
   EXPECT_TRUE(Scenes::Current().FindObject("HubScreen"));
   EXPECT_FALSE(Scenes::Current().FindObject("TrashScreen"));
+  ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Close")) << "the defeat is explained, with another try";
+  EXPECT_TRUE(Scenes::Current().FindObject("TrashScreen"));
 }
 
 // Presses that arrive together after a hitch.
