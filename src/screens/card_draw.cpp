@@ -158,8 +158,12 @@ Task<> LumoGachaCard::Flip() {
 // ---------------------------------------------------------------- the table
 
 static LumoGachaStoreManager* s_current = nullptr;
-void LumoGachaStoreManager::OpenLumoShop() {
-  if (s_current) s_current->Open();
+void LumoGachaStoreManager::OpenLumoShop(int64_t missingCoupons) {
+  if (!s_current) return;
+  s_current->Open();
+  if (missingCoupons > 0)
+    s_current->title->SetText(
+        texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::Grouped(missingCoupons)}));
 }
 void LumoGachaStoreManager::OnSwitchedOn() { s_current = this; }
 void LumoGachaStoreManager::OnSwitchedOff() {
@@ -169,6 +173,7 @@ void LumoGachaStoreManager::OnSwitchedOff() {
 void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("card", card);
   fields.Add("panel", panel).Child("Panel");
+  fields.Add("title", title).Child("Panel/Window/Title");
   fields.Add("store", store).Child("Panel/Window/Store");
   fields.Add("table", table).Child("Panel/Window/Table");
   fields.Add("cards", cards).Child("Panel/Window/Table/Place/Cards");
@@ -180,6 +185,7 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Add("tenGachaBtn", tenGachaBtn).Child("Panel/Window/Store/Ten/Draw");
   fields.Add("tenTimeText", tenTimeText).Child("Panel/Window/Store/Ten/Wait/All/Time");
   fields.Add("tenWait", tenWait).Child("Panel/Window/Store/Ten/Wait");
+  fields.Add("tenText", tenText).Child("Panel/Window/Store/Ten/Text");
   fields.Add("advertMark", advertMark).Child("Panel/Window/Store/Ten/Draw/Icon");
   fields.Add("currentCouponNumber", currentCouponNumber).Child("Panel/Window/Purse/Number");
   fields.Add("getCouponNumber", getCouponNumber).Child("Panel/Window/Store/Facts/Won/Number");
@@ -195,8 +201,14 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
   fields.Operation("AdsDouble", [this] { AdsDouble(); });
 }
 
+// Without adverts the ten cards come for nothing, so they need their time.
+static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
+
 void LumoGachaStoreManager::Open() {
   _shownCoupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
+  title->SetText(texts::Find("ScreensScene/UI/CardScreen/Title"));
+  tenText->SetText(
+      texts::Find(HasAdverts() ? "ScreensScene/UI/CardScreen/TenText" : "ScreensScene/UI/CardScreen/TenForFree"));
   panel->SetActive(true);
   ShowTable();
 }
@@ -204,9 +216,6 @@ void LumoGachaStoreManager::Open() {
 void LumoGachaStoreManager::Close() { panel->SetActive(false); }
 
 static void TellOfNoVideo() { ui::MessageBox::Tell(texts::Find("ScreensScene/UI/CardScreen/NoVideo")); }
-
-// Without adverts the ten cards come for nothing, so they need their time.
-static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
 
 bool LumoGachaStoreManager::HasCards() {
   const CardDrawingSystem::Time now = CardDrawingSystem::Now();

@@ -65,8 +65,8 @@ class LumoGachaCard final : public Component {
 // The table where cards are drawn and turned over. It opens over whatever the player looks at.
 class LumoGachaStoreManager final : public Component {
  public:
-  static void OpenLumoShop();  // for whoever is short of coupons
-  static bool HasCards();      // to draw now, or to be collected
+  static void OpenLumoShop(int64_t missingCoupons = 0);  // and say how many
+  static bool HasCards();                                // to draw now, or to be collected
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
@@ -92,6 +92,7 @@ class LumoGachaStoreManager final : public Component {
   Template<LumoGachaCard> card;
   ui::CanvasGroupButton *oneGachaBtn = nullptr, *tenGachaBtn = nullptr;
   SceneObject *oneWait = nullptr, *tenWait = nullptr;
+  ui::Text *title = nullptr, *tenText = nullptr;
   ui::Text *oneTimeText = nullptr, *tenTimeText = nullptr, *collectText = nullptr;
   ui::Text *currentCouponNumber = nullptr, *getCouponNumber = nullptr, *playerGachaCount = nullptr,
            *fragmentCount = nullptr;

@@ -23,8 +23,10 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Add("firstTimeLayout", firstTimeLayout).Child("FirstTimeLayout");
   fields.Add("firstTimeNonTutorial", firstTimeNonTutorial).Child("FirstTimeNonTutorial");
   fields.Add("defaultLayout", defaultLayout).Child("DefaultLayout");
-  fields.Add("sameCaptain", sameCaptain).Child("DefaultLayout/Continue/Who");
-  fields.Add("sideQuestsLeft", sideQuestsLeft).Child("DefaultLayout/Levels/Left");
+  fields.Add("continueButton", continueButton).Child("DefaultLayout/Continue");
+  fields.Add("levelsButton", levelsButton).Child("DefaultLayout/Levels");
+  fields.Add("lastBattleButton", lastBattleButton).Child("DefaultLayout/LastBattle");
+  fields.Add("sideQuestsButton", sideQuestsButton).Child("DefaultLayout/SideQuests");
   fields.Add("captain", captain).Child("Captain");
   fields.Add("version", version).Child("Version");
   fields.Add("lumoCheckBtn", lumoCheckBtn).Child("CheckForUpdate");
@@ -41,10 +43,30 @@ void HomeScreenController::AddFields(Fields& fields) {
   fields.Operation("Quit", [this] { Quit(); });
 }
 
-static void ShowBelowName(SceneObject& line, bool isShown, const char* key, const std::string& what) {
-  line.SetActive(isShown);
-  line.Get<ui::Text>().SetText(texts::Fill(texts::Find(key), {what}));
-  ui::Rect::Of(line.Parent()->Child("Label")).SetOffset({0, isShown ? 13.0f : 0.0f});
+static void ShowBelowName(SceneObject& button, const char* line, const std::string& text) {
+  button.Child(line).Get<ui::Text>().SetText(text);
+  ui::Rect::Of(button.Child("Label")).SetOffset({0, 13});
+}
+
+// The captain who was the last one waits for good; what is left lies on the charts.
+void HomeScreenController::ShowWaysOn() {
+  const bool isWon = IsCampaignWon();
+  for (SceneObject* const button : {continueButton, levelsButton}) button->SetActive(!isWon);
+  for (SceneObject* const button : {lastBattleButton, sideQuestsButton}) button->SetActive(isWon);
+  if (!isWon) return;
+  const int next = data::NextLevelHelper(Services().application).FindNextLevel();
+  ShowBelowName(*lastBattleButton, "Who",
+                texts::Fill(texts::Find("ScreensScene/UI/HubScreen/SameCaptain"), {TalkBefore(next).EnemyName}));
+  const int left = Services().data.LockedInfo().NumOfSideQuestsLeft();
+  int stars = 0;
+  for (const data::CompletedLevel& level : Services().data.GetGameModel().CompletedLevels())
+    stars += std::max(1, static_cast<int>(level.HardestDifficulty));
+  ShowBelowName(
+      *sideQuestsButton, "Left",
+      left > 0 ? texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(left)})
+               : texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/Stars"),
+                             {std::to_string(stars), std::to_string(3 * data::StaticData::NUM_OF_STANDARD_LEVELS)}));
+  sideQuestsButton->Child("New").SetActive(left > 0);
 }
 
 void HomeScreenController::OnPresenting() {
@@ -57,11 +79,7 @@ void HomeScreenController::OnPresenting() {
   captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
   captain->Child("Rank").Get<ui::Text>().SetText(
       ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
-  const int next = data::NextLevelHelper(Services().application).FindNextLevel();
-  const size_t left = Services().data.LockedInfo().SideQuestsLeft().size();
-  ShowBelowName(*sameCaptain, IsCampaignWon(), "ScreensScene/UI/HubScreen/SameCaptain", TalkBefore(next).EnemyName);
-  ShowBelowName(*sideQuestsLeft, IsCampaignWon() && left > 0, "ScreensScene/UI/HomeScreen/SideQuestsLeft",
-                std::to_string(left));
+  ShowWaysOn();
   version->SetText(std::string("ver.") + Device::applicationVersion);
   lumoCheckBtn->SetActive(publisher::GameSetting::Instance().IsAndroid());
 }

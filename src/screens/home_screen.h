@@ -20,12 +20,14 @@ class HomeScreenController final : public ScreenController {
   void Quit();
 
  private:
+  void ShowWaysOn();
+
   SceneObject* firstTimeLayout = nullptr;       // before the tutorial
   SceneObject* firstTimeNonTutorial = nullptr;  // before the first real battle
   SceneObject* defaultLayout = nullptr;
   SceneObject* captain = nullptr;
-  SceneObject *sameCaptain = nullptr,
-              *sideQuestsLeft = nullptr;  // below the names of buttons, once the campaign is won
+  SceneObject *continueButton = nullptr, *levelsButton = nullptr;        // until the campaign is won
+  SceneObject *lastBattleButton = nullptr, *sideQuestsButton = nullptr;  // from then on
   ui::Text* version = nullptr;
   SceneObject* lumoCheckBtn = nullptr;  // for a newer version; only where the publisher brings it
 };

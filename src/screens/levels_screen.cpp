@@ -17,6 +17,8 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/keys.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/widgets.h"
+#include "screens/sea_chart.h"
 #include "ui/buttons.h"
 
 namespace warfleet::screens {
@@ -48,14 +50,9 @@ void LevelsScreenController::DrawCharts() {
   _sets.clear();
   _visibleSetIndex = 0;
   _numOfLevelsUnlocked = Services().data.LockedInfo().NumOfLevelsUnlocked();
-  for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i)
-    AddSet(*pictures::Find("ui-Chart" + std::to_string(i)));
+  for (const SeaChart& chart : SeaChart::All(Services().data.LockedInfo())) AddSet(chart);
   if (_numOfLevelsUnlocked > LastLevelOnCharts) AddSecretSet();
   for (const Set& set : _sets) set.object->SetActive(false);
-}
-
-static int NumberAfter(std::string_view prefix, std::string_view name) {
-  return name.starts_with(prefix) ? std::atoi(std::string(name.substr(prefix.size())).c_str()) : 0;
 }
 
 static SceneObject& AddChart(SceneObject& parent, const Picture& chart) {
@@ -111,21 +108,10 @@ void LevelsScreenController::AddTrail(const Set& set, Vector2 from, Vector2 to, 
   }
 }
 
-void LevelsScreenController::AddSet(const Picture& chart) {
-  Set set{&AddChart(*sets, chart), LastLevelOnCharts, 0, chart.box.Size().x};
-  std::map<int, Vector2> harbours;
-  std::vector<Vector2> islands;
-  for (const auto& [name, at] : chart.points) {
-    if (const int levelNum = NumberAfter("level-", name)) {
-      harbours[levelNum] = at;
-    } else if (name.starts_with("quest-")) {
-      islands.push_back(at);
-    }
-  }
-  if (harbours.empty()) return set.object->Remove();
-  set.firstLevel = harbours.begin()->first;
-  set.lastLevel = harbours.rbegin()->first;
-  const float middle = -chart.box.Size().y / 2;
+void LevelsScreenController::AddSet(const SeaChart& chart) {
+  const auto& [picture, harbours, sideQuests] = chart;
+  Set set{&AddChart(*sets, picture), harbours.begin()->first, harbours.rbegin()->first, picture.box.Size().x};
+  const float middle = -picture.box.Size().y / 2;
   Vector2 from{-30, middle};
   bool bendsUp = false;
   for (const auto& [levelNum, at] : harbours) {
@@ -135,11 +121,7 @@ void LevelsScreenController::AddSet(const Picture& chart) {
   }
   if (set.lastLevel < _numOfLevelsUnlocked) AddTrail(set, from, {set.width + 30, middle}, bendsUp);
   for (const auto& [levelNum, at] : harbours) AddLevel(set, levelNum, at);
-  size_t next = 0;
-  for (int id = 0; id < static_cast<int>(Services().data.SideQuests().size()) && next < islands.size(); ++id) {
-    const int level = Services().data.LockedInfo().LevelOfSideQuest(id);
-    if (level >= set.firstLevel && level <= set.lastLevel) AddSideQuest(set, id, islands[next++]);
-  }
+  for (const auto& [id, at] : sideQuests) AddSideQuest(set, id, at);
   AddIndicator(set, static_cast<int>(_sets.size()));
   _sets.push_back(set);
 }
@@ -203,7 +185,11 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   const auto won = std::find_if(completed.begin(), completed.end(),
                                 [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
   const int stars = won == completed.end() ? 0 : std::max(1, static_cast<int>(won->HardestDifficulty));
-  for (int i = 0; i < 3; ++i) place.FindChild("Stars")->Children()[i]->SetActive(i < stars);
+  place.FindChild("Stars")->SetActive(stars > 0);
+  for (int i = 0; i < 3; ++i)
+    place.FindChild("Stars")->Children()[i]->Get<ui::Image>().SetSprite(
+        pictures::Find(i < stars ? "star" : "star-off"));
+  if (stars == 0) place.Get<ui::Tooltip>().SetText("");
   auto& button = place.Get<ui::CanvasGroupButton>();
   button.Initialise(Services().soundPlayer, [this, levelNum] {
     Services().application.Mode = GameMode::Campaign;
@@ -258,7 +244,7 @@ void LevelsScreenController::AddSideQuest(const Set& set, int sideQuestID, Vecto
   place.name = "SideQuest" + std::to_string(sideQuestID);
   const data::TrashTalkData& talk = TalkBefore(quest.SideLevelNum, true);
   ShowCaptain(place, talk, isOpen);
-  SetText(place, "Name", isOpen ? talk.EnemyName : "?");
+  SetText(place, "Name", talk.EnemyName);  // of one who is not there yet as well: others wait for him
   const std::string prize = isOpen && !isWon ? NameOfPrize(sideQuestID) : "";
   SetText(place, "Prize",
           !isOpen         ? WayTo(quest)

@@ -5,9 +5,6 @@
 #include "engine/template.h"
 #include "screens/screen_controller.h"
 
-namespace warfleet {
-class Picture;
-}
 namespace warfleet::data {
 struct SideQuestData;
 }
@@ -16,6 +13,8 @@ class CanvasGroupButton;
 }
 
 namespace warfleet::screens {
+
+struct SeaChart;
 
 class LevelsScreenController final : public ScreenController {
  public:
@@ -36,7 +35,7 @@ class LevelsScreenController final : public ScreenController {
   };
   void DrawCharts();
   void AddTrail(const Set& set, Vector2 from, Vector2 to, bool bendsUp);
-  void AddSet(const Picture& chart);
+  void AddSet(const SeaChart& chart);
   void AddSecretSet();
   SceneObject& AddPlace(const Set& set, Vector2 at, const Template<ui::CanvasGroupButton>& look);
   void AddLevel(const Set& set, int levelNum, Vector2 at);

@@ -39,6 +39,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("levelName", levelName).Child("LevelName");
   fields.Add("background", background).Child("Background");
   fields.Add("triumph", triumph).Child("Triumph");
+  fields.Add("fireworks", fireworks).Child("Triumph/Fireworks");
   fields.Add("ownCruiser", ownCruiser).Child("Triumph/Ships/Cruiser/Art");
   fields.Add("beaten", beaten).Child("Triumph/Ships/Beaten");
   fields.Add("downfall", downfall).Child("Downfall");
@@ -191,9 +192,14 @@ const data::HullKey& PostBattleScreenController::HullOfOpponent() const {
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }
 
 void PostBattleScreenController::ShowTutorialCompleted() {
-  ShowTitle("Tutorial", true);
-  Appraise(Services().screensStrings.GetString("UI/PostBattleScreen/TutorialDroneText"));
-  Services().music.PlayVictoryMusic();
+  // Nobody is praised for what he has not done, and nothing burns that nobody has sunk.
+  const bool wasSkipped = Services().application.LastDownfall.kind == "Flight";
+  ShowTitle(wasSkipped ? "TutorialSkipped" : "Tutorial", true);
+  fireworks->SetActive(!wasSkipped);
+  beaten->GameObject().SetActive(!wasSkipped);
+  Appraise(Services().screensStrings.GetString(wasSkipped ? "UI/PostBattleScreen/TutorialSkippedText"
+                                                          : "UI/PostBattleScreen/TutorialDroneText"));
+  wasSkipped ? Services().music.PlayScreensSceneMusic() : Services().music.PlayVictoryMusic();
   // A new player is led on, not home.
   homeButton->SetActive(!Services().data.GetGameModel().FirstNonTutorialBattle());
   loadoutButton->SetActive(false);
@@ -217,15 +223,6 @@ void PostBattleScreenController::ShowSkirmish() {
   }
   retryButton->SetActive(!won);
   nextButton->SetActive(false);
-}
-
-// With advice that fits.
-std::string PostBattleScreenController::WordsOnDefeat() const {
-  const auto& [kind, by, late] = Services().application.LastDownfall;
-  const std::string key = kind.empty() ? "DefeatMessage" : "Downfall/" + (late.empty() ? kind : "Late");
-  const std::string advice = texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/" + key), {late});
-  if (by.empty()) return advice;
-  return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
 }
 
 const data::TrashTalkData& PostBattleScreenController::ShowOpponent() {

@@ -72,7 +72,6 @@ class PostBattleScreenController final : public ScreenController {
   const data::HullKey& HullOfOpponent() const;
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
-  std::string WordsOnDefeat() const;
   Task<> OpenCrate();
   void ShowLoot();
   bool CanGoToNextLevel() const;
@@ -86,7 +85,7 @@ class PostBattleScreenController final : public ScreenController {
   ui::Text *title = nullptr, *levelName = nullptr, *appraisalDroneText = nullptr;
   ui::Image* background = nullptr;
   // One cruiser afloat before or behind the wreck of the other.
-  SceneObject *triumph = nullptr, *downfall = nullptr;
+  SceneObject *triumph = nullptr, *fireworks = nullptr, *downfall = nullptr;
   CruiserPicture *ownCruiser = nullptr, *victor = nullptr;
   CruiserWreck *beaten = nullptr, *ownWreck = nullptr;
   const Picture *victoryBackground = nullptr, *defeatBackground = nullptr;

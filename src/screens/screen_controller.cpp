@@ -2,11 +2,14 @@
 
 #include "core/captain_exo.h"
 #include "core/fetchers.h"
+#include "core/i_loc_table.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/content/trash_talk.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "screens/sea_chart.h"
 
 namespace warfleet::screens {
 
@@ -43,11 +46,18 @@ std::string ScreenController::WhatIsLeft() const {
                                     : "ScreensScene/UI/LevelsScreen/NobodyLeft");
   }
   const std::string& name = TalkBefore(Services().data.GetSideQuest(quests.front()).SideLevelNum, true).EnemyName;
-  const int level = locked.LevelOfSideQuest(quests.front());
-  const bool isOnLastChart = level > data::StaticData::NUM_OF_STANDARD_LEVELS;
+  const int harbour = HarbourNear(quests.front(), locked);
   return texts::Fill(
-      texts::Find(isOnLastChart ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
-      {std::to_string(quests.size()), name, std::to_string(level)});
+      texts::Find(harbour == 0 ? "ScreensScene/UI/LevelsScreen/LeftOnLastChart" : "ScreensScene/UI/LevelsScreen/Left"),
+      {std::to_string(locked.NumOfSideQuestsLeft()), name, std::to_string(harbour)});
+}
+
+std::string ScreenController::WordsOnDefeat() const {
+  const auto& [kind, by, late] = Services().application.LastDownfall;
+  const std::string key = kind.empty() ? "DefeatMessage" : "Downfall/" + (late.empty() ? kind : "Late");
+  const std::string advice = texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/" + key), {late});
+  if (by.empty()) return advice;
+  return texts::Fill(Services().screensStrings.GetString("UI/PostBattleScreen/WorstEnemy"), {by}) + " " + advice;
 }
 
 std::string ScreenController::PlaceOfPrize(const data::HullKey& hull) const {
@@ -64,8 +74,8 @@ std::string ScreenController::PlaceOfPrize(const data::HullKey& hull) const {
   }
   for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
     if (!isAmong(content.GetHullsUnlockedInSideQuest(quest))) continue;
-    const int level = Services().data.LockedInfo().LevelOfSideQuest(quest);
-    return at(level > lastLevel ? "WonOnLastChart" : "WonBySideQuest", level);
+    const int harbour = HarbourNear(quest, Services().data.LockedInfo());
+    return at(harbour == 0 ? "WonOnLastChart" : "WonBySideQuest", harbour);
   }
   return {};
 }

@@ -91,6 +91,8 @@ class ScreenController : public Component {
   bool IsCampaignWon() const;
   // Then: how many side quests are left and where the first one is, or what else there is to be had.
   std::string WhatIsLeft() const;
+  // Why the last battle was lost, with advice that fits.
+  std::string WordsOnDefeat() const;
   // Where a cruiser is won. Empty: nowhere.
   std::string PlaceOfPrize(const data::HullKey& hull) const;
 

@@ -48,7 +48,7 @@ void ShopItem::AddFields(Fields& fields) {
   fields.Add("price", price).Child("Price/Number");
   fields.Add("currency", currency).Child("Price/Icon");
   fields.Add("itemName", itemName).Child("Name");
-  fields.Add("hullName", hullName).Child("Hull");
+  fields.Add("ownerName", ownerName).Child("Owner");
   fields.Add("ownedItemMark", ownedItemMark).Child("Owned");
   fields.Add("lockedItemMark", lockedItemMark).Child("Locked");
 }
@@ -295,12 +295,16 @@ void ShopPanelScreenController::AddItem(int index) {
   (isHeckle ? button.words : button.itemName)->SetText(NameOfItem(index));
   if (isCaptain)
     button.portrait->SetSprite(ui::PortraitOf(Services().data.GetGameModel().Captains.at(index)->nameStringKeyBase));
-  if (_tab == Tab::Bodykits) {
-    constexpr float roomForHull = 28;
+  // What it belongs to stands below its name.
+  if (_tab == Tab::Bodykits || _tab == Tab::Variants) {
+    constexpr float roomForOwner = 28;
     auto& place = ui::Rect::Of(button.itemName->GameObject());
-    place.bottom = roomForHull;
+    place.bottom = roomForOwner;
     place.Changed();
-    button.hullName->SetText(HullNameOf(index));
+    button.ownerName->SetText(_tab == Tab::Bodykits ? HullNameOf(index)
+                                                    : VariantNumber(index).GetParentName(*_prefabFactory));
+  }
+  if (_tab == Tab::Bodykits) {
     const battle::Bodykit& paint = *battle::FindBodykit(index);
     button.object->shows = &Templates::Load("BattleScene/Hulls/" + paint.cruiserType);
     button.object->look = paint.look;
@@ -365,15 +369,15 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
     detailsDescription->SetText(DescriptionOf(index));
   } else {
     const battle::VariantPrefab& variant = VariantNumber(index);
-    const std::shared_ptr<const IPrefabKey> key = variant.GetPrefabKey();
-    if (variant.IsUnit()) {
-      details->ShowItemDetails(_prefabFactory->GetUnitWrapperPrefab(*key).Buildable(), &variant.variant);
-    } else {
-      details->ShowItemDetails(_prefabFactory->GetBuildingWrapperPrefab(*key).Buildable(), &variant.variant);
-    }
+    const auto show = [&](const auto& buildable) {
+      details->ShowItemDetails(buildable, &variant.variant);
+      return battle::ChangesOf(buildable, variant.variant);
+    };
+    const std::string changes =
+        variant.IsUnit() ? show(*variant.GetUnit(*_prefabFactory)) : show(*variant.GetBuilding(*_prefabFactory));
     detailsName->SetText(
         texts::Fill(Words("UI/ShopScreen/VariantOf"), {NameOfItem(index), variant.GetParentName(*_prefabFactory)}));
-    detailsDescription->SetText(DescriptionOf(index));
+    detailsDescription->SetText(changes + " " + DescriptionOf(index));
   }
   ShowPrice();
 }
@@ -433,7 +437,8 @@ void ShopPanelScreenController::Purchase() {
     const bool isCoupons = price.currency == data::Currency::Coupons;
     Say(Words(isCoupons && !LumoGachaStoreManager::HasCards() ? "InsufficientCouponsYet"
                                                               : missing[static_cast<int>(price.currency)]));
-    if (isCoupons) LumoGachaStoreManager::OpenLumoShop();
+    if (isCoupons)  // over the shopkeeper and his words
+      LumoGachaStoreManager::OpenLumoShop(price.amount - Services().data.GetWallet().Balance(price.currency));
   }
   if (sale != Sale::Bought) return;
   static constexpr const char* thanks[] = {"CaptainExoPurchased", "HecklePurchased", "BodykitPurchased",

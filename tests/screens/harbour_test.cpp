@@ -21,6 +21,7 @@
 #include "screens/leaderboard_panel.h"
 #include "screens/levels_screen.h"
 #include "screens/profile_panel.h"
+#include "screens/sea_chart.h"
 #include "screens/settings_screen.h"
 #include "screens/shop_screen.h"
 #include "ui/message_box.h"
@@ -170,6 +171,7 @@ TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
   EXPECT_EQ(0, charts.VisibleSetIndex());
   for (int level = 1; level <= data::StaticData::NUM_OF_STANDARD_LEVELS; ++level)
     game.AddCompletedLevel({level, Difficulty::Normal});
+  EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, data.LockedInfo().NumOfSideQuestsLeft()) << "most are closed yet";
   int won = 0;
   for (std::vector<int> left; charts.OnPresenting(), !(left = data.LockedInfo().SideQuestsLeft()).empty(); ++won) {
     const SceneObject* const place = scene.FindObject("SideQuest" + std::to_string(left.front()));
@@ -178,6 +180,12 @@ TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
   }
   EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, won);
   EXPECT_TRUE(scene.FindObject("Level31")->IsActiveInScene());
+}
+
+// On one chart there are harbours near and far.
+TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
+  for (const auto& [quest, harbour] : std::initializer_list<std::pair<int, int>>{{9, 8}, {15, 10}, {18, 31}, {0, 0}})
+    EXPECT_EQ(harbour, HarbourNear(quest, data.LockedInfo())) << "side quest " << quest;
 }
 
 TEST_F(HarbourTest, ChartsThatAreNotThereLeadNowhere) {

@@ -75,6 +75,29 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   return stats;
 }
 
+std::string ChangesOf(const IBuildable& item, const Variant& variant) {
+  const ItemStats plain = StatsOf(item, nullptr), changed = StatsOf(item, &variant);
+  const auto drones = [](const ItemStats& stats) { return static_cast<float>(stats.drones); };
+  const std::tuple<const char*, float, float> figures[] = {
+      {"Health", plain.maxHealth, changed.maxHealth},
+      {"CruiserDamage", plain.cruiserDamage, changed.cruiserDamage},
+      {"ShipDamage", plain.shipDamage, changed.shipDamage},
+      {"AirDamage", plain.airDamage, changed.airDamage},
+      {"Reach", plain.reach, changed.reach},
+      {"Speed", plain.speed, changed.speed},
+      {"Drones", drones(plain), drones(changed)},
+      {"BuildTime", plain.buildTime, changed.buildTime},
+  };
+  std::string words;
+  for (const auto& [key, before, after] : figures) {
+    const long percent = before > 0 ? std::lrint(100 * (after / before - 1)) : 0;
+    if (percent == 0) continue;
+    const std::string change = (percent > 0 ? "+" : "\u2212") + std::to_string(std::abs(percent)) + "%";
+    words += (words.empty() ? "" : " ") + texts::Fill(texts::Find(std::string("Common/Changes/") + key), {change});
+  }
+  return words;
+}
+
 // ---------------------------------------------------------------- details
 
 void ItemDetails::AddFields(Fields& fields) {

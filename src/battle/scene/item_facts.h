@@ -43,6 +43,8 @@ struct ItemStats {
 };
 // Templates are as drawn, so a variant's changes are reckoned in; what lives in a battle has them already.
 ItemStats StatsOf(const IBuildable& item, const Variant* variant);
+// What a variant makes better or worse than in the template, in words: "Damage to ships +20%."
+std::string ChangesOf(const IBuildable& item, const Variant& variant);
 
 class ItemDetails final : public Component {
  public:

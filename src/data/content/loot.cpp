@@ -75,6 +75,13 @@ std::vector<int> LockedInformation::SideQuestsLeft() const {
   return left;
 }
 
+int LockedInformation::NumOfSideQuestsLeft() const {
+  int left = 0;
+  for (int id = 0; id < static_cast<int>(_staticData.SideQuests().size()); ++id)
+    left += _gameModel.IsSideQuestCompleted(id) ? 0 : 1;
+  return left;
+}
+
 int LockedInformation::NumOfLockedHulls() const {
   return static_cast<int>(_staticData.HullKeys().size()) - static_cast<int>(_gameModel.UnlockedHulls().size());
 }

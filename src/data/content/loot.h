@@ -66,8 +66,9 @@ class LockedInformation {
 
   int NumOfLevelsUnlocked() const;
   bool IsSideQuestOpen(int sideQuestID) const;
-  int LevelOfSideQuest(int sideQuestID) const;  // whose harbour it lies near
+  int LevelOfSideQuest(int sideQuestID) const;  // on whose chart it lies
   std::vector<int> SideQuestsLeft() const;      // open and not won yet, from the first chart to the last
+  int NumOfSideQuestsLeft() const;              // with those that others must be won for
   int NumOfLockedHulls() const;
   int NumOfBuildings(BuildingCategory buildingCategory) const;
   int NumOfLockedBuildings(BuildingCategory buildingCategory) const;

@@ -1,0 +1,51 @@
+#include "screens/sea_chart.h"
+
+#include "data/content/loot.h"
+#include "data/content/static_data.h"
+#include "engine/picture.h"
+
+namespace warfleet::screens {
+
+static int NumberAfter(std::string_view prefix, std::string_view name) {
+  return name.starts_with(prefix) ? std::atoi(std::string(name.substr(prefix.size())).c_str()) : 0;
+}
+
+static SeaChart Read(const Picture& picture, const data::LockedInformation& locked) {
+  SeaChart chart{picture, {}, {}};
+  std::vector<Vector2> islands;
+  for (const auto& [name, at] : picture.points) {
+    if (const int level = NumberAfter("level-", name)) {
+      chart.harbours[level] = at;
+    } else if (name.starts_with("quest-")) {
+      islands.push_back(at);
+    }
+  }
+  if (chart.harbours.empty()) return chart;
+  for (int id = 0; id < data::StaticData::NUM_OF_SIDEQUESTS && chart.sideQuests.size() < islands.size(); ++id) {
+    const int level = locked.LevelOfSideQuest(id);
+    if (level >= chart.harbours.begin()->first && level <= chart.harbours.rbegin()->first)
+      chart.sideQuests.emplace_back(id, islands[chart.sideQuests.size()]);
+  }
+  return chart;
+}
+
+std::vector<SeaChart> SeaChart::All(const data::LockedInformation& locked) {
+  std::vector<SeaChart> charts;
+  for (int i = 1; pictures::Exists("ui-Chart" + std::to_string(i)); ++i) {
+    SeaChart chart = Read(*pictures::Find("ui-Chart" + std::to_string(i)), locked);
+    if (!chart.harbours.empty()) charts.push_back(std::move(chart));
+  }
+  return charts;
+}
+
+int HarbourNear(int sideQuestID, const data::LockedInformation& locked) {
+  for (const SeaChart& chart : SeaChart::All(locked)) {
+    const auto quest = std::ranges::find(chart.sideQuests, sideQuestID, &std::pair<int, Vector2>::first);
+    if (quest == chart.sideQuests.end()) continue;
+    const auto distance = [&](const auto& harbour) { return Distance(harbour.second, quest->second); };
+    return std::ranges::min_element(chart.harbours, {}, distance)->first;
+  }
+  return 0;
+}
+
+}  // namespace warfleet::screens
