@@ -25,12 +25,22 @@ static void Show(const std::string& file) {
   std::puts(nrbf::Describe(&game, KindOf<data::GameModel>()).c_str());
 }
 
+static void LookAtAll(data::GameModel& game) {
+  const auto empty = [](auto& marked) {
+    for (const auto& item : std::vector(marked.Items().Items())) marked.RemoveItem(item);
+  };
+  empty(game.NewHulls);
+  empty(game.NewBuildings);
+  empty(game.NewUnits);
+}
+
 static void Reach(int level) {
   data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   data::GameModel& game = data.GetGameModel();
   const data::StaticData& content = data.GetStaticData();
   for (int won = 1; won < level && won <= static_cast<int>(content.Levels().size()); ++won) {
     game.AddCompletedLevel({won, Difficulty::Normal});
+    if (won + 1 == level) LookAtAll(game);  // only the last prize is still new
     for (const auto& item : content.GetLevelLoot(won).Items()) item->UnlockItem(game);
   }
   game.HasAttemptedTutorial = true;

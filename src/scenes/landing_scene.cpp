@@ -80,7 +80,8 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   if (_isLeaving || sceneName == _target) return;
   const bool isTutorial = data::ApplicationModelProvider::ApplicationModel().IsTutorial();
   const bool leadsToBattle = sceneName == "BattleScene" || sceneName == "PvPBootScene";
-  _loadingScreenHint = leadsToBattle && !isTutorial ? NextHint() : "";
+  if (_nextHint.empty() && leadsToBattle && !isTutorial) NewHint();
+  _loadingScreenHint = leadsToBattle && !isTutorial ? _nextHint : "";
   if (leadsToBattle) _nextHint.clear();
   if (stopMusic) _music->Stop();
   if (_target.empty()) {
@@ -90,8 +91,14 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
   }
 }
 
-const std::string& LandingSceneGod::NextHint() {
-  if (_nextHint.empty()) _nextHint = _hintProvider->GetHint();
+const std::string& LandingSceneGod::NewHint() {
+  constexpr size_t remembered = 3;
+  constexpr int tries = 20;
+  const auto wasHeard = [this] { return std::ranges::find(_lastHints, _nextHint) != _lastHints.end(); };
+  _nextHint = _hintProvider->GetHint();
+  for (int i = 0; i < tries && wasHeard(); ++i) _nextHint = _hintProvider->GetHint();
+  _lastHints.push_back(_nextHint);
+  if (_lastHints.size() > remembered) _lastHints.erase(_lastHints.begin());
   return _nextHint;
 }
 

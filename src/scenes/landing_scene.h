@@ -44,8 +44,9 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
   const ILocTable& ScreensSceneStrings() const { return *_screensSceneStrings; }
   const std::string& LoadingScreenHint() const { return _loadingScreenHint; }  // empty: none
-  // For whoever shows it where the player has time to read: the next loading screen says the same.
-  const std::string& NextHint();
+  // Another one than lately, for whoever shows it where the player has time to read: the next loading screen says the
+  // same.
+  const std::string& NewHint();
 
   battle::MusicPlayer& Music() const { return *_music; }  // of the menus
 
@@ -65,6 +66,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::unique_ptr<HintProviders> _hintProviders;
   std::unique_ptr<IHintProvider> _hintProvider;
   std::string _loadingScreenHint, _nextHint;
+  std::vector<std::string> _lastHints;
   std::string _lastSceneLoaded;
   ui::ErrorMessageHandler* notice = nullptr;  // in front of every scene
   std::string _target;                        // of the change under way

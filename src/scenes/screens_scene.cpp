@@ -224,7 +224,7 @@ void ScreensSceneGod::LoadPvPBattleScene() { ISceneNavigator::Current().GoToScen
 
 std::string ScreensSceneGod::Advice() {
   LandingSceneGod* const landing = LandingSceneGod::Instance();
-  return landing ? landing->NextHint() : "";
+  return landing ? landing->NewHint() : "";
 }
 
 void ScreensSceneGod::ShowFrame(float) {

@@ -328,8 +328,9 @@ void ShopPanelScreenController::UpdateItem(const Item& item) const {
   item.button->price->GameObject().Parent()->SetActive(isPriced);
   if (_tab == Tab::Heckles) {
     auto& place = ui::Rect::Of(item.button->words->GameObject());
-    place.left = isPriced ? 84 : 48;  // beside the price
-    place.right = isPriced ? 20 : 48;
+    const bool isOwned = IsOwned(item.index);
+    place.left = isPriced ? 84 : isOwned ? 24 : 48;  // beside the price, or the tick
+    place.right = isPriced ? 20 : isOwned ? 72 : 48;
     place.Changed();
   }
   item.button->price->SetText(texts::Grouped(price.amount));
