@@ -104,21 +104,18 @@ Bounds SpriteRenderer::WorldBounds() const {
   return BoundsIn(GameObject().ToWorld(), box);
 }
 
-// Its shape, moved a little to all sides.
+// Its shape, moved a little to all sides: far enough for a round edge, and half as far for a full one beside thin
+// lines.
 static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
   constexpr float widthInPixels = 6;
-  const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit()), slant = width * 0.7f;
+  const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
   const PictureStyle style{
       .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
-  for (const Vector2 by : {Vector2{width, 0},
-                           {-width, 0},
-                           {0, width},
-                           {0, -width},
-                           {slant, slant},
-                           {-slant, slant},
-                           {slant, -slant},
-                           {-slant, -slant}}) {
-    painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
+  for (const auto& [radius, sides] : {std::pair{width, 20}, {width / 2, 8}}) {
+    for (int side = 0; side < sides; ++side) {
+      const Vector2 by = UnitVector(360.0f * static_cast<float>(side) / static_cast<float>(sides)) * radius;
+      painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
+    }
   }
 }
 

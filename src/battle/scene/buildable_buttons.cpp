@@ -155,6 +155,7 @@ void BuildingButtonController::HandleHoverExit() { _clickHandler->HandleHoverExi
 void UnitButtonController::AddFields(Fields& fields) {
   BuildableButtonController::AddFields(fields);
   fields.Add("buildProgress", buildProgress).Child("Picture/Progress");
+  fields.Add("repeatsFeedback", repeatsFeedback).Child("Picture/Repeats");
   fields.Add("pausedFeedback", pausedFeedback).Child("Picture/Paused");
 }
 
@@ -183,7 +184,9 @@ void UnitButtonController::ShowFrame(float) {
   const IUnit* const unit = isChosen ? _currentFactory->UnitUnderConstruction() : nullptr;
   buildProgress->SetEnabled(isChosen);
   buildProgress->fillAmount = unit ? unit->BuildProgress() : 0;
-  pausedFeedback->SetActive(isChosen && _currentFactory->IsUnitPaused().Value());
+  const bool isPaused = isChosen && _currentFactory->IsUnitPaused().Value();
+  repeatsFeedback->SetActive(isChosen && !isPaused);
+  pausedFeedback->SetActive(isPaused);
 }
 
 void UnitButtonController::HandleClick(bool isButtonEnabled) {

@@ -97,7 +97,7 @@ class UnitButtonController final : public BuildableButtonController {
 
  private:
   ui::Image* buildProgress = nullptr;
-  SceneObject* pausedFeedback = nullptr;
+  SceneObject *repeatsFeedback = nullptr, *pausedFeedback = nullptr;
   const IBuildableWrapper<IUnit>* _unitWrapper = nullptr;
   UnitClickHandler* _unitClickHandler = nullptr;
   IFactory* _currentFactory = nullptr;
