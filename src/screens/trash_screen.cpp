@@ -29,6 +29,7 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("enemyCaptain", enemyCaptain).Child("EnemyBubble/Captain/Portrait");
   fields.Add("advice", advice).Child("Advice/Text");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
+  fields.Add("stars", stars).Child("EnemyBubble/Stars");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
   fields.Operation("LoadBattle", [this] { LoadBattle(); });
   fields.Operation("Cancel", [this] { Cancel(); });
@@ -40,6 +41,8 @@ void TrashScreenController::OnPresenting() {
   const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
   const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
   ShowBubbles(talk);
+  const int difficulty = std::max(1, static_cast<int>(data.GetSettingsManager().AIDifficulty()));
+  for (int i = 0; i < 3; ++i) stars->Children()[i]->SetActive(i < difficulty);
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial

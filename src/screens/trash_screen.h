@@ -34,6 +34,7 @@ class TrashScreenController final : public ScreenController {
   ui::Image* playerCaptain = nullptr;
   ui::Image* enemyCaptain = nullptr;
   ui::Text* advice = nullptr;
+  SceneObject* stars = nullptr;  // of the difficulty that was chosen
   SceneObject* playerBubble = nullptr;
   SceneObject* enemyBubble = nullptr;
 };

@@ -211,6 +211,18 @@ class FirstVoyageTest : public VoyageTest {
   FirstVoyageTest() : VoyageTest(true) {}
 };
 
+TEST_F(FirstVoyageTest, NobodyIsPraisedForALessonThatHeSkipped) {
+  ASSERT_TRUE(Press("FirstTimeLayout/Play"));
+  ASSERT_TRUE(Reach("BattleScene"));
+  ASSERT_TRUE(Press("Menu/Open"));
+  ASSERT_TRUE(Press("Menu/Menu/Buttons/SkipTutorial"));
+  ASSERT_TRUE(Reach("ScreensScene"));
+  PlayFor(1);
+  const SceneObject& screen = *Scenes::Current().FindObject("PostBattleScreen");
+  EXPECT_FALSE(screen.Child("Triumph/Fireworks").IsActiveInScene());
+  EXPECT_FALSE(screen.Child("Triumph/Ships/Beaten").IsActiveInScene());
+}
+
 // The tutorial itself is played to its end elsewhere.
 TEST_F(FirstVoyageTest, LeadsThroughTheTutorialToTheCampaign) {
   log::Recorder log;

@@ -17,6 +17,7 @@
 #include "screens/battle_setup_screens.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
+#include "screens/home_screen.h"
 #include "screens/hub_screen.h"
 #include "screens/leaderboard_panel.h"
 #include "screens/levels_screen.h"
@@ -180,6 +181,8 @@ TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
   }
   EXPECT_EQ(data::StaticData::NUM_OF_SIDEQUESTS, won);
   EXPECT_TRUE(scene.FindObject("Level31")->IsActiveInScene());
+  const auto& home = Open<HomeScreenController>("HomeScreen");
+  EXPECT_EQ("Stars: 31 of 93", TextAt(home.GameObject(), "DefaultLayout/SideQuests/Left"));
 }
 
 // On one chart there are harbours near and far.
