@@ -103,7 +103,7 @@ void NetPlace::WriteValue(Writer& writer) {
   writer.Byte(_known.isMirrored);
 }
 
-// A small error is made good on the way, not with a jerk.
+// A small error is made good on the way, not with a jerk. A new life has no way behind it.
 void NetPlace::Receive(Reader& reader) {
   constexpr float furthestInM = 2;
   Take(reader, _known.at);
@@ -113,7 +113,7 @@ void NetPlace::Receive(Reader& reader) {
   _body->velocity = _known.velocity;
   if (!_turnsItself && _known.isMirrored != _object->mirrored) _face(_known.isMirrored);
   _toCatchUp = _known.at - _object->WorldPosition();
-  if (_toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
+  if (std::exchange(_isKnown, true) && _toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
   _object->SetWorldPosition(_known.at);
   if (!_turnsItself) _object->turn = _known.turn;
   _toCatchUp = {};

@@ -302,6 +302,7 @@ UnitReplicator::UnitReplicator(NetworkObject& object, Unit& unit, Mirror& mirror
                  [this](Faction side, int variantIndex) {
                    EndLife();
                    Enter(Stage::Activated);
+                   _place.Forget();
                    _unit.EndWreck();
                    Cruiser& cruiser = _mirror.GetBattle().Of(side);
                    _unit.Activate({cruiser, _mirror.GetBattle().Of(Opposite(side)), cruiser.CruiserSpecificFactories(),
