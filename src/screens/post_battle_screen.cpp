@@ -15,6 +15,7 @@
 #include "engine/audio.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
+#include "engine/painter.h"
 #include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
@@ -26,7 +27,7 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<PostBattleScreenController> registered;
+static const RegisterComponents<PostBattleScreenController, Prize> registered;
 
 using Behaviour = PostBattleScreenBehaviour;
 constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
@@ -47,11 +48,11 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("ownWreck", ownWreck).Child("Downfall/Ships/Wreck");
   fields.Add("victoryBackground", victoryBackground);
   fields.Add("defeatBackground", defeatBackground);
-  fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Difficulty");
-  fields.Add("appraisalSection", appraisalSection).Child("Appraisal");
-  fields.Add("appraisalDroneText", appraisalDroneText).Child("Appraisal/Text");
+  fields.Add("completedDifficultySymbol", completedDifficultySymbol).Child("Verdict/Difficulty");
+  fields.Add("appraisalSection", appraisalSection).Child("Verdict/Appraisal");
+  fields.Add("appraisalDroneText", appraisalDroneText).Child("Verdict/Appraisal/Text");
   fields.Add("lootButton", lootButton).Child("Loot");
-  fields.Add("crate", crate).Child("Crate");
+  fields.Add("crate", crate).Child("Triumph/Crate");
   fields.Add("unlockedItemSection", unlockedItemSection).Child("UnlockedItems");
   fields.Add("itemDetails", itemDetails);
   fields.Add("buttons", buttons).Child("Buttons");
@@ -112,7 +113,8 @@ void PostBattleScreenController::OnPresenting() {
   data::ApplicationModel& application = Services().application;
   _gameMode = application.Mode;
   unlockedItemSection->Initialise();
-  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton})
+  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton,
+                              &unlockedItemSection->GameObject()})
     object->SetActive(false);
   levelName->SetText("");
 
@@ -131,9 +133,14 @@ void PostBattleScreenController::OnPresenting() {
 }
 
 void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
+  constexpr float bannerEnds = 34;
   title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + key));
   title->SetColour(isVictory ? Colour{0, 0, 0, 1} : Colour{1, 1, 1, 1});
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
+  // The ends of a banner hang below it.
+  ui::Rect& lettering = ui::Rect::Of(title->GameObject());
+  lettering.bottom = isVictory ? bannerEnds : lettering.top;
+  lettering.Changed();
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
 }
@@ -278,26 +285,64 @@ void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
   const int stars = std::max(1, static_cast<int>(difficulty));
   int star = 0;
-  for (SceneObject* object : completedDifficultySymbol->Children()) object->SetActive(star++ < stars);
+  for (const SceneObject* socket : completedDifficultySymbol->Children())
+    socket->Child("Star").SetActive(star++ < stars);
 }
 
 // ---------------------------------------------------------------- loot
 
+void Prize::AddFields(Fields& fields) {
+  fields.Add("mouth", _mouth).Main();
+  fields.Add("riseS", _riseS).Within(0.01, 10);
+  fields.Add("hangS", _hangS).Within(0, 10);
+  fields.Add("settleS", _settleS).Within(0.01, 10);
+  fields.Add("room", _room);
+}
+
+void Prize::ShowFrame(float) {
+  if (_passed > _riseS + _hangS + _settleS) return;
+  _passed += GetScene().GetClock().UnscaledDeltaTime();
+  const ui::Rect& own = ui::Rect::Of(GameObject());
+  _from = own.FromScreen(_mouth->OnScreen().Centre());
+  ui::Rect& card = ui::Rect::Of(GameObject().FindAbove<battle::ItemDetails>()->GameObject());
+  constexpr float nearer = 0.8f;  // than the cards, so that several stay in the light
+  _hangsAt = Lerp(_from.x, own.FromScreen(card.OnScreen().Centre()).x, nearer);
+}
+
+void Prize::BeforeDraw(Painter& painter) const {
+  const auto eased = [](float share) { return 1 - std::pow(1 - Clamp(share, 0, 1), 3.0f); };
+  const float settled = eased((_passed - _riseS - _hangS) / _settleS);
+  if (settled >= 1) return;
+  const float risen = eased(_passed / _riseS);
+  if (risen < 1) painter.Clip({{-10000, _from.y}, {10000, 10000}});
+  const Bounds seen = GameObject().Get<ui::ObjectView>().Seen();
+  const float large = std::min(_room.x / seen.Size().x, _room.y / seen.Size().y);
+  const float size = Lerp(Lerp(0.5f, 1, risen) * large, 1, settled);
+  // Its lower edge comes up from below the mouth.
+  constexpr float above = 14;
+  const Vector2 foot{Lerp(_from.x, _hangsAt, risen), _from.y + Lerp(-seen.Size().y * size, above, risen)};
+  const Vector2 at = (foot - Vector2{seen.Centre().x, seen.min.y} * size) * (1 - settled);
+  painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, at.x, at.y};
+  painter.state.colour.a = 1;  // while nothing is seen of the card yet
+}
+
 Task<> PostBattleScreenController::OpenCrate() {
-  constexpr float burstsS = 0.8f;
+  constexpr float burstsS = 0.35f, opensS = 1.6f;
   if (!_unlockedLoot) co_return;
   lootButton->SetActive(false);
+  appraisalSection->SetActive(false);
   crate->Play("Bursts");
   for (AudioSource* sound : crate->GameObject().FindAllBelow<AudioSource>()) sound->Play();
   co_await GetScene().RealSeconds(*this, burstsS);
   ShowLoot();
-  co_await GetScene().RealSeconds(*this, burstsS);
+  co_await GetScene().RealSeconds(*this, opensS);
+  buttons->SetActive(true);
+  co_await GetScene().RealSeconds(*this, crate->LengthOf("Bursts") - burstsS - opensS);
   crate->GameObject().SetActive(false);
 }
 
 void PostBattleScreenController::ShowLoot() {
-  appraisalSection->SetActive(false);
-  buttons->SetActive(true);
+  unlockedItemSection->GameObject().SetActive(true);
   unlockedItemSection->Show();
 
   struct Shower final : data::IItemDetails {

@@ -22,6 +22,7 @@ class Animator;
 }
 namespace warfleet::ui {
 class Image;
+class Rect;
 class SlidingPanel;
 class Text;
 }  // namespace warfleet::ui
@@ -50,6 +51,26 @@ inline const char* NamesOf(PostBattleScreenBehaviour) {
 
 class CruiserPicture;
 class CruiserWreck;
+
+// On the picture of something that was won: it rises out of the crate, hangs there large, and then takes its place in
+// the card that opens around it.
+class Prize final : public Component {
+ public:
+  void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { _passed = 0; }
+  void ShowFrame(float deltaTime) override;
+  void BeforeDraw(Painter& painter) const override;
+
+ private:
+  ui::Rect* _mouth = nullptr;  // of the crate: nothing is seen below it yet
+  float _riseS = 0.45f, _hangS = 0.75f, _settleS = 0.35f;
+  Vector2 _room{430, 280};  // that it fills while it hangs
+
+  float _passed = 0;
+  // In its own frame: the middle of the mouth, and where it hangs above the height of the mouth.
+  Vector2 _from;
+  float _hangsAt = 0;
+};
 
 class PostBattleScreenController final : public ScreenController {
  public:

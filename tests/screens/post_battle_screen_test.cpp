@@ -47,6 +47,8 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   EXPECT_FALSE(IsShown("Buttons"));
   ui::Click(screen->Child("Loot"));
   scene.Run(1);
+  EXPECT_FALSE(IsShown("Buttons")) << "nobody looks away from what rises out of the crate";
+  scene.Run(1.5);
   EXPECT_TRUE(IsShown("Buttons/Next"));
   EXPECT_FALSE(IsShown("Buttons/Retry"));
   EXPECT_TRUE(IsShown("UnlockedItems/Items/Item1"));
@@ -62,7 +64,7 @@ TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
 // Whoever went past the choice of a difficulty has a hard one.
 TEST_F(PostBattleScreenTest, ABeginnerWhoLosesOnARoughSeaHearsOfACalmerOne) {
   const std::string advice = texts::Find("ScreensScene/UI/PostBattleScreen/CalmerSea");
-  const auto words = [&] { return screen->Child("Appraisal/Text").Get<ui::Text>().GetText(); };
+  const auto words = [&] { return screen->Child("Verdict/Appraisal/Text").Get<ui::Text>().GetText(); };
   OpenAfter(GameMode::Campaign, 1, false);
   EXPECT_TRUE(words().ends_with(advice)) << words();
   application.GetDataProvider().GetSettingsManager().SetAIDifficulty(Difficulty::Normal);

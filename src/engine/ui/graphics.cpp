@@ -341,24 +341,39 @@ static void Measure(const SceneObject& object, const Affine& frame, std::optiona
   }
 }
 
-void ObjectView::Draw(Painter& painter) const {
-  if (!shows || !_rect) return;
+float ObjectView::Factor() const {
   if (shows != _measured) {
     _measured = shows;
     std::optional<Bounds> all;
     Measure(*shows, {}, all);
     _bounds = all.value_or(Bounds{{-1, -1}, {1, 1}});
   }
+  if (scale > 0) return scale;
+  const Vector2 size = _bounds.Size(), room = _rect->Box().Size();
+  const float factor = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
+  return most > 0 ? std::min(factor, most) : factor;
+}
+
+Vector2 ObjectView::Origin() const {
   const Bounds box = _rect->Box();
-  if (!painter.Sees(box)) return;
-  const Vector2 size = _bounds.Size(), room = box.Size();
-  float factor = scale;
-  if (factor <= 0) factor = std::min(room.x / std::max(0.01f, size.x), room.y / std::max(0.01f, size.y));
-  if (scale <= 0 && most > 0) factor = std::min(factor, most);
-  const float y = vertical == Align::End     ? box.min.y - _bounds.min.y * factor
-                  : vertical == Align::Start ? box.max.y - _bounds.max.y * factor
-                                             : box.Centre().y - _bounds.Centre().y * factor;
-  const Vector2 at{box.Centre().x - _bounds.Centre().x * factor, y};
+  const float factor = Factor();
+  return {box.Centre().x - _bounds.Centre().x * factor, vertical == Align::End ? box.min.y - _bounds.min.y * factor
+                                                        : vertical == Align::Start
+                                                            ? box.max.y - _bounds.max.y * factor
+                                                            : box.Centre().y - _bounds.Centre().y * factor};
+}
+
+Bounds ObjectView::Seen() const {
+  if (!shows || !_rect) return {};
+  const float factor = Factor();
+  const Vector2 at = Origin();
+  return {at + _bounds.min * factor, at + _bounds.max * factor};
+}
+
+void ObjectView::Draw(Painter& painter) const {
+  if (!shows || !_rect || !painter.Sees(_rect->Box())) return;
+  const float factor = Factor();
+  const Vector2 at = Origin();
   const Painter::State before = painter.state;
   painter.state.frame = before.frame * Affine{factor, 0, 0, factor, at.x, at.y};
   painter.state.colour = before.colour * colour;

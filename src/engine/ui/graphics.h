@@ -156,8 +156,11 @@ class ObjectView final : public Graphic {
   void AddFields(Fields& fields) override;
   void OnCreated() override;
   void Draw(Painter& painter) const override;
+  Bounds Seen() const;  // what the object covers, in its own frame
 
  private:
+  float Factor() const;  // units a metre
+  Vector2 Origin() const;
   Template<Component> _object;
   mutable const SceneObject* _measured = nullptr;
   mutable Bounds _bounds;
