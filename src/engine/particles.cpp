@@ -89,6 +89,7 @@ void ParticleSystem::Play() {
   _owed = 0;
   _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
   _lastAt = GameObject().WorldPosition();
+  _lastTurn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
   if (startDelay > 0) return;
   Emit(burstCount, _lastAt, 0);
   if (prewarm) Prewarm();
@@ -123,6 +124,7 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
   const float scale = std::sqrt(std::abs(frame.Determinant()));
   const float over =
       looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
+  const Vector2 along = follows ? UnitVector(AngleOf(frame.Vector({1, 0}))) : Vector2{1, 0};
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
   count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
   constexpr size_t usualNumber = 32;
@@ -131,7 +133,7 @@ void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
     const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));
     Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
-    if (shapeWidth > 0) offset.x += chance({-0.5f, 0.5f}) * shapeWidth * scale;
+    if (shapeWidth > 0) offset += along * (chance({-0.5f, 0.5f}) * shapeWidth * scale);
     Particle particle{Lerp(from, to, share) + offset,
                       heading * (chance(startSpeed) * scale),
                       0,
@@ -166,7 +168,16 @@ void ParticleSystem::Advance(float seconds) {
   const Vector2 at = follows || _state == State::Playing ? GameObject().WorldPosition() : _lastAt;
   if (follows) {
     const Vector2 way = at - _lastAt;
-    for (Particle& particle : _particles) particle.at += way;
+    const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0})), turned = turn - std::exchange(_lastTurn, turn);
+    if (turned == 0) {
+      for (Particle& particle : _particles) particle.at += way;
+    } else {
+      const Vector2 right = UnitVector(turned);
+      for (Particle& particle : _particles) {
+        const Vector2 from = particle.at - _lastAt;
+        particle.at = at + right * from.x + Vector2{-right.y, right.x} * from.y;
+      }
+    }
     _lastAt = at;
   }
   Move(_particles, seconds);

@@ -73,7 +73,8 @@ class ParticleSystem final : public Component {
   float direction = 90;  // degrees; 90 is up in the object's frame
   float spread = 0;      // degrees to both sides
   float shapeRadius = 0;
-  float shapeWidth = 0;  // they begin anywhere along a level line as long as this
+  float shapeWidth =
+      0;  // they begin anywhere along a line as long as this: level, or that of the object that they follow
   float gravityScale = 0;
   float drag = 0;
   float wind = 0;  // metres a second that each gains in every second, towards the right: smoke leans and drifts off
@@ -113,6 +114,7 @@ class ParticleSystem final : public Component {
   float _time = 0;
   float _owed = 0;
   Vector2 _lastAt;
+  float _lastTurn = 0;  // degrees, of the object that they follow
   uint32_t _seed = 0;
   uint32_t _chance = 1;
   Event<> _stopped;

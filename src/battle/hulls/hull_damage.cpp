@@ -138,7 +138,9 @@ void HullDamage::ShowFrame(float deltaTime) {
   }
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
   constexpr float soots[] = {0, 0.08f, 0.2f, 0.42f, 1}, sootPerS = 0.6f;
-  const float soot = Clamp(soots[stage], _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
+  constexpr float afterANuke = 0.5f;
+  const float blackest = std::max(soots[stage], _burnt->IsActive() ? afterANuke : 0);
+  const float soot = Clamp(blackest, _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
   if (soot != _soot) {
     _soot = soot;
     Blacken();

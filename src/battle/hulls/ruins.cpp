@@ -46,6 +46,11 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   const auto& fallen = dynamic_cast<const Buildable&>(building);
   if (fallen.BuildProgress() <= 0) return;  // only a plan
   GameObject().SetActive(true);
+  constexpr float clearOfTheDeck = 1.2f;
+  const SceneObject& slot = *GameObject().Parent();
+  const auto& slots = slot.Parent()->Children();
+  _stoodHigh =
+      std::ranges::any_of(slots, [&](const SceneObject* other) { return other->at.y < slot.at.y - clearOfTheDeck; });
   const Affine toSlot = GameObject().ToWorld().Inverse();
   _numOfParts = 0;
   for (const SpriteRenderer* drawing : fallen.InGameRenderers()) {
@@ -99,12 +104,45 @@ void Ruin::ShowFrame(float deltaTime) {
   _time += deltaTime;
   if (_numOfBlasts < BlastsFor(_area) && _time >= secondsBetweenBlasts * static_cast<float>(_numOfBlasts)) Explode();
   const float fall = SecondsToFall(_area);
+  Splash();
   _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((smokesForS - _time) / fadesForS, 0, 1)));
   if (_time > smokesForS && !_smoke->IsAlive()) Clear();
 }
 
+Affine Ruin::ThrownAway(size_t part) const {
+  const Affine& frame = _parts[part].frame;
+  if (part == 0) {
+    const Vector2 by{1.1f * _time, 1.5f * _time - Gravity / 2 * _time * _time};
+    return Turned(-38 * _time * _time, _area.Centre(), by);
+  }
+  const float way = part % 2 ? 1.0f : -1.0f, number = static_cast<float>(part);
+  const Vector2 by{way * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
+  return Turned(-way * (150 + 40 * number) * _time, frame.Point({}), by);
+}
+
+Vector2 Ruin::PlaceOf(size_t part) const {
+  const Vector2 middle = part == 0 ? _area.Centre() : _parts[part].frame.Point({});
+  return GameObject().ToWorld().Point(ThrownAway(part).Point(middle));
+}
+
+float Ruin::SizeOf(size_t part) const {
+  const Picture* const picture = _parts[part].drawing->sprite;
+  return picture ? std::max(picture->box.Size().x, picture->box.Size().y) : 0;
+}
+
+// What falls over the side goes under, with a column of water for a large piece.
+void Ruin::Splash() {
+  for (size_t i = _stoodHigh ? 0 : 1; i < _numOfParts; ++i) {
+    const Vector2 at = PlaceOf(i);
+    if (_parts[i].isInWater || at.y > WaterLine + 0.25f * SizeOf(i)) continue;
+    _parts[i].isInWater = true;
+    const ExplosionKind kind = i == 0 ? ExplosionKind::Splash : ExplosionKind::SmallSplash;
+    _explosions->GetPool(kind).GetItem({at.x, WaterLine});
+  }
+}
+
 void Ruin::Draw(Painter& painter) const {
-  constexpr float flies = 2.4f;
+  constexpr float flies = 4;
   if (_time > flies) return;
   const Painter::State before = painter.state;
   const float share = _time / SecondsToFall(_area);
@@ -116,12 +154,10 @@ void Ruin::Draw(Painter& painter) const {
     painter.state.frame = before.frame * moved * part.frame;
     part.drawing->Draw(painter);
   };
-  for (size_t i = _numOfParts; i-- > 1;) {
-    const float way = i % 2 ? 1.0f : -1.0f, number = static_cast<float>(i);
-    const Vector2 by{way * (1.2f + 0.7f * number) * _time, (8.5f - number) * _time - Gravity / 2 * _time * _time};
-    draw(_parts[i], Turned(-way * (150 + 40 * number) * _time, _parts[i].frame.Point({}), by));
+  for (size_t i = _numOfParts; i-- > (_stoodHigh ? 0 : 1);) {
+    if (PlaceOf(i).y > WaterLine - 0.6f * SizeOf(i)) draw(_parts[i], ThrownAway(i));
   }
-  if (share < 1 && _numOfParts > 0) {
+  if (share < 1 && _numOfParts > 0 && !_stoodHigh) {
     // Nothing shows below the deck.
     painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
     const float down = share * share * share, trembling = std::sin(_time * 70) * 0.05f * (1 - share);

@@ -29,8 +29,13 @@ class Ruin final : public Component {
   struct Part {
     const SpriteRenderer* drawing;
     Affine frame;  // within the slot
+    bool isInWater = false;
   };
   void Explode();
+  Affine ThrownAway(size_t part) const;  // on its way into the sea
+  Vector2 PlaceOf(size_t part) const;
+  float SizeOf(size_t part) const;
+  void Splash();
   std::array<Part, 12> _parts{};
   size_t _numOfParts = 0;
   ExplosionPoolProvider* _explosions = nullptr;
@@ -38,6 +43,7 @@ class Ruin final : public Component {
   Bounds _area;  // of the body, within the slot
   float _time = 0;
   int _numOfBlasts = 0;
+  bool _stoodHigh = false;  // with nothing below that it could sink into: it falls whole
 
   SpriteRenderer* _rubble = nullptr;
   ParticleSystem* _fire = nullptr;
