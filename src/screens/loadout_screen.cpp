@@ -55,7 +55,9 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("list", list).Child("List/Content");
   fields.Add("slip", slip).Child("Slip");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
+  fields.Add("categoryName", categoryName).Child("CategoryName");
   fields.Add("card", card);
+  fields.Add("hullCard", hullCard);
   fields.Add("plan", plan);
   fields.Add("details", details).Child("Details");
   fields.Add("hullDetails", hullDetails).Child("HullDetails");
@@ -181,10 +183,12 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
+  const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
+  categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + tab.name));
   size_t shown = 0;
   bool isFound = false;
   for (const Key& key : Owned(type)) {
-    auto& made = Templates::Clone(*card.root, *list).Get<LoadoutCard>();
+    auto& made = Templates::Clone(*(type == ItemType::Hull ? hullCard : card).root, *list).Get<LoadoutCard>();
     const size_t place = _items.size();
     made.Initialise(Services().soundPlayer, [this, place] { ShowDetails(place); });
     made.chosen->Initialise(Services().soundPlayer, [this, place] {
@@ -223,8 +227,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
 }
 
 void InfiniteLoadoutScreenController::Arrange() {
-  constexpr float gap = 14, leastHeight = 430, leastHeightBelow = 230;  // of the slip
-  constexpr float partOfNextRow = 0.4f;                                 // so that it is seen to be there
+  constexpr float gap = 14, leastHeight = 340, leastHeightBelow = 230;  // of the slip
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
   ui::Rect& listed = ui::Rect::Of(*list->Parent());
@@ -240,11 +243,11 @@ void InfiniteLoadoutScreenController::Arrange() {
     const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
     ui::Rect& place = ui::Rect::Of(*slip);
     if (std::holds_alternative<HullKey>(_items.front().key)) {
-      const size_t rows = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
-      AddPlans(rows, across);
-      const float more = _items.size() > rows * across ? partOfNextRow * step : 0;
+      const size_t most = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
+      AddPlans(most, across);
+      const size_t rows = std::min(most, (_items.size() + _plans.size() + across - 1) / across);
       place.top = _top;
-      place.height = room - static_cast<float>(rows) * step + between - more;
+      place.height = room - static_cast<float>(rows) * step + between;
       listed.top = _top + place.height + gap;
     } else {
       const float height = static_cast<float>((_items.size() + across - 1) / across) * step - between;
@@ -282,7 +285,12 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
   const bool isChosen = IsChosen(item.key);
   item.card->chosen->GameObject().Get<ui::Image>().SetSprite(pictures::Find(isChosen ? "tick-on" : "tick-off"));
   item.card->chosen->SetEnabled(isChosen || CanToggle(item.key));
-  item.card->newItemMark->SetActive(IsNew(item.key));
+  constexpr float atEdge = 18, besideMark = 54;
+  const bool isNew = IsNew(item.key);
+  item.card->newItemMark->SetActive(isNew);
+  ui::Rect& name = ui::Rect::Of(item.card->itemName->GameObject());
+  name.left = isNew ? besideMark : atEdge;
+  name.Changed();
   const bool isBuildable = std::holds_alternative<BuildingKey>(item.key) || std::holds_alternative<UnitKey>(item.key);
   const battle::Variant* const variant = isBuildable ? battle::FindVariant(ChosenOption(item.key)) : nullptr;
   const battle::Bodykit* const paint =

@@ -101,7 +101,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   SceneObject* list = nullptr;
   SceneObject* slip = nullptr;  // where the cruiser lies that is looked at, or sails
   CruiserPicture* cruiser = nullptr;
-  Template<LoadoutCard> card;
+  ui::Text* categoryName = nullptr;
+  Template<LoadoutCard> card, hullCard;
   Template<ui::Rect> plan;  // of a cruiser that he doesn't own yet
   battle::ItemDetails *details = nullptr, *hullDetails = nullptr, *comparedDetails = nullptr;
   ui::CanvasGroupButton* compareButton = nullptr;
