@@ -21,6 +21,7 @@
 #include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 #include "screens/cruiser_pictures.h"
 #include "screens/loot.h"
 #include "ui/panels.h"
@@ -322,7 +323,12 @@ void Prize::BeforeDraw(Painter& painter) const {
   constexpr float above = 14;
   const Vector2 foot{Lerp(_from.x, _hangsAt, risen), _from.y + Lerp(-seen.Size().y * size, above, risen)};
   const Vector2 at = (foot - Vector2{seen.Centre().x, seen.min.y} * size) * (1 - settled);
-  painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, at.x, at.y};
+  // The card grows around it without taking it along.
+  const auto& card = *GameObject().FindAbove<ui::Appearing>();
+  const Affine toCard = card.GameObject().ToWorld().Inverse() * GameObject().ToWorld();
+  const float back = 1 / card.Size();
+  painter.state.frame = painter.state.frame * toCard.Inverse() * Affine{back, 0, 0, back, 0, 0} * toCard *
+                        Affine{size, 0, 0, size, at.x, at.y};
   painter.state.colour.a = 1;  // while nothing is seen of the card yet
 }
 

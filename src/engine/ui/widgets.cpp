@@ -432,10 +432,19 @@ void Appearing::AddFields(Fields& fields) {
 
 void Appearing::ShowFrame(float) { _passed += GetScene().GetClock().UnscaledDeltaTime(); }
 
+float Appearing::Left() const { return Clamp(1 - (_passed - _after) / _seconds, 0, 1); }
+
+// Before it is seen it has its full size, for which texts are set.
+float Appearing::Size() const {
+  if (_passed < _after) return 1;
+  const float left = Left();
+  return Lerp(1, _from, left * left * left);
+}
+
 void Appearing::BeforeDraw(Painter& painter) const {
-  if (_passed >= _after + _seconds) return;
-  const float left = std::min(1.0f, 1 - (_passed - _after) / _seconds);
-  const float size = Lerp(1, _from, left * left * left);
+  const float left = Left();
+  if (left <= 0) return;
+  const float size = Size();
   painter.state.frame = painter.state.frame * Affine{size, 0, 0, size, 0, 0};
   painter.state.colour.a *= 1 - left * left;
 }

@@ -217,8 +217,10 @@ class Appearing final : public Component {
   void OnSwitchedOn() override { _passed = 0; }
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
+  float Size() const;  // at which it is drawn now
 
  private:
+  float Left() const;  // of its way: 1 to 0
   float _seconds = 0.16f;
   float _from = 0.92f;  // size at first
   float _after = 0;     // seconds during which nothing is seen yet
