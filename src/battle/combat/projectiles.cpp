@@ -35,6 +35,7 @@ void ProjectileController::AddFields(Fields& fields) {
 
 void ProjectileController::Initialise(IFactoryProvider& factoryProvider) {
   _factoryProvider = &factoryProvider;
+  _order = GameObject().order;
   if (_rocketTarget) _rocketTarget->StaticInitialise(*_commonStrings);
   GameObject().SetActive(false);
 }
@@ -57,6 +58,7 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
   _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
+  GameObject().order = _order;
   GameObject().SetWorldPosition(args.Position);
   if (_aside) _aside->by = shooter ? DrawnElsewhere::WayOf(shooter->GameObject(), args.Position) : Vector2{};
   _lastPosition = args.Position;
@@ -123,6 +125,11 @@ void ProjectileController::ShowStep(float deltaTime) {
   constexpr float share = 5;  // a second
   if (_aside) _aside->by *= std::max(0.0f, 1 - share * deltaTime);
   TurnAlongVelocity();
+  // What falls into the sea is behind the waves, and behind the water that it throws up.
+  constexpr float touches = 0.35f;
+  constexpr int behindTheSplash = 22;
+  if (_rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touches)
+    GameObject().order = std::min(_order, behindTheSplash);
   _positionChanged.Raise();
 }
 

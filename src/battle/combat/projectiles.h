@@ -95,6 +95,7 @@ class ProjectileController : public Prefab,
   ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
   IMovementController* _movementController = nullptr;
   bool _isFlying = false;
+  int _order = 0;  // while it is in the air
   Event<> _deactivated, _destroyed, _positionChanged, _launched;
   Event<FlightEnd> _flightEnded;
 };

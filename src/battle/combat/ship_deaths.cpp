@@ -24,8 +24,29 @@ void ShipDeath::Activate(const Vector2& position, Faction faction) {
   object.mirrored = faction == Faction::Reds;
   object.Get<PaintBelow>().paint.look = LookOf(faction);
   object.SetActive(true);  // its animation starts anew
-  if (_effects.empty()) _effects = object.FindAllBelow<IParticleSystemGroup>();
+  if (_effects.empty()) {
+    _effects = object.FindAllBelow<IParticleSystemGroup>();
+    _drawings = object.FindAllBelow<SpriteRenderer>();
+  }
+  _burnsForS = 0;
+  Char(0);
   for (IParticleSystemGroup* effect : _effects) effect->Play();
+}
+
+// The first blast takes her paint.
+void ShipDeath::ShowFrame(float deltaTime) {
+  constexpr float beginsAfterS = 0.08f, lastsForS = 0.4f;
+  const float before = _burnsForS;
+  _burnsForS += deltaTime;
+  if (before < beginsAfterS + lastsForS) Char(Clamp((_burnsForS - beginsAfterS) / lastsForS, 0, 1));
+}
+
+void ShipDeath::Char(float share) {
+  constexpr Colour soot{0.6f, 0.57f, 0.58f, 1};
+  for (SpriteRenderer* const drawing : _drawings) {
+    drawing->paint.colour = Lerp(Colour{}, soot, share);
+    drawing->paint.lamps = 1 - share;
+  }
 }
 
 void ShipDeath::Done() {

@@ -39,13 +39,17 @@ class ShipDeath final : public Component, public virtual IPictured {
   void Activate(const Vector2& position) { Activate(position, Faction::Blues); }
   void Activate(const Vector2& position, Faction faction);
   const Event<>& Deactivated() const { return _deactivated; }
+  void ShowFrame(float deltaTime) override;
   const Picture* ShownPicture() const override { return ship; }
 
  private:
   void Done();
   const Picture* ship = nullptr;  // whole, as it was: its points say where the parts lie
   Animator* _sinkingAnimation = nullptr;
+  void Char(float share);
   std::vector<IParticleSystemGroup*> _effects;
+  std::vector<SpriteRenderer*> _drawings;
+  float _burnsForS = 0;
   Event<> _deactivated;
 };
 

@@ -198,11 +198,12 @@ void AircraftController::ShowDeathEffects() {
 }
 
 void AircraftController::FallOn() {
-  constexpr float seabedY = -14, waterResistance = 0.35f;
+  constexpr float seabedY = -14, waterResistance = 0.35f, noseInM = 1.3f;
   const float y = Position().y;
-  if (_fall == Fall::ThroughAir && y < WaterLine) {
+  if (_fall == Fall::ThroughAir && y < WaterLine + noseInM) {
     _fall = Fall::ThroughWater;
     Parent().order = BehindTheWaves;
+    _splash->GameObject().SetWorldPosition({Position().x, WaterLine});
     _splash->Play();
     _splashSound->Play();
     Body().velocity *= waterResistance;
