@@ -56,10 +56,10 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
   Sky sky;
   std::vector<AircraftController*> crowd;
   for (int i = 0; i < 15; ++i) crowd.push_back(&sky.Launch(Units::Fighter, {0, 20}));
-  AircraftController& alone = sky.Launch(Units::Fighter, {-60, 20}, Faction::Reds);
+  AircraftController& alone = sky.Launch(Units::Fighter, {-40, 20}, Faction::Reds);
   for (int i = 0; i < 180; ++i) {
     for (AircraftController* fighter : crowd) fighter->SetPosition({0, 20});
-    alone.SetPosition({-60, 20});
+    alone.SetPosition({-40, 20});
     sky.battle.scene->Frame(1 / 60.0);
   }
   const auto seen = [](const AircraftController& plane) {

@@ -26,6 +26,7 @@ void AircraftController::AddFields(Fields& fields) {
   Unit::AddFields(fields);
   fields.Add("cruisingAltitudeInM", cruisingAltitudeInM).Within(0, 60);
   fields.Add("seabedParkTimeInS", seabedParkTimeInS).Within(0, 60);
+  fields.Add("heightsInCrowd", heightsInCrowd);
   fields.Add("kamikazeController", _kamikazeController).Child("Kamikaze");
   fields.Add("splash", _splash).Child("Splash");
   fields.Add("splashSound", _splashSound).Child("Splash");
@@ -145,7 +146,8 @@ void AircraftController::ShowStep(float) {
 // At once: it may be shot down before its first frame.
 void AircraftController::ShowCompleted() {
   Unit::ShowCompleted();
-  if (_aside && GetTargetType() == TargetType::Aircraft) FactoryProvider().Airspace().Enter(*_aside, Body(), Size());
+  if (_aside && GetTargetType() == TargetType::Aircraft)
+    FactoryProvider().Airspace().Enter(*_aside, Body(), Size(), heightsInCrowd);
   ShowFrame(0);
 }
 
@@ -195,12 +197,17 @@ void AircraftController::ShowDeathEffects() {
   body.velocity = velocity;
   body.AddTurningImpulse(torque);
   _fall = Fall::ThroughAir;
+  _fallsFrom = Position().y;
+  if (_aside) _fallsFromAside = _aside->by;
 }
 
 void AircraftController::FallOn() {
   constexpr float seabedY = -14, waterResistance = 0.35f, noseInM = 1.3f;
   const float y = Position().y;
-  if (_fall == Fall::ThroughAir && y < WaterLine + noseInM) {
+  // From where it was seen it falls to where it strikes the sea.
+  const float surface = WaterLine + noseInM;
+  if (_aside) _aside->by = _fallsFromAside * Clamp((y - surface) / std::max(1.0f, _fallsFrom - surface), 0, 1);
+  if (_fall == Fall::ThroughAir && y < surface) {
     _fall = Fall::ThroughWater;
     Parent().order = BehindTheWaves;
     _splash->GameObject().SetWorldPosition({Position().x, WaterLine});

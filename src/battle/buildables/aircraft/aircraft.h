@@ -90,6 +90,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
 
   float cruisingAltitudeInM = 15;
   float seabedParkTimeInS = 10;
+  Vector2 heightsInCrowd{0, 1};  // see Airspace
   KamikazeController* _kamikazeController = nullptr;
   ParticleSystemGroup* _splash = nullptr;
   AudioSource* _splashSound = nullptr;
@@ -108,6 +109,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   IMovementController* _patrollingMovementController = nullptr;
   IMovementController* _activeMovementController = nullptr;
   Fall _fall = Fall::None;
+  float _fallsFrom = 0;
+  Vector2 _fallsFromAside;
 };
 
 // On a child of every aircraft, with a trigger of its own; active while the aircraft rams.

@@ -2,6 +2,7 @@
 
 #include "battle/assembly.h"
 #include "battle/hulls/i_cruiser.h"
+#include "engine/camera.h"
 #include "engine/physics.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -10,21 +11,30 @@ namespace warfleet::battle {
 
 constexpr int NumOfRows = 3;
 
-Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) { return &scene.Make<Airspace>(perFrameUpdater); }
+Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) {
+  return &scene.Make<Airspace>(scene, perFrameUpdater);
+}
 
-Airspace::Airspace(IUpdater& perFrameUpdater) {
+Airspace::Airspace(const Scene& scene, IUpdater& perFrameUpdater) : _scene(scene) {
   Listen(perFrameUpdater.Updated(), [this, &perFrameUpdater] { MoveApart(perFrameUpdater.DeltaTime()); });
 }
 
-void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room) {
+void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heights) {
   Leave(aside);
   aside.middle = &body.GameObject();
   aside.behind = 0;
-  constexpr float air = 1.3f;
+  constexpr float air = 1.4f;
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) _planes.reserve(usualNumber);
+  constexpr float goldenShare = 0.618034f;
   const int number = _numOfEntered++;
-  _planes.push_back({.aside = &aside, .body = &body, .room = room * air, .row = number % NumOfRows, .number = number});
+  const float share = std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
+  _planes.push_back({.aside = &aside,
+                     .body = &body,
+                     .room = room * air,
+                     .height = Lerp(heights.x, heights.y, share),
+                     .row = number % NumOfRows,
+                     .number = number});
 }
 
 void Airspace::Leave(const DrawnAside& aside) {
@@ -35,25 +45,46 @@ void Airspace::GoHome(const DrawnAside& aside) {
   for (Plane& plane : _planes) plane.goesHome |= plane.aside == &aside;
 }
 
-// In close views the upper bar hides what flies higher; whoever is above it anyway may rise.
-static float MostRise(float y) {
-  constexpr float bar = 17, least = 1.5f;
-  return std::max({least, bar - y, 1.6f * (y - bar)});
+constexpr float CeilingOfCloseViews = 17;
+
+// The upper bar hides what flies higher. The more is seen of the sky, the more of it a crowd fills.
+static float FindCeiling(const Scene& scene) {
+  constexpr float barShare = 0.13f, air = 2, highest = 32;
+  const Camera* const camera = Camera::Main(scene);
+  if (!camera) return CeilingOfCloseViews;
+  return Clamp(camera->Eye().y + (0.5f - barShare) * camera->Height() - air, CeilingOfCloseViews, highest);
+}
+
+// Whoever is above the bar anyway may rise.
+static float MostRise(float y, float ceiling) {
+  constexpr float least = 1.5f;
+  return std::max({least, ceiling - y, 1.6f * (y - CeilingOfCloseViews)});
+}
+
+// Whoever flies beyond a cruiser turns there in sight: the nearer the sea's edge, the less it goes on.
+constexpr float SeasEdge = 50;
+static float TurnsInSight(float x) {
+  constexpr float free = 41, edge = SeasEdge;
+  const float beyond = std::abs(x) - free;
+  if (beyond <= 0) return x;
+  return std::copysign(free + (edge - free) * (1 - std::exp(-beyond / (edge - free))), x);
 }
 
 // Neighbours push each other away, and each is drawn back to its own place: a crowd becomes a flock, and whoever flies
 // alone is where he is. That place follows from where all really are, never from how they came to be drawn: so both
-// devices of a match show the same flock, and whoever is shot down falls at the same spot.
+// devices of a match show much the same flock. Whoever is shot down falls to where he really strikes the sea.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float push = 18, pull = 2.5f, pullHome = 3, mostSpeed = 9, lowest = 2.5f;
-  constexpr Vector2 furthest{20, 12}, near{10, 8};
+  constexpr float push = 32, pull = 2.5f, pullHome = 3, mostSpeed = 10, lowest = 2.5f;
+  constexpr Vector2 furthest{20, 18}, near{10, 8};
   constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
   if (deltaTime <= 0) return;
+  const float ceiling = FindCeiling(_scene);
   for (Plane& plane : _planes) {
     plane.at = plane.body->GameObject().WorldPosition();
     plane.place = plane.at + plane.aside->by;
     plane.neighbours = 0;
-    plane.wanted = plane.goesHome ? plane.aside->by * -pullHome : (plane.PlaceInCrowd() - plane.aside->by) * pull;
+    plane.wanted =
+        plane.goesHome ? plane.aside->by * -pullHome : (plane.PlaceInCrowd(ceiling) - plane.aside->by) * pull;
     plane.company = 0;
   }
   for (size_t i = 0; i < _planes.size(); ++i) {
@@ -91,29 +122,31 @@ void Airspace::MoveApart(float deltaTime) {
     by += plane.wanted * (std::min(1.0f, mostSpeed / std::max(speed, mostSpeed)) * deltaTime);
     const float share = Vector2{by.x / furthest.x, by.y / furthest.y}.Length();
     if (share > 1) by = by / share;
-    const float y = plane.body->GameObject().WorldPosition().y;
-    by.y = std::min(by.y, MostRise(y));
+    by.x = Clamp(by.x, -SeasEdge - plane.at.x, SeasEdge - plane.at.x);
+    const float y = plane.at.y;
+    by.y = std::min(by.y, MostRise(y, ceiling));
     if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + lowest - y));
   }
 }
 
-// The more are there, the wider. For whoever can't rise there is room below.
-Vector2 Airspace::Plane::PlaceInCrowd() const {
+// The more are there, the wider and the higher.
+Vector2 Airspace::Plane::PlaceInCrowd(float ceiling) const {
   constexpr float goldenAngle = 137.508f, goldenShare = 0.618034f, width = 0.7f;
+  constexpr float aboveMasts = 10, crowd = 6;
   const float share = std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
-  const Vector2 way =
-      UnitVector(std::fmod(static_cast<float>(number) * goldenAngle, 360.0f)) * (width * std::sqrt(company * share));
-  const float rise = way.y * room.y, mostRise = MostRise(body->GameObject().WorldPosition().y);
-  return {way.x * room.x, rise > mostRise ? 2 * mostRise - rise : rise};
+  const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
+  const float x = UnitVector(angle).x * width * room.x * std::sqrt(company * share);
+  const float y = (Lerp(aboveMasts, ceiling, height) - at.y) * std::min(1.0f, company / crowd);
+  return {TurnsInSight(at.x + x) - at.x, y};
 }
 
-void Airspace::FallBehind(Plane& plane, float deltaTime) {
+void Airspace::FallBehind(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;
   constexpr float perS = 0.8f;
   const float crowd = Clamp(static_cast<float>(plane.neighbours - few) / (many - few), 0.0f, 1.0f);
   const float wanted = plane.goesHome ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
   DrawnAside& aside = *plane.aside;
-  aside.isInCrowd = plane.neighbours > few;
+  aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);
   aside.behind = Clamp(wanted, aside.behind - perS * deltaTime, aside.behind + perS * deltaTime);
   aside.GameObject().order = InTheAir - (aside.behind > 0 ? plane.row : 0);
 }

@@ -7,6 +7,7 @@
 namespace warfleet {
 class DrawnAside;
 class Rigidbody;
+class Scene;
 }  // namespace warfleet
 
 namespace warfleet::battle {
@@ -15,10 +16,11 @@ constexpr int InTheAir = 30;  // how far in front it is drawn; in a crowd some a
 
 class Airspace final : public Listener {
  public:
-  explicit Airspace(IUpdater& perFrameUpdater);
+  Airspace(const Scene& scene, IUpdater& perFrameUpdater);
 
-  // While it flies: `aside` says how far from its place it is drawn. `room` is what it takes up in the air.
-  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room);
+  // While it flies: `aside` says how far from its place it is drawn. `room` is what it takes up in the air, `heights`
+  // between which its kind keeps in a crowd, from 0 right above the masts to 1 just below the upper bar.
+  void Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vector2 heights);
   void Leave(const DrawnAside& aside);
   // Whoever rams is seen to hit: it is drawn nearer and nearer to its place, whoever is in the way.
   void GoHome(const DrawnAside& aside);
@@ -31,6 +33,7 @@ class Airspace final : public Listener {
     DrawnAside* aside;
     const Rigidbody* body;
     Vector2 room;
+    float height;    // in a crowd, from 0 to 1
     Vector2 at;      // at this moment
     Vector2 place;   // where it is drawn
     Vector2 wanted;  // metres a second
@@ -39,10 +42,11 @@ class Airspace final : public Listener {
     int neighbours = 0;  // at this moment
     int number = 0;      // the same on both devices of a match
     float company = 0;   // how many are really near it, and how near
-    Vector2 PlaceInCrowd() const;
+    Vector2 PlaceInCrowd(float ceiling) const;
   };
   void MoveApart(float deltaTime);
-  static void FallBehind(Plane& plane, float deltaTime);
+  void FallBehind(Plane& plane, float deltaTime) const;
+  const Scene& _scene;
   std::vector<Plane> _planes;
   int _numOfEntered = 0;
 };
