@@ -64,8 +64,11 @@ float DrawnElsewhere::Furthest() {
 }
 
 Vector2 DrawnElsewhere::WayOf(const SceneObject& object, Vector2 at) {
-  const DrawnElsewhere* const elsewhere = object.FindAbove<DrawnElsewhere>();
-  return elsewhere ? elsewhere->WayFrom(at) : Vector2{};
+  Vector2 seen = at;
+  for (const SceneObject* above = &object; above; above = above->Parent()) {
+    if (const DrawnElsewhere* const elsewhere = above->Find<DrawnElsewhere>()) seen += elsewhere->WayFrom(seen);
+  }
+  return seen - at;
 }
 
 void SpriteRenderer::AddFields(Fields& fields) {

@@ -239,6 +239,8 @@ void SmokeInitialiser::AddFields(Fields& fields) {
 void SmokeInitialiser::Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) {
   _showSmokeWhenDestroyed = showSmokeWhenDestroyed;
   _smokeStrength = SmokeStrength::None;  // a unit that comes back from its pool does not smoke
+  _isInCrowd = false;
+  _aside = kind == SmokeKind::Aircraft ? GameObject().FindAbove<DrawnAside>() : nullptr;
   _particleSystem->playOnAwake = false;
   _particleSystem->looping = true;
   _particleSystem->upright = true;
@@ -264,7 +266,24 @@ void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
     return;
   }
   ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(strength) - 1]);
+  if (_isInCrowd) Shorten();
   _particleSystem->Play();
+}
+
+// Where many fly, their trails would hide them.
+void SmokeInitialiser::ShowFrame(float) {
+  if (!_aside || _smokeStrength == SmokeStrength::None || _aside->isInCrowd == _isInCrowd) return;
+  _isInCrowd = _aside->isInCrowd;
+  if (_isInCrowd) {
+    Shorten();
+  } else {
+    ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(_smokeStrength) - 1]);
+  }
+}
+
+void SmokeInitialiser::Shorten() {
+  constexpr float twoLengthsInS = 0.6f;
+  _particleSystem->startLifetime = {0.7f * twoLengthsInS, twoLengthsInS};
 }
 
 void BarrelAnimation::AddFields(Fields& fields) {
@@ -323,12 +342,26 @@ void MovementEffect::OnLoaded() {
   _sternX = box.min.x + freeEdge;
 }
 
+// A ship stops and starts at once, which nobody would believe: it is drawn a little behind its place, gathers way, and
+// glides on when it halts, while its bow dips and its own wake runs past it.
 void MovementEffect::ShowFrame(float deltaTime) {
   constexpr float secondsToFullWay = 1.2f;
-  const float before = _way;
   _way = Clamp(_way + (_isMoving ? deltaTime : -deltaTime) / secondsToFullWay, 0, 1);
-  if (_way == before) return;
-  if (Leaning* const ship = GameObject().FindAbove<Leaning>()) ship->SetWay(_way);
+  if (!_ship || !_place || deltaTime <= 0) return;
+  constexpr float quickness = 3, follows = 2;  // shares a second
+  constexpr float mostInM = 1.3f, degreesPerMPerS = 3, mostDegrees = 3.5f;
+  const float x = _ship->GameObject().WorldPosition().x;
+  if (std::abs(x - _seenX) > 3 * mostInM) _seenX = x;  // a new life has begun elsewhere
+  _seenX = Clamp(x + (_seenX - x) * std::exp(-quickness * deltaTime), x - mostInM, x + mostInM);
+  _place->by.x = _seenX - x;
+  const float speed = std::abs(_place->by.x) * quickness;
+  _speed += (speed - _speed) * (1 - std::exp(-follows * deltaTime));
+  _ship->SetWay(_way, Clamp(degreesPerMPerS * (speed - _speed), -mostDegrees, mostDegrees));
+}
+
+void MovementEffect::OnCreated() {
+  _ship = GameObject().FindAbove<Leaning>();
+  _place = GameObject().FindAbove<DrawnAside>();
 }
 
 void MovementEffect::Draw(Painter& painter) const {
@@ -347,7 +380,9 @@ void MovementEffect::Draw(Painter& painter) const {
                      {at.x + box.max.x * scale.x, at.y + box.max.y * scale.y}},
                     {.light = Light::Sky});
   };
-  draw(_stern, {_sternX, 0}, (1 - ripple) * far);
+  constexpr float runsOn = 2.4f;  // metres
+  const float catchesUp = _isMoving ? 0 : runsOn * _size * (1 - _way);
+  draw(_stern, {_sternX + catchesUp, 0}, (1 - ripple) * far);
   if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(far, 0.25f));
 }
 

@@ -9,6 +9,7 @@
 
 namespace warfleet {
 class Animator;
+class DrawnAside;
 class Picture;
 class TrailRenderer;
 }  // namespace warfleet
@@ -16,6 +17,7 @@ class TrailRenderer;
 namespace warfleet::battle {
 
 class IPrefabFactory;
+class Leaning;
 
 // All particle systems below play and stop together. Those below a SynchronizedParticleSystemsController look alike.
 class ParticleSystemGroup : public Component, public virtual IParticleSystemGroup {
@@ -138,12 +140,17 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
   void AddFields(Fields& fields) override;
   void Initialise(IDamagable& parentDamagable, bool showSmokeWhenDestroyed) override;
   void SetSmokeStrength(SmokeStrength strength);
+  void ShowFrame(float deltaTime) override;
 
  private:
+  void Shorten();
+
   SmokeKind kind = SmokeKind::Building;
   ParticleSystem* _particleSystem = nullptr;
   SmokeStrength _smokeStrength = SmokeStrength::None;
   bool _showSmokeWhenDestroyed = false;
+  const DrawnAside* _aside = nullptr;
+  bool _isInCrowd = false;
 };
 
 // The recoil of a barrel, from its start with each shot.
@@ -177,12 +184,15 @@ class MovementEffect final : public Component {
  public:
   void AddFields(Fields& fields) override;
   void OnLoaded() override;  // a long ship has a longer wake, which begins at its stern
+  void OnCreated() override;
   void StartEffects();
   void StopEffects();
   void ShowFrame(float deltaTime) override;
   void Draw(Painter& painter) const override;
 
  private:
+  Leaning* _ship = nullptr;
+  DrawnAside* _place = nullptr;
   Animator* _animator = nullptr;
   ParticleSystem* _particleSystem = nullptr;  // stands at the bow
   const Picture* _bow = nullptr;
@@ -191,6 +201,8 @@ class MovementEffect final : public Component {
   float _sternX = -7;
   bool _isMoving = false;
   float _way = 0;  // 0 to 1
+  float _seenX = 0;
+  float _speed = 0;  // as it is seen, a moment late
 };
 
 }  // namespace warfleet::battle

@@ -35,30 +35,38 @@ void HullWound::Show(State state) {
   LetPlay(*_blaze, state == State::Ablaze);
 }
 
-// Slow and never quite regular; ships that lie side by side do not nod together.
-static float SwayAt(double time, float x) {
-  const float phase = static_cast<float>(std::fmod(1.05 * time, 200 * Pi)) + 0.2f * x;
-  return 0.75f * std::sin(phase) + 0.25f * std::sin(1.7f * phase);
+// From -1 to 1, never quite regular; ships that lie side by side do not nod together.
+static float WaveAt(double time, float x, float secondsEach) {
+  constexpr double longest = 200 * Pi;
+  const float phase = static_cast<float>(std::fmod(2 * Pi / secondsEach * time, longest)) - 0.2f * x;
+  return 0.8f * std::sin(phase) + 0.2f * std::sin(1.7f * phase);
 }
 
 void Leaning::AddFields(Fields& fields) { fields.Add("sway", sway).Within(0, 10); }
 
+void Leaning::OnLoaded() {
+  const SpriteRenderer* const drawing = sway > 0 ? GameObject().FindBelow<SpriteRenderer>() : nullptr;
+  if (drawing && drawing->sprite) _length = drawing->sprite->box.Size().x;
+}
+
+Affine Leaning::Now() const {
+  if (sway == 0) return _lean;
+  constexpr float usualLength = 8, usualSeconds = 3.3f, risesInM = 0.17f;
+  constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, in shares of the sway
+  const Vector2 at = GameObject().WorldPosition();
+  const double time = GetScene().GetClock().Time();
+  const float size = std::sqrt(_length / usualLength), seconds = usualSeconds * size;
+  const float toBow =
+      sway * (1 + pitch * _way) / size * WaveAt(time + seconds / 4, at.x, seconds) + sway * bowRises * _way + _rises;
+  Affine now = Turned(GameObject().IsMirrored() ? -toBow : toBow, at);
+  now.ty += risesInM * WaveAt(time, at.x, seconds);
+  return now;
+}
+
 void Leaning::BeforeDraw(Painter& painter) const {
-  Vector2 about = _about;
-  float degrees = _degrees;
-  if (sway > 0 && !painter.state.isPicture) {
-    about = GameObject().WorldPosition();
-    degrees = sway * SwayAt(GetScene().GetClock().Time(), about.x);
-    if (_way > 0) {
-      constexpr float bowRises = 1.2f, pitch = 1.1f;
-      const auto phase = static_cast<float>(std::fmod(2.3 * GetScene().GetClock().Time(), 2 * Pi));
-      const float rises = sway * _way * (bowRises + pitch * std::sin(phase + 0.35f * about.x));
-      degrees += GameObject().IsMirrored() ? -rises : rises;
-    }
-  }
-  if (degrees == 0) return;
+  if (sway > 0 && painter.state.isPicture) return;
   Painter::State& state = painter.state;
-  state.frame = state.world * Turned(degrees, about) * state.world.Inverse() * state.frame;
+  state.frame = state.world * Now() * state.world.Inverse() * state.frame;
 }
 
 Affine Leaning::Turned(float degrees, Vector2 about) {
@@ -71,11 +79,11 @@ Affine Leaning::Turned(float degrees, Vector2 about) {
           about.y - sine * about.x - cosine * about.y};
 }
 
-Vector2 Leaning::WayFrom(Vector2 at) const { return Turned(_degrees, _about).Point(at) - at; }
+Vector2 Leaning::WayFrom(Vector2 at) const { return Now().Point(at) - at; }
 
 float Leaning::Reach() const {
-  constexpr float longest = 40;  // metres from a hull's stern
-  return longest * std::abs(std::sin(ToRadians(_degrees)));
+  constexpr float onWaves = 0.5f, longest = 40;  // metres, the latter from a hull's stern
+  return onWaves + longest * std::abs(_lean.b);
 }
 
 void HullDamage::AddFields(Fields& fields) {
@@ -123,7 +131,7 @@ int HullDamage::FindStage(float proportion) {
 }
 
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float listsInDegrees[] = {0, 0.4f, 1, 2, 3.6f}, degreesPerS = 0.7f, swayInDegrees = 0.3f;
+  constexpr float listsInDegrees[] = {0, 0.4f, 1, 2, 3.6f}, degreesPerS = 0.7f;
   const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
   if (stage != _stage) {
     _stage = stage;
@@ -147,15 +155,22 @@ void HullDamage::ShowFrame(float deltaTime) {
   }
   const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);
-  const float sway = swayInDegrees * SwayAt(GetScene().GetClock().Time(), _cruiser->Position().x);
-  _leans = (_cruiser->GameObject().IsMirrored() ? _list : -_list) + sway;
-  Lean(_leans);
+  Lean();
 }
 
-// Water runs in at the bow: about the stern a hull leans and sinks at once.
-Vector2 HullDamage::Stern() const {
-  constexpr float fromMiddle = 12;
-  return _cruiser->Position() + Vector2{_cruiser->GameObject().IsMirrored() ? fromMiddle : -fromMiddle, 0};
+// Water runs in at the bow: about the stern a hull leans and sinks at once. About its middle the waves move it.
+void HullDamage::Lean() {
+  constexpr float fromMiddle = 12, secondsEach = 5.6f, risesInM = 0.17f, pitchInDegrees = 0.5f;
+  const bool looksLeft = _cruiser->GameObject().IsMirrored();
+  const Vector2 middle = _cruiser->Position(), stern = middle + Vector2{looksLeft ? fromMiddle : -fromMiddle, 0};
+  const double time = GetScene().GetClock().Time();
+  _leans = Leaning::Turned(pitchInDegrees * WaveAt(time + secondsEach / 4, middle.x, secondsEach), middle) *
+           Leaning::Turned(looksLeft ? _list : -_list, stern);
+  _leans.ty += risesInM * WaveAt(time, middle.x, secondsEach);
+  _cruiser->GameObject().GetBelow<Leaning>().Lean(_leans);  // a boss's body leans, not its hull
+  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+    building->GameObject().Get<Leaning>().Lean(_leans);
+  }
 }
 
 void HullDamage::Burn(Vector2 at) {
@@ -183,7 +198,7 @@ void HullDamage::LeaveSmoke() {
 
 void HullDamage::BeforeDraw(Painter& painter) const {
   if (!_cruiser || painter.state.isPicture) return;
-  painter.state.world = painter.state.world * Leaning::Turned(_leans, Stern());
+  painter.state.world = painter.state.world * _leans;
 }
 
 void HullDamage::Blacken() {
@@ -191,14 +206,6 @@ void HullDamage::Blacken() {
   for (SpriteRenderer* const drawing : _drawings) {
     drawing->paint.colour = Lerp(Colour{}, black, _soot);
     drawing->paint.lamps = 1 - _soot;
-  }
-}
-
-void HullDamage::Lean(float degrees) {
-  const Vector2 about = Stern();
-  _cruiser->GameObject().GetBelow<Leaning>().Lean(degrees, about);  // a boss's body leans, not its hull
-  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    building->GameObject().Get<Leaning>().Lean(degrees, about);
   }
 }
 

@@ -32,16 +32,17 @@ class HullWound final : public Component {
   ParticleSystem* _blaze = nullptr;
 };
 
-// Draws a hull, or a building on its deck, as if the ship leant over. Nothing is aimed or hit otherwise for it.
-// Whatever floats by itself sways about its own water line.
+// Draws a hull, or a building on its deck, as the waves and the water within move the ship. Nothing is aimed or hit
+// otherwise for it. Whatever floats by itself rides the waves about its own water line, the shorter the quicker.
 class Leaning final : public DrawnElsewhere {
  public:
   void AddFields(Fields& fields) override;
+  void OnLoaded() override;
   void BeforeDraw(Painter& painter) const override;
-  void Lean(float degrees, Vector2 about) { _degrees = degrees, _about = about; }
-  void SetWay(float way) {
-    _way = way;
-  }  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches
+  void Lean(const Affine& lean) { _lean = lean; }
+  // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches. By `rises` degrees its bow is higher
+  // still while it gathers way, and lower while it stops.
+  void SetWay(float way, float rises) { _way = way, _rises = rises; }
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
@@ -49,15 +50,18 @@ class Leaning final : public DrawnElsewhere {
   float Reach() const override;
 
  private:
-  float sway = 0;  // degrees to both sides
-  float _degrees = 0;
+  Affine Now() const;
+
+  float sway = 0;  // degrees to both sides, for a ship of usual length
+  float _length = 8;
   float _way = 0;
-  Vector2 _about;
+  float _rises = 0;
+  Affine _lean;
 };
 
 // From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below half it burns,
 // at one third a great fire stands amidships; at one tenth fire runs along the deck, the hull is black with soot and
-// its windows dark. All the while its bow sinks deeper. Repairs undo it. A whole one sways by a hair.
+// its windows dark. All the while its bow sinks deeper. Repairs undo it. All of them heave and pitch slowly.
 class HullDamage final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -70,8 +74,7 @@ class HullDamage final : public Component {
   static int FindStage(float healthProportionRemaining);
 
  private:
-  void Lean(float degrees);
-  Vector2 Stern() const;
+  void Lean();
   void Blacken();
   std::vector<HullWound*> _wounds;
   std::vector<ParticleSystem*> _deckFires;
@@ -81,7 +84,7 @@ class HullDamage final : public Component {
   int _stage = 0;
   float _list = 0;
   float _soot = 0;
-  float _leans = 0;  // degrees, with the sway
+  Affine _leans;  // with the waves
 };
 
 }  // namespace warfleet::battle
