@@ -34,6 +34,7 @@ void ScriptedBattle::AddFields(Fields& fields) {
   fields.Add("opponentAI", opponentAI);
   fields.Add("difficulty", difficulty);
   fields.Add("buildSpeed", buildSpeed).Within(0.1, 100);
+  fields.Add("buildsForS", buildsForS).Within(0, 1000);
   fields.Add("seed", seed);
   fields.Add("isRich", isRich);
   fields.Add("isEndless", isEndless);
@@ -116,6 +117,7 @@ void ScriptedBattle::SimulateFrame(float deltaTime) {
   constexpr float interval = 0.5f;
   _timeUntilNext -= deltaTime;
   if (_timeUntilNext > 0 || IsOver()) return;
+  if (buildsForS > 0 && GetScene().GetClock().Time() > buildsForS) return;
   _timeUntilNext = interval;
   for (const Side& side : _sides) {
     BuildNext(side);

@@ -43,6 +43,7 @@ class ScriptedBattle final : public Component {
   int opponentAI = 0;
   Difficulty difficulty = Difficulty::Normal;
   float buildSpeed = 1;
+  float buildsForS = 0;  // then what is lost stays so; 0: it is always built again
   int seed = 1;
   bool isRich = false;
   bool isEndless = false;  // neither cruiser ever sinks

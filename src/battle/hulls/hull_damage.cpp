@@ -63,7 +63,16 @@ Affine Leaning::Now() const {
   return now;
 }
 
+static Colour Sooty(float soot) {
+  constexpr Colour black{0.42f, 0.4f, 0.42f, 1};
+  return Lerp(Colour{}, black, soot);
+}
+
 void Leaning::BeforeDraw(Painter& painter) const {
+  if (_soot > 0) {
+    painter.state.colour = painter.state.colour * Sooty(_soot);
+    painter.state.lamps *= 1 - _soot;
+  }
   if (sway > 0 && painter.state.isPicture) return;
   Painter::State& state = painter.state;
   state.frame = state.world * Now() * state.world.Inverse() * state.frame;
@@ -169,7 +178,9 @@ void HullDamage::Lean() {
   _leans.ty += risesInM * WaveAt(time, middle.x, secondsEach);
   _cruiser->GameObject().GetBelow<Leaning>().Lean(_leans);  // a boss's body leans, not its hull
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
-    building->GameObject().Get<Leaning>().Lean(_leans);
+    auto& leaning = building->GameObject().Get<Leaning>();
+    leaning.Lean(_leans);
+    if (leaning.IsSooty() && building->Health() >= building->MaxHealth()) leaning.Blacken(0);
   }
 }
 
@@ -181,6 +192,11 @@ void HullDamage::Burn(Vector2 at) {
   _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
   _burnt->SetActive(false);  // what burnt before burns anew
   _burnt->SetActive(true);
+  constexpr float reach = 6, soot = 0.75f;
+  for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
+    const float way = std::abs(building->Position().x - at.x);
+    if (way < reach) building->GameObject().Get<Leaning>().Blacken(soot);
+  }
 }
 
 static void LeaveInTheAir(ParticleSystem& smoke) {
@@ -202,9 +218,8 @@ void HullDamage::BeforeDraw(Painter& painter) const {
 }
 
 void HullDamage::Blacken() {
-  constexpr Colour black{0.42f, 0.4f, 0.42f, 1};
   for (SpriteRenderer* const drawing : _drawings) {
-    drawing->paint.colour = Lerp(Colour{}, black, _soot);
+    drawing->paint.colour = Sooty(_soot);
     drawing->paint.lamps = 1 - _soot;
   }
 }

@@ -43,6 +43,8 @@ class Leaning final : public DrawnElsewhere {
   // 0 to 1: the faster a ship sails, the higher its bow, and the more it pitches. By `rises` degrees its bow is higher
   // still while it gathers way, and lower while it stops.
   void SetWay(float way, float rises) { _way = way, _rises = rises; }
+  void Blacken(float soot) { _soot = soot; }  // 0 to 1
+  bool IsSooty() const { return _soot > 0; }
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
@@ -57,6 +59,7 @@ class Leaning final : public DrawnElsewhere {
   float _way = 0;
   float _rises = 0;
   Affine _lean;
+  float _soot = 0;
 };
 
 // From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below half it burns,

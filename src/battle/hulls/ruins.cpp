@@ -16,7 +16,7 @@ static const RegisterComponents<Ruin> registered;
 
 namespace {
 
-constexpr float smokesForS = 7, fadesForS = 1;
+constexpr float liesForS = 15, fadesForS = 1;
 
 // A large building takes longer to go down, and more than one blast.
 float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
@@ -105,8 +105,8 @@ void Ruin::ShowFrame(float deltaTime) {
   if (_numOfBlasts < BlastsFor(_area) && _time >= secondsBetweenBlasts * static_cast<float>(_numOfBlasts)) Explode();
   const float fall = SecondsToFall(_area);
   Splash();
-  _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((smokesForS - _time) / fadesForS, 0, 1)));
-  if (_time > smokesForS && !_smoke->IsAlive()) Clear();
+  _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((liesForS - _time) / fadesForS, 0, 1)));
+  if (_time > liesForS && !_smoke->IsAlive()) Clear();
 }
 
 Affine Ruin::ThrownAway(size_t part) const {
@@ -130,9 +130,10 @@ float Ruin::SizeOf(size_t part) const {
   return picture ? std::max(picture->box.Size().x, picture->box.Size().y) : 0;
 }
 
-// What falls over the side goes under, with a column of water for a large piece.
+// What falls over the side goes under, with a column of water for a large piece, and none for what is small.
 void Ruin::Splash() {
-  for (size_t i = _stoodHigh ? 0 : 1; i < _numOfParts; ++i) {
+  constexpr size_t largeOnes = 4;
+  for (size_t i = _stoodHigh ? 0 : 1; i < std::min(_numOfParts, largeOnes); ++i) {
     const Vector2 at = PlaceOf(i);
     if (_parts[i].isInWater || at.y > WaterLine + 0.25f * SizeOf(i)) continue;
     _parts[i].isInWater = true;
