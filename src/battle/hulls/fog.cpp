@@ -14,11 +14,30 @@ void FogBanks::AddFields(Fields& fields) {
   fields.Add("drift", _drift).Within(0, 10);
 }
 
+static std::vector<const FogBanks*>& AllBanks() {
+  static std::vector<const FogBanks*> all;
+  return all;
+}
+void FogBanks::OnSwitchedOn() { AllBanks().push_back(this); }
+void FogBanks::OnSwitchedOff() { std::erase(AllBanks(), this); }
+
+float FogBanks::ShadeAt(const Scene& scene, float x) {
+  constexpr float halfWidth = 17, edge = 5;
+  float shade = 0;
+  for (const FogBanks* const banks : AllBanks()) {
+    if (!banks->_isSolid || banks->_density == 0 || &banks->GetScene() != &scene) continue;
+    const float inside = halfWidth - std::abs(banks->GameObject().WorldPosition().x - x);
+    shade = std::max(shade, banks->_density * Clamp(inside / edge, 0, 1));
+  }
+  return shade;
+}
+
 void FogBanks::Follow(const SceneObject& fog) {
   _fog = &fog;
   if (!_banks.empty()) return;
   for (SceneObject* const bank : GameObject().Children()) {
     _banks.push_back({bank, bank->at, bank->scale, bank->Get<SpriteRenderer>().paint.colour.a});
+    _isSolid |= _banks.back().alpha == 1;
     bank->SetActive(false);
   }
 }
@@ -31,26 +50,25 @@ void FogBanks::ShowFrame(float deltaTime) {
   ShowBanks();
 }
 
+// Clouds well up out of the sea, those at both ends first, until they close over the middle. Nothing shines through
+// them: they grow, and only wisps and mist fade.
 void FogBanks::ShowBanks() {
-  constexpr float way = 24, rise = 0.4f, widens = 0.3f, half = 13, heart = 5;
+  constexpr float way = 9, half = 13, middleWaits = 0.45f, surface = -1.2f;
   const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
   for (size_t i = 0; i < _banks.size(); ++i) {
     const Bank& bank = _banks[i];
-    // Each goes to the side where there is less fog; those in the middle thin out first.
-    const float side = bank.at.x == 0 ? (i % 2 ? 1.0f : -1.0f) : std::copysign(1.0f, bank.at.x);
-    const float outside = std::min(1.0f, std::abs(bank.at.x) / half);
-    const float left = Clamp(_density * (1.35f + 0.65f * outside), 0.0f, 1.0f);
-    // Those in the middle rise where they lie, or the last of the ship would be seen through a hole.
-    const float travels = std::min(1.0f, std::abs(bank.at.x) / heart);
-    const float gone = 1 - _density, nearness = static_cast<float>(i);
+    const float outside = std::min(1.0f, std::abs(bank.at.x) / half), nearness = static_cast<float>(i);
+    const float share = Clamp((_density - middleWaits * (1 - outside)) / (1 - middleWaits), 0, 1);
+    const float grown = share * share * (3 - 2 * share);
     // The nearer ones drift farther and faster. Whole hundredths: nothing jumps when the time starts over.
     const float drift =
         _drift * (0.4f + 0.1f * nearness) * std::sin((0.2f + 0.03f * nearness) * time + 2.3f * nearness);
-    bank.object->SetActive(_density > 0);
-    bank.object->at = bank.at + Vector2{side * travels * way * gone * (0.5f + 0.5f * gone) + drift,
-                                        rise * gone * std::max(0.0f, bank.at.y)};  // what lies on the water stays there
-    bank.object->scale = Vector2{bank.scale.x * (1 + widens * gone), bank.scale.y * (1 - widens * gone)};
-    bank.object->Get<SpriteRenderer>().SetAlpha(bank.alpha * left * left * (3 - 2 * left));
+    const float comesFrom = std::copysign(way * outside * (1 - grown), bank.at.x);
+    const bool isSolid = bank.alpha == 1;
+    bank.object->SetActive(grown > 0);
+    bank.object->at = {bank.at.x + comesFrom + drift, Lerp(surface, bank.at.y, grown)};
+    bank.object->scale = isSolid ? bank.scale * grown : bank.scale;
+    bank.object->Get<SpriteRenderer>().SetAlpha(isSolid ? 1 : bank.alpha * grown);
   }
 }
 

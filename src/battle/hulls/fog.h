@@ -13,7 +13,11 @@ inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 class FogBanks final : public Component {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override;
+  void OnSwitchedOff() override;
   void Follow(const SceneObject& fog);
+  // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
+  static float ShadeAt(const Scene& scene, float x);
   void ShowFrame(float deltaTime) override;
 
  private:
@@ -28,6 +32,7 @@ class FogBanks final : public Component {
   const SceneObject* _fog = nullptr;
   std::vector<Bank> _banks;
   float _density = 0;
+  bool _isSolid = false;
 };
 
 // Whether there is fog. Its banks outlast it for a moment.

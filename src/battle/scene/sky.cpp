@@ -1,5 +1,6 @@
 #include "battle/scene/sky.h"
 
+#include "battle/hulls/fog.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/fetchers.h"
 #include "engine/animation.h"
@@ -69,9 +70,9 @@ void Glitter::BeforeDraw(Painter& painter) const {
   constexpr float aspectOfTheSky = 16 / 9.0f;  // whose picture covers the view, however that is shaped
   const View view(painter.state);
   const float widthOfTheSky = 2 * view.halfWidth * std::max(1.0f, aspectOfTheSky / view.aspect);
-  const float flattening = view.Share();
-  MoveWorld(painter.state,
-            {flattening, 0, 0, flattening, view.centreX + sunPosition * widthOfTheSky, WaterLine * (1 - flattening)});
+  const float flattening = view.Share(), x = view.centreX + sunPosition * widthOfTheSky;
+  MoveWorld(painter.state, {flattening, 0, 0, flattening, x, WaterLine * (1 - flattening)});
+  painter.state.colour.a *= 1 - FogBanks::ShadeAt(GetScene(), x);
 }
 
 void NearSea::AddFields(Fields& fields) {
