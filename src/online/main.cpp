@@ -75,7 +75,8 @@ int main(int count, char** arguments) {
     if (signal == SIGTERM) {
       constexpr std::chrono::seconds longestWait{3600};
       constexpr timespec tenth{0, 100'000'000};
-      Log("Told to end. Matches under way may go on for an hour; a second signal ends them.");
+      MarkLog("[ending] ");  // the next service may write into the same log
+      Log("Told to end. Matches under way may go on for an hour; \"./serve stop now\" breaks them off.");
       server.Drain(longestWait);
       using Clock = std::chrono::steady_clock;
       const Clock::time_point begun = Clock::now();
@@ -83,7 +84,7 @@ int main(int count, char** arguments) {
         const Clock::duration passed = Clock::now() - begun;
         return passed < 2 * Server::Handover || (server.Links() > 0 && passed < longestWait);
       };
-      while (isNeeded() && sigtimedwait(&ends, nullptr, &tenth) < 0) {
+      while (isNeeded() && sigtimedwait(&ends, nullptr, &tenth) != SIGINT) {
       }
     }
     // Nobody is waited for who does not answer to a goodbye. Whatever counts is in the database.

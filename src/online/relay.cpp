@@ -141,8 +141,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   // The host, who knows this guest, does not come back here: he may have moved the match to another process.
   bool MustFollowHost() {
     if (!_returns) return false;
-    _hasJoined = false;
-    Close({grpc::StatusCode::UNAVAILABLE, "The host is not here."});
+    GoOn("The host is not here.");
     return true;
   }
 
@@ -152,6 +151,20 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
            !_match->counted.contains(_player);
   }
   const std::string& Player() const { return _player; }
+
+  // Whether nothing is left of it here. Who is missing could not come in any more; who has only lost his way for a
+  // moment is not missing yet.
+  static bool SendOn(const std::shared_ptr<Match>& match) {
+    const std::lock_guard lock(match->mutex);
+    if (match->hasEnded) return false;
+    if (!match->host && match->guests.empty()) return match.use_count() == 1;  // or somebody is coming in
+    if ((match->host && !match->guests.empty()) || !match->absent.empty()) return false;
+    if (match->host) match->host->GoOn();
+    for (const auto& [number, guest] : match->guests) guest->GoOn();
+    match->host = nullptr;
+    match->guests.clear();
+    return true;
+  }
 
   static void TellOthers(Match& match, uint64_t whoHasGone, const std::string& reason = "The player has gone.") {
     if (whoHasGone > 0) {
@@ -277,6 +290,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (_allowance >= 0 && size <= LongestMessage) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
+  }
+
+  // His device looks for the match anew. He has not left it.
+  void GoOn(const char* reason = "The match goes on elsewhere.") {
+    _hasJoined = false;
+    Close({grpc::StatusCode::UNAVAILABLE, reason});
   }
 
   // The same player has come by a new way, before the end of the old one was heard of.
@@ -432,6 +451,7 @@ void RelayService::LookAround(Clock::time_point now) {
       std::erase_if(match->guests, [](const auto& guest) { return guest.second->MustFollowHost(); });
     }
   }
+  if (_sendsOn) std::erase_if(_matches, [](const auto& entry) { return Link::SendOn(entry.second); });
   if (!_ended.empty() || !_played.empty()) _news.notify_all();
 }
 

@@ -50,6 +50,8 @@ class RelayService final : public Relay::CallbackService {
   int Links() const;
   int Played() const;  // matches with both players
   void Interrupt();    // the service ends, the matches do not: their players look for them elsewhere
+  // Nobody new comes in here any more: whoever still waits for somebody is sent to the service that follows.
+  void SendOn() { _sendsOn = true; }
   void EndLinks();
 
   grpc::ServerBidiReactor<Frame, Frame>* Carry(grpc::CallbackServerContext* context) override;
@@ -81,7 +83,7 @@ class RelayService final : public Relay::CallbackService {
   std::set<Link*> _links;
   std::atomic<size_t> _bytes = 0;  // of all loads
   bool _ends = false;
-  std::atomic<bool> _isInterrupted = false;
+  std::atomic<bool> _isInterrupted = false, _sendsOn = false;
   std::atomic<Clock::time_point> _lastLook = Clock::now(),
                                  _awake = Clock::time_point();  // when this process last slept
   std::condition_variable _ending, _news;

@@ -169,6 +169,7 @@ void Server::Check(Settings settings) {
   int port = 0;  // only a port of its own has it look at the certificate
   builder.AddListeningPort("127.0.0.1:0", CredentialsOf(settings, door), &port);
   if (!builder.BuildAndStart() || port == 0) throw std::runtime_error(UselessCertificate);
+  OperatorValues(settings.values).Check();
 }
 
 Server::Server(const Settings& settings)
@@ -255,6 +256,7 @@ void Server::Drain(std::chrono::seconds longest) {
       _ending.wait_for(lock, Handover, [this] { return _ends; });
     }
     _allocations.Refuse();
+    _relay.SendOn();
     _server->Shutdown(std::chrono::system_clock::now() + longest);
   });
 }
@@ -268,6 +270,7 @@ void Server::KeepHouse() {
   do {
     lock.unlock();
     _desk.calls.End(longestCall);
+    _desk.values.Refresh();  // so that the log tells of a slip at once
     try {
       _allocations.Keep(_relay.Matches());
       _desk.records.RemoveExpired();
@@ -290,8 +293,7 @@ void Server::Report() {
       soci::into(lobbies);
   Log("In the last minute: players " + std::to_string(_desk.Players()) + ", lobbies " + std::to_string(lobbies) +
       ", matches " + std::to_string(_relay.Played()) + "; refused: calls " + std::to_string(_desk.TakeRefusals()) +
-      ", connections " + std::to_string(_door.TakeRefusals()) +
-      (_door.IsClosed() ? "  (the service before, which ends with its last match)" : ""));
+      ", connections " + std::to_string(_door.TakeRefusals()));
 }
 
 }  // namespace warfleet::online

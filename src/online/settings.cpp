@@ -1,5 +1,6 @@
 #include "online/settings.h"
 
+#include <atomic>
 #include <charconv>
 #include <chrono>
 #include <ctime>
@@ -81,6 +82,10 @@ Settings Settings::Read(const std::filesystem::path& file) {
   return settings;
 }
 
+static std::atomic<const char*> mark = "";
+
+void MarkLog(const char* newMark) { mark = newMark; }
+
 // Lines of one kind begin alike, up to the first number or colon. Whatever goes wrong with each call is told a few
 // times, and then counted.
 void Log(const std::string& text) {
@@ -107,7 +112,7 @@ void Log(const std::string& text) {
   char time[32];
   std::strftime(time, sizeof(time), "%F %T", &local);
   std::replace_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }, ' ');
-  std::fprintf(stderr, "%s  %s\n", time, line.c_str());
+  std::fprintf(stderr, "%s  %s%s\n", time, mark.load(), line.c_str());
 }
 
 namespace {
@@ -170,24 +175,34 @@ static nlohmann::json ReadValues(const std::filesystem::path& file) {
 }
 
 std::map<std::string, std::string> OperatorValues::Get() {
+  Refresh();
+  const std::lock_guard lock(_mutex);
+  if (!_values) throw std::runtime_error("there are no operators' values yet");
+  return *_values;
+}
+
+void OperatorValues::Check() const {
+  if (std::filesystem::exists(_file)) ReadValues(_file);
+}
+
+void OperatorValues::Refresh() {
   const std::lock_guard lock(_mutex);
   std::error_code missing;
   const std::filesystem::file_time_type changed = std::filesystem::last_write_time(_file, missing);
-  if (!missing && changed == _changed) return _values;
+  if (!missing && changed == _changed) return;
   _changed = changed;
   std::string fault;
   try {
     std::map<std::string, std::string> values;
     const nlohmann::json json = ReadValues(_file);
     for (const auto& [key, value] : json.items()) values[key] = value.dump();
-    if (!_values.empty()) Log("The operators' values have changed.");
+    if (_values) Log("The operators' values have changed.");
     _values = std::move(values);
   } catch (const std::exception& exception) {
     fault = exception.what();
     if (fault != _fault) Log("The operators' values stay as they were: " + fault);
   }
   _fault = fault;
-  return _values;
 }
 
 }  // namespace warfleet::online

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "online/agreed.h"
@@ -31,18 +32,22 @@ struct Settings {
 };
 
 void Log(const std::string& text);  // one line; may be called from any thread
+void MarkLog(const char* mark);     // from now on each line begins with it
 
 class OperatorValues {
  public:
   explicit OperatorValues(std::filesystem::path file) : _file(std::move(file)) {}
-  // JSON text by key, as the file stands now. While it can't be read, what it last said holds.
+  // JSON text by key, as the file stands now. While it can't be read, what it last said holds; throws when there is
+  // nothing yet: players keep what they know.
   std::map<std::string, std::string> Get();
+  void Refresh();      // and tells the log what is new
+  void Check() const;  // throws what is wrong with the file, if there is one
 
  private:
   const std::filesystem::path _file;
   std::mutex _mutex;
   std::filesystem::file_time_type _changed;
-  std::map<std::string, std::string> _values;
+  std::optional<std::map<std::string, std::string>> _values;
   std::string _fault;
 };
 

@@ -355,6 +355,10 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
 TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   TestService service;
   Pair match(service);
+  const auto eve = Player(service, "eve"), cid = Player(service, "cid");
+  Route waits, comes;
+  waits.relay = Answer(eve->CreateAllocation(2));
+  const std::unique_ptr<Host> waiting = HostMatch(*eve, waits);
   const std::unique_ptr<Process> old = std::move(service.process);
   old->Signal(SIGTERM);
   EXPECT_NE("", old->Hear("Told to end."));
@@ -362,10 +366,21 @@ TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   service.Restart();
   Answer(match.ann->CreateAllocation(2));  // by the one who has followed
   EXPECT_TRUE(match.CanTalk());
-  EXPECT_EQ(0, match.guest->Attempt() + match.toGuest->Attempt()) << "nobody noticed";
+  comes.relay = Join(*cid, *eve, waits.relay->JoinCode);
+  comes.relay->Address =
+      "localhost" + service.address.substr(service.address.rfind(':'));  // by a connection of his own
+  const std::unique_ptr<Link> newcomer = JoinMatch(*cid, comes);
+  std::unique_ptr<Link> toNewcomer;
+  int attempts = 0;
+  EXPECT_TRUE(RunUntil([&] {
+    attempts += match.guest->Attempt() + match.toGuest->Attempt();
+    return newcomer->GetState() == Link::State::Open && (toNewcomer = waiting->Accept()) != nullptr;
+  })) << "who waited for an opponent meanwhile is found at the new one";
+  EXPECT_EQ(0, attempts) << "nobody noticed";
   match.guest.reset();
   match.toGuest.reset();
   match.host.reset();
+  ASSERT_NE("", old->Hear("[ending] The online service has"));
   EXPECT_EQ(0, old->Wait());
 }
 
