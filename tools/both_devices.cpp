@@ -28,14 +28,18 @@ struct View {
   float size;
 };
 
+// Both look from the same place, also where each player's own view would make room for his panels.
 void Save(Renderer& renderer, Scene& scene, const View& view, const std::string& file) {
   Camera& camera = *Camera::Main(scene);
   const Vector2 at = std::exchange(camera.GameObject().at, view.at);
   const float size = std::exchange(camera.orthographicSize, view.size);
+  const float aside = std::exchange(camera.aside, 0), lift = std::exchange(camera.lift, 0);
   renderer.Draw({&scene});
   renderer.Save(file);
   camera.GameObject().at = at;
   camera.orthographicSize = size;
+  camera.aside = aside;
+  camera.lift = lift;
 }
 
 void Run(const std::string& leftHull, const std::string& rightHull, double seconds, double interval,

@@ -208,6 +208,28 @@ TEST(MatchTest, WhatIsLostGoesDownAtTheSamePlaceOnBothDevices) {
   for (const auto& [effect, times] : host.effects) EXPECT_NEAR(times, guest.effects[effect], 2) << effect;
 }
 
+TEST(MatchTest, ShotsBurstOnBothDevicesWhereTheyHit) {
+  TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Rockjaw));
+  devices.Run(1);
+  battle::Battle& battle = devices.host->GetBattle();
+  battle::Cruiser& cruiser = battle.Of(Faction::Blues);
+  const auto& artillery = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+  battle.CommandsOf(Faction::Blues)
+      .Construct(*cruiser.SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification()), artillery);
+  devices.Run(30);
+  cruiser.BuildingMonitor().AliveBuildings().at(0)->Destroy();
+  devices.Run(6);  // until the last shell has come down; it waits there for its next flight
+  int hits = 0;
+  for (const NetworkObject* object : devices.host->GetStream().Objects()) {
+    if (!object->GameObject().FindBelow<battle::ProjectileController>()) continue;
+    const Vector2 place = object->GameObject().WorldPosition();
+    const SceneObject& seen = devices.guest->GetStream().Find(object->Number())->GameObject();
+    EXPECT_LT(Distance(place, seen.WorldPosition()), 0.05f) << seen.name;
+    hits += place.x > 0;
+  }
+  EXPECT_GT(hits, 0);
+}
+
 // His own ships and planes sound their horns for the guest, and only he hears and sees that his fleet is full.
 TEST(MatchTest, AGuestIsToldOfHisFleet) {
   const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);

@@ -46,6 +46,7 @@ void NetCourse::Advance(float deltaTime, float lowest, float highest) {
 }
 
 constexpr float TurnSteps = 256 / 360.0f;
+constexpr uint32_t IsTurned = 2;  // beside whether it is mirrored: most things are level
 
 // Bodies move in steps, and the last one lies a little back. Real time: when this device stops for a moment, the other
 // goes on.
@@ -99,8 +100,10 @@ void NetPlace::Know(const Flight& flight) {
 void NetPlace::WriteValue(Writer& writer) {
   Put(writer, _known.at);
   Put(writer, _known.velocity);
-  writer.Byte(static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnSteps)));
-  writer.Byte(_known.isMirrored);
+  if (_turnsItself) return;
+  const auto turn = static_cast<uint8_t>(std::lround(WrapAngle(_known.turn) * TurnSteps));
+  writer.Byte(static_cast<uint8_t>(_known.isMirrored + (turn != 0 ? IsTurned : 0)));
+  if (turn != 0) writer.Byte(turn);
 }
 
 // A small error is made good on the way, not with a jerk. A new life has no way behind it.
@@ -108,10 +111,13 @@ void NetPlace::Receive(Reader& reader) {
   constexpr float furthestInM = 2;
   Take(reader, _known.at);
   Take(reader, _known.velocity);
-  _known.turn = reader.Byte() / TurnSteps;
-  _known.isMirrored = reader.NumberBelow(2) != 0;
   _body->velocity = _known.velocity;
-  if (!_turnsItself && _known.isMirrored != _object->mirrored) _face(_known.isMirrored);
+  if (!_turnsItself) {
+    const uint32_t facing = reader.NumberBelow(2 * IsTurned);
+    _known.isMirrored = facing % IsTurned != 0;
+    _known.turn = facing >= IsTurned ? reader.Byte() / TurnSteps : 0;
+    if (_known.isMirrored != _object->mirrored) _face(_known.isMirrored);
+  }
   _toCatchUp = _known.at - _object->WorldPosition();
   if (std::exchange(_isKnown, true) && _toCatchUp.SquaredLength() < furthestInM * furthestInM) return;
   _object->SetWorldPosition(_known.at);

@@ -206,7 +206,7 @@ class ProjectileReplicator final : public NetworkBehaviour {
   battle::ProjectileController& _projectile;
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
-  ClientCall<battle::FlightEnd> _ended;
+  ClientCall<battle::FlightEnd, Vector2> _ended;
 };
 
 class CruiserReplicator final : public TargetReplicator {
