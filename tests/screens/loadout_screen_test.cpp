@@ -54,7 +54,7 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
-TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
+TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillWholeRows) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
   const SceneObject& list = screen.GameObject().Child("List/Content");
   const auto numOfPlans = [&] {
@@ -68,6 +68,10 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
   }
   screen.OnPresenting();
   EXPECT_EQ(0u, numOfPlans());
+  const float gap = list.Get<ui::Grid>().gap, step = ui::Rect::Of(*list.Children().front()).Size().y + gap;
+  const float rows = (ui::Rect::Of(*list.Parent()).Size().y + gap) / step;
+  EXPECT_GE(rows, 1);
+  EXPECT_NEAR(std::round(rows), rows, 0.01) << "no row is cut off";
   screen.GameObject().Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
   EXPECT_EQ(0u, numOfPlans());
 }
