@@ -3,13 +3,14 @@
 #include "engine/component_type.h"
 #include "engine/input.h"
 #include "engine/scene.h"
+#include "engine/ui/pointer.h"
 
 namespace warfleet {
 
 static const RegisterComponents<ClickHandlerWrapper> registered;
 
 void ClickHandler::OnClick(double timeSinceGameStartInS) {
-  if (timeSinceGameStartInS - _lastClickTime <= _doubleClickThresholdInS) {
+  if (IsSecond(timeSinceGameStartInS)) {
     _lastClickTime = std::numeric_limits<float>::lowest();  // a third click is a single one again
     _doubleClick.Raise();
   } else {
@@ -25,7 +26,12 @@ ClickHandler& ClickHandlerWrapper::GetClickHandler(float doubleClickThresholdInS
 
 bool ClickHandlerWrapper::OnPointer(const PointerEvent& event) {
   if (event.kind != PointerEvent::Kind::Click || !_clickHandler) return false;
-  _clickHandler->OnClick(GetScene().GetClock().UnscaledTime());
+  const double now = GetScene().GetClock().UnscaledTime();
+  // The first click may open a panel and move the view: the second one is still meant for this.
+  if (!_clickHandler->IsSecond(now))
+    ui::PointerRouter::Instance().AwaitSecondClick(GameObject(), event.position,
+                                                   _clickHandler->DoubleClickThresholdInS());
+  _clickHandler->OnClick(now);
   return true;
 }
 

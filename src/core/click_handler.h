@@ -14,6 +14,10 @@ class ClickHandler {
   const Event<>& SingleClick() const { return _singleClick; }
   const Event<>& DoubleClick() const { return _doubleClick; }
   void OnClick(double timeSinceGameStartInS);
+  bool IsSecond(double timeSinceGameStartInS) const {  // a click then would be a double one
+    return timeSinceGameStartInS - _lastClickTime <= _doubleClickThresholdInS;
+  }
+  float DoubleClickThresholdInS() const { return _doubleClickThresholdInS; }
 
  private:
   float _doubleClickThresholdInS;

@@ -5,6 +5,7 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_unit.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/user_target.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/slots.h"
@@ -44,6 +45,7 @@ class BattleSceneTest : public testing::Test {
   ~BattleSceneTest() override {
     Scenes::Current().GetClock().SetTimeScale(1);
     Scenes::Current().RemoveAll();
+    Input::Current().pointerPosition = {-1, -1};
   }
 
   static void Press(const std::string& key) { PlayFor(0.5, InputScript("0.1 key " + key)); }
@@ -263,6 +265,25 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
       prefabs.GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Bomber));
   for (int i = 0; i < 60 && shown() == 0; ++i) PlayFor(1);  // it has flown to the player, who still looks at the enemy
   EXPECT_EQ(1, shown());
+}
+
+TEST_F(BattleSceneTest, ADoubleClickMeansOneThingThoughTheViewMovesMeanwhile) {
+  Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  const auto& gun =
+      battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::Artillery);
+  Cruiser& enemy = battle.Theirs();
+  enemy.DroneManager().SetNumOfDrones(50);
+  IBuilding& target =
+      enemy.ConstructBuilding(gun, *enemy.SlotAccessor().GetFreeSlot(gun.Buildable().GetSlotSpecification()));
+  Press("X");
+  PlayFor(3);
+  const Camera& camera = *Camera::Main(hud->GetScene());
+  const auto place = [&] { return camera.WorldToScreen(target.Position() + Vector2{0, 1}); };
+  const Vector2 before = place();
+  const std::string click = " click " + std::to_string(before.x) + " " + std::to_string(before.y);
+  PlayFor(1, InputScript("0.1" + click + "\n0.5" + click));
+  EXPECT_GT(place().y, before.y + 20) << "above the details";
+  EXPECT_EQ(&target, battle.UserChosenTargetHelper().UserChosenTarget());
 }
 
 // Not whoever struck the last blow, unless that was the hardest.

@@ -256,7 +256,6 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
 
 TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
-  ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
   SceneObject& marks = hud->GameObject().Child("WaitingMarks");
   const auto shows = [&](const char* cause) {
     const SceneObject* const mark = marks.Children().empty() ? nullptr : marks.Children().back();
@@ -264,6 +263,9 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
            mark->Child("Words/Caption").Get<ui::Text>().GetText() ==
                texts::Find("BattleScene/Waits/" + std::string(cause));
   };
+  scene.Run(1);
+  EXPECT_TRUE(shows("NoUnit"));
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
   const auto next = [&]() -> IUnit& {
     while (!factory.UnitUnderConstruction()) scene.Run(0.1);
     return *factory.UnitUnderConstruction();
@@ -426,6 +428,18 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   EXPECT_NE(hint, panel.Text());
   gameEnded.Raise();
   EXPECT_FALSE(panel.IsVisible());
+}
+
+TEST_P(HudTest, WhoeverOnlyClicksTheBinReadsThatItMustBeHeld) {
+  IBuilding& building = BuildFactory(Buildings::AirFactory);
+  manager.SelectBuilding(building);
+  auto& bin = hud->GameObject().Child("Details/Delete").Get<ui::CanvasGroupButton>();
+  bin.OnPointer({Kind::Down});
+  scene.Run(0.2);
+  bin.OnPointer({Kind::Up});
+  scene.Run(1);
+  EXPECT_FALSE(building.IsDestroyed());
+  EXPECT_EQ("Hold to take this down", hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
 }
 
 TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {

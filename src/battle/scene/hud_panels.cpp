@@ -192,6 +192,7 @@ void Hud::Initialise(const Args& args) {
   itemDetails->Initialise({args.uiManager, commands, args.battle.UserChosenTargetHelper(), player,
                            buildMenu->GameObject(), rules.Of(player.GetFaction()), uiSoundPlayer, isTutorial});
   Listen(itemDetails->TakenDown(), [this](const IBuilding* building) { losses->Expect(*building); });
+  Listen(itemDetails->LetGoEarly(), [this] { notice->ShowMessage(texts::Find("BattleScene/Tips/Delete")); });
   itemDetails->HideDetails();
   explanation->Initialise(uiSoundPlayer);
   speeds->Initialise(uiSoundPlayer, _filters->SpeedButtons(), args.time,

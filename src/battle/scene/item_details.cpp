@@ -59,7 +59,7 @@ void ItemDetailsPanel::Initialise(const Args& args) {
   deleteButton->Initialise(args.soundPlayer);
   _soundPlayer = &args.soundPlayer;
   Listen(deleteButton->PointerDown(), [this] { BeginDelete(); });
-  Listen(deleteButton->PointerUp(), [this] { EndDelete(); });
+  Listen(deleteButton->PointerUp(), [this] { LetGoOfDelete(); });
 }
 
 // ---------------------------------------------------------------- what is shown
@@ -154,7 +154,7 @@ void ItemDetailsPanel::BeginDelete() {
 void ItemDetailsPanel::HoldDeleteKey(bool isHeld) {
   if (std::exchange(_isDeleteKeyHeld, isHeld) == isHeld) return;
   if (!isHeld) {
-    EndDelete();
+    LetGoOfDelete();
   } else if (deleteButton->GameObject().IsActiveInScene()) {
     BeginDelete();
   }
@@ -176,6 +176,13 @@ std::vector<IItemDetailsManager::ButtonKey> ItemDetailsPanel::KeysOfButtons() co
 void ItemDetailsPanel::EndDelete() {
   _heldFor = -1;
   _buildMenu->Get<ui::CanvasGroup>().interactable = true;
+}
+
+// Whoever only clicks is told that it must be held.
+void ItemDetailsPanel::LetGoOfDelete() {
+  const bool wasEarly = _heldFor >= 0;
+  EndDelete();
+  if (wasEarly) _letGoEarly.Raise();
 }
 
 // A building goes when its button has been held for a moment, so that no slip of a finger costs one. What has not been

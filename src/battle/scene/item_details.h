@@ -59,6 +59,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void HideDetails() override;
   IButton& ToggleDronesButton() const override { return *toggleDronesButton; }
   const Event<const IBuilding*>& TakenDown() const { return _takenDown; }  // told before
+  const Event<>& LetGoEarly() const { return _letGoEarly; }                // of the button that takes it down
   void HoldDeleteKey(bool isHeld) override;
   void ToggleFigures() override;
   std::vector<ButtonKey> KeysOfButtons() const override;
@@ -72,6 +73,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void ShowMissing(const ITarget& item);
   void BeginDelete();
   void EndDelete();
+  void LetGoOfDelete();
   void HoldDelete();
 
   ItemDetails* details = nullptr;
@@ -95,6 +97,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   float _heldFor = -1;  // the delete button; below 0: not, or it has done its work
   ObservableValue<ITarget*> _selectedItem;
   Event<const IBuilding*> _takenDown;
+  Event<> _letGoEarly;
 };
 
 }  // namespace warfleet::battle

@@ -3,6 +3,7 @@
 #include "battle/battle_context.h"
 #include "battle/buildables/health_bar.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "engine/camera.h"
@@ -11,6 +12,7 @@
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {
@@ -22,6 +24,9 @@ void WaitingMark::AddFields(Fields& fields) {
   fields.Add("words", words).Child("Words");
   fields.Add("caption", caption).Child("Words/Caption");
   fields.Add("advice", advice).Child("Words/Advice");
+  fields.Add("icon", icon).Child("Icon");
+  fields.Add("hourglass", hourglass);
+  fields.Add("factory", factory);
   fields.Add("sizeWithWords", sizeWithWords);
   fields.Add("sizeWithout", sizeWithout);
   fields.Add("tip", tip).Child(".");
@@ -37,7 +42,9 @@ void WaitingMark::Show(Cause cause, const IBuilding* building) {
   const std::string about = building ? building->Name() : std::to_string(waits->NumOfDronesRequired());
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
   caption->SetText(texts::Fill(texts::Find(key), {about}));
+  icon->SetSprite(cause == Cause::NoUnit ? factory : hourglass);
   advice->SetText(texts::Find(cause == Cause::Missing  ? "BattleScene/Waits/BuildBay"
+                              : cause == Cause::NoUnit ? "BattleScene/Waits/ChooseUnit"
                               : cause >= Cause::NoRoom ? "BattleScene/Waits/ChooseOther"
                                                        : "BattleScene/Waits/Call"));
   tip->SetText(texts::Fill(texts::Find(key + "Tip"), {about}));
@@ -66,6 +73,13 @@ static bool WaitsForBuilders(const ICruiser& cruiser, const IBuilding& building)
 bool WaitingMarks::Waits(const ICruiser& cruiser, const IBuilding& building) {
   const auto* const factory = dynamic_cast<const IFactory*>(&building);
   return WaitsForBuilders(cruiser, building) || (factory && factory->GetLaunchTrouble() != LaunchTrouble::None);
+}
+
+// Finished, and nobody has chosen what it builds. The tutorial leads there itself.
+bool WaitingMarks::HasNoUnit(const IBuilding& building) const {
+  const auto* const factory = dynamic_cast<const IFactory*>(&building);
+  return factory && factory->GetBuildableState() == BuildableState::Completed && !factory->UnitWrapper() &&
+         _cruiser->FactoryProvider().Context().rules.mode != GameMode::Tutorial;
 }
 
 WaitingMark& WaitingMarks::MarkOf(const IBuilding& building) {
@@ -144,6 +158,7 @@ const IBuilding* WaitingMarks::BuiltSoonest() const {
 void WaitingMarks::ShowCause(WaitingMark& shown) const {
   using Cause = WaitingMark::Cause;
   const IBuilding& waiting = *shown.waits;
+  if (!Waits(*_cruiser, waiting)) return shown.Show(Cause::NoUnit);
   if (!WaitsForBuilders(*_cruiser, waiting)) {
     const auto& factory = dynamic_cast<const IFactory&>(waiting);
     if (factory.GetLaunchTrouble() == LaunchTrouble::UnderFire) return shown.Show(Cause::UnderFire);

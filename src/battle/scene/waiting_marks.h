@@ -1,13 +1,17 @@
 // Whoever holds all builders keeps them, and what is placed next waits. Here that is seen: over each thing of the
 // player's that waits stands an hourglass, and a press on it calls the builders. One of them says in words for what it
 // waits and what a press does: that over what is built soonest. A factory whose ships find no room, or are shot on the
-// slip, has a mark, too: a press shows what else it could build.
+// slip, has a mark, too: a press shows what else it could build. So has one that nobody has told what to build.
 #pragma once
 
 #include "engine/template.h"
 #include "ui/buttons.h"
 
+namespace warfleet {
+class Picture;
+}
 namespace warfleet::ui {
+class Image;
 class Text;
 class Tooltip;
 }  // namespace warfleet::ui
@@ -22,8 +26,8 @@ class IUIManager;
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // For what a building waits.
-  enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky };
-  friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky"; }
+  enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
+  friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky NoUnit"; }
 
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
@@ -38,6 +42,8 @@ class WaitingMark final : public ui::CanvasGroupButton {
  private:
   SceneObject* words = nullptr;
   ui::Text *caption = nullptr, *advice = nullptr;
+  ui::Image* icon = nullptr;
+  const Picture *hourglass = nullptr, *factory = nullptr;
   Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
   std::optional<std::pair<Cause, const IBuilding*>> _shown;
@@ -55,7 +61,8 @@ class WaitingMarks final : public Component {
   const Event<>& Called() const { return _called; }
 
  private:
-  bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building); }
+  bool HasNoUnit(const IBuilding& building) const;
+  bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building) || HasNoUnit(building); }
   void ShowCause(WaitingMark& shown) const;
   const IBuilding* BuiltSoonest() const;  // of those that wait
   void Press(const WaitingMark& pressed);

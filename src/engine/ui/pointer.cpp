@@ -276,7 +276,8 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
   for (PointerChange change : changes) {
     Pointer& pointer = _pointers[change.pointer];
     pointer.isSeen = true;
-    if (change.pointer != 0 && change.kind == PointerChange::Kind::Down) pointer.aim = AimOf(change.position);
+    if (change.pointer != 0 && change.kind == PointerChange::Kind::Down)
+      pointer.aim = FindAwaited(change.pointer, change.position) ? Vector2{} : AimOf(change.position);
     change.position += pointer.aim;
     switch (change.kind) {
       case PointerChange::Kind::Move: Move(change.pointer, pointer, change.position); break;
@@ -306,6 +307,18 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
 
 void PointerRouter::ForgoClick(int pointer) {
   if (const auto found = _pointers.find(pointer); found != _pointers.end()) found->second.press.isClick = false;
+}
+
+void PointerRouter::AwaitSecondClick(SceneObject& object, Vector2 position, double seconds) {
+  _awaited = {&object, position, object.GetScene().GetClock().UnscaledTime() + seconds};
+}
+
+SceneObject* PointerRouter::FindAwaited(int id, Vector2 position) const {
+  SceneObject* const object = _awaited.object.Get();
+  if (!object || !object->IsActiveInScene() || object->GetScene().GetClock().UnscaledTime() > _awaited.until)
+    return nullptr;
+  const float reach = (id == 0 ? 0.01f : 0.03f) * static_cast<float>(Screen::Current().height);  // fingers are broad
+  return Distance(position, _awaited.position) <= reach && !IsModal(HitInterface(position)) ? object : nullptr;
 }
 
 void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
@@ -342,15 +355,18 @@ void PointerRouter::Down(int id, Pointer& pointer, const PointerChange& change) 
   pointer.position = change.position;
   pointer.press.button = change.button;
   Hover(id, pointer);
-  SceneObject* const onInterface = HitInterface(change.position);
-  SceneObject* const hit = onInterface ? InReach(onInterface) : HitWorld(change.position);
+  SceneObject* const awaited = FindAwaited(id, change.position);
+  _awaited = {};
+  SceneObject* const onInterface = awaited ? nullptr : HitInterface(change.position);
+  SceneObject* const hit = awaited ? awaited : onInterface ? InReach(onInterface) : HitWorld(change.position);
   pointer.press = {.isDown = true,
                    .button = change.button,
                    .start = change.position,
                    .hit = hit,
                    .isOnInterface = onInterface != nullptr,
                    .isOnBackground = !hit && !onInterface,
-                   .isClick = true};
+                   .isClick = true,
+                   .isSecond = awaited != nullptr};
   const PointerEvent event = Make(Kind::Down, id, pointer);
   std::vector<Component*> told;
   SceneObject* holder = TellUpwards(hit, event, &told);
@@ -412,8 +428,8 @@ void PointerRouter::Up(int id, Pointer& pointer, const PointerChange& change) {
   if (!pointer.press.isDown || change.button != pointer.press.button) return;
   pointer.position = change.position;
   const Press press = pointer.press;
-  SceneObject* const under = HitInterface(change.position);
-  SceneObject* const hit = under ? InReach(under) : HitWorld(change.position);
+  SceneObject* const under = press.isSecond ? nullptr : HitInterface(change.position);
+  SceneObject* const hit = press.isSecond ? press.hit.Get() : under ? InReach(under) : HitWorld(change.position);
   if (press.isDragging && pointer.dragged) {
     Hover(id, pointer);
     PointerEvent drop = Make(Kind::Drop, id, pointer);

@@ -12,6 +12,7 @@
 //   takes keys or has a curtain before all that lies behind it.
 // - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
 // - A finger that misses a small button by a little means that button.
+// - The second half of a double click means what the first one hit, though the view has moved meanwhile.
 #pragma once
 
 #include <map>
@@ -47,6 +48,8 @@ class PointerRouter final : public IPointerRouter {
   SceneObject* Hit(Vector2 position) const;
   // What that pointer holds is not clicked when it lets go.
   void ForgoClick(int pointer);
+  // Whoever presses there again within that time means this object, even if a panel has opened over it.
+  void AwaitSecondClick(SceneObject& object, Vector2 position, double seconds);
   static PointerRouter& Instance();
 
  private:
@@ -62,6 +65,7 @@ class PointerRouter final : public IPointerRouter {
     bool isOnBackground = false;
     bool isDragging = false;  // the threshold has been passed
     bool isClick = false;     // as long as it may still become one
+    bool isSecond = false;    // of a double click
   };
   struct Pointer {
     Vector2 position;
@@ -71,16 +75,23 @@ class PointerRouter final : public IPointerRouter {
     Vector2 aim;  // from where a finger touches to what it means
     bool isSeen = false;
   };
+  struct SecondClick {
+    Ref<SceneObject> object;
+    Vector2 position;
+    double until = 0;
+  };
 
   void Move(int id, Pointer& pointer, Vector2 position);
   void Down(int id, Pointer& pointer, const PointerChange& change);
   void Up(int id, Pointer& pointer, const PointerChange& change);
   void Release(int id, Pointer& pointer);
   void Hover(int id, Pointer& pointer);
+  SceneObject* FindAwaited(int id, Vector2 position) const;
   void Leave(int id, Pointer& pointer, const SceneObject* hit);
   PointerEvent Make(PointerEvent::Kind kind, int id, const Pointer& pointer, Vector2 delta = {}) const;
 
   std::map<int, Pointer> _pointers;
+  SecondClick _awaited;
 };
 
 }  // namespace warfleet::ui
