@@ -59,8 +59,7 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
   network::MatchPlayer players[] = {devices.PlayerOf(Faction::Blues, random.Below(35)),
                                     devices.PlayerOf(Faction::Reds, random.Below(35))};
   std::string looks;
-  const auto play = [&](int seconds) {
-    constexpr int picturesCatchUpInS = 8;
+  const auto play = [&](int seconds, int picturesCatchUpInS = 8) {
     network::SameLook look;
     double now = 0;
     for (int halfSecond = 1; halfSecond <= 2 * seconds; ++halfSecond) {
@@ -84,7 +83,8 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
     devices.way->isStalled = random.Below(2) == 0;
     play(1 + random.Below(8));
     devices.way->isStalled = false;
-    play(15 + random.Below(10));
+    constexpr int rubbleLiesForS = 17;  // and as much longer as the guest heard later of its fall
+    play(rubbleLiesForS + 3 + random.Below(10), rubbleLiesForS);
     const std::string differences = devices.Differences() + looks;
     if (differences.empty()) continue;
     ++found;

@@ -125,12 +125,16 @@ void ProjectileController::ShowStep(float deltaTime) {
   constexpr float share = 5;  // a second
   if (_aside) _aside->by *= std::max(0.0f, 1 - share * deltaTime);
   TurnAlongVelocity();
-  // What falls into the sea is behind the waves, and behind the water that it throws up.
+  ShowBehindWaves();
+  _positionChanged.Raise();
+}
+
+// What falls into the sea is behind the waves, and behind the water that it throws up.
+void ProjectileController::ShowBehindWaves() {
   constexpr float touches = 0.35f;
   constexpr int behindTheSplash = 22;
-  if (_rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touches)
-    GameObject().order = std::min(_order, behindTheSplash);
-  _positionChanged.Raise();
+  const bool isInWater = _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touches;
+  GameObject().order = isInWater ? std::min(_order, behindTheSplash) : _order;
 }
 
 // Nose first, and never upside down.
@@ -152,6 +156,7 @@ void ProjectileController::EndFlight(FlightEnd reason) {
 
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!std::exchange(_isFlying, false)) return;
+  ShowBehindWaves();  // it may have been put back to where it hit
   _flightEnded.Raise(reason);
   const bool explodes = reason <= FlightEnd::Detonated;
   if (explodes) ShowExplosion();

@@ -70,6 +70,7 @@ class ProjectileController : public Prefab,
 
  private:
   void TurnAlongVelocity();
+  void ShowBehindWaves();
   void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
   bool ThrowsWater() const;
