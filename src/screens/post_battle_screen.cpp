@@ -61,6 +61,8 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("loadoutButton", loadoutButton).Child("Buttons/Loadout");
   fields.Add("retryButton", retryButton).Child("Buttons/Retry");
   fields.Add("nextButton", nextButton).Child("Buttons/Next");
+  fields.Add("onwardButton", onwardButton).Child("Buttons/Onward");
+  fields.Add("returnButton", returnButton).Child("Buttons/Return");
   fields.Add("clockedGameButton", clockedGameButton).Child("Buttons/Finale");
   fields.Add("desiredBehaviour", desiredBehaviour);
   fields.Add("levelNum", levelNum).Within(0, 40);
@@ -208,14 +210,17 @@ void PostBattleScreenController::ShowTutorialCompleted() {
   Appraise(Services().screensStrings.GetString(wasSkipped ? "UI/PostBattleScreen/TutorialSkippedText"
                                                           : "UI/PostBattleScreen/TutorialDroneText"));
   wasSkipped ? Services().music.PlayScreensSceneMusic() : Services().music.PlayVictoryMusic();
-  // A new player is led on, not home.
-  homeButton->SetActive(!Services().data.GetGameModel().FirstNonTutorialBattle());
   loadoutButton->SetActive(false);
   retryButton->SetActive(false);
-  // From the tutorial the way leads to the first level, whatever was won.
-  nextButton->Child("Label").Get<ui::Text>().SetText(Services().screensStrings.GetString(
-      Services().data.GetGameModel().NumOfLevelsCompleted() > 0 ? "UI/PostBattleScreen/FirstAgain"
-                                                                : "UI/PostBattleScreen/Next"));
+  // From the tutorial the way leads to the first level, whatever was won. A new player is led there, not home; whoever
+  // has won it finds his own next battle in the harbour.
+  const bool hasWon = Services().data.GetGameModel().NumOfLevelsCompleted() > 0;
+  homeButton->SetActive(!hasWon && !Services().data.GetGameModel().FirstNonTutorialBattle());
+  nextButton->SetActive(!hasWon);
+  returnButton->SetActive(hasWon);
+  onwardButton->SetActive(hasWon);
+  onwardButton->Child("Label").Get<ui::Text>().SetText(
+      Services().screensStrings.GetString("UI/PostBattleScreen/FirstAgain"));
 }
 
 void PostBattleScreenController::ShowSkirmish() {
@@ -252,7 +257,8 @@ void PostBattleScreenController::ShowDefeat() {
     words += " " + Services().screensStrings.GetString("UI/PostBattleScreen/CalmerSea");
   Appraise(words);
   Services().music.PlayDefeatMusic();
-  nextButton->SetActive(CanGoToNextLevel());
+  nextButton->SetActive(false);
+  onwardButton->SetActive(CanGoToNextLevel());  // after a level that was won before
 }
 
 void PostBattleScreenController::ShowVictory() {

@@ -117,7 +117,7 @@ class PostBattleScreenController final : public ScreenController {
   ui::SlidingPanel* unlockedItemSection = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,
-              *nextButton = nullptr, *clockedGameButton = nullptr;
+              *nextButton = nullptr, *clockedGameButton = nullptr, *onwardButton = nullptr, *returnButton = nullptr;
   PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;
   int levelNum = 2;  // of a preview
 

@@ -463,6 +463,14 @@ TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   EXPECT_EQ(1u, marks.size());
   scene.Run(10);
   EXPECT_TRUE(marks.empty());
+
+  const auto& airFactory = Prefab(Buildings::AirFactory);
+  ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(airFactory.Buildable().GetSlotSpecification());
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, airFactory));
+  scene.Run(1);
+  slot.Building().Value()->TakeDamage(1e6f, nullptr);
+  scene.Run(0.1);
+  EXPECT_EQ(1u, marks.size()) << "of what was only half built";
 }
 
 TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {

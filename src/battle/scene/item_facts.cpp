@@ -20,11 +20,14 @@ static const RegisterComponents<StatsValue, ItemDetails> registered;
 void StatsValue::AddFields(Fields& fields) {
   fields.Add("rowValue", rowValue).Child("Number").Optional();
   fields.Add("diceStars", diceStars).Child("Stars").Optional();
+  fields.Add("unit", unit);
 }
 
 void StatsValue::ShowNumber(float value) {
   GameObject().SetActive(true);
-  if (rowValue) rowValue->SetText(texts::Number(value, 1));
+  if (!rowValue) return;
+  rowValue->SetText(unit.empty() ? texts::Number(value, 1)
+                                 : texts::Fill(texts::Find(unit), {texts::Number(std::round(value))}));
 }
 
 void StatsValue::ShowStars(int stars) {
@@ -174,6 +177,7 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
   ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
   figures->SetText(InWords({{"Health", stats.maxHealth},
+                            {"Work", std::round(stats.buildTime)},
                             {"CruiserDamage", stats.cruiserDamage},
                             {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage},

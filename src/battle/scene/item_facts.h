@@ -30,6 +30,7 @@ class StatsValue final : public Component {
   void Hide();
 
  private:
+  std::string unit;  // the key of a text around the number, which is then a whole one
   ui::Text* rowValue = nullptr;
   SceneObject* diceStars = nullptr;
 };

@@ -51,7 +51,7 @@ void Losses::Initialise(const Args& args) {
   Listen(args.mine.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
     const IBuilding& lost = event.DestroyedBuilding;
     const bool isTakenDown = std::exchange(_takenDown, nullptr) == &lost;
-    if (isTakenDown || IsDecided() || lost.GetBuildableState() != BuildableState::Completed) return;
+    if (isTakenDown || IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
     Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
     Tell(lost);
   });

@@ -1,5 +1,5 @@
-// What the player loses is noticed, wherever he looks: a bell, a word, and for a while a crossed-out picture where a
-// building stood. Small boats go down without a word.
+// What the player loses is noticed, wherever he looks: a bell, a word, and for a while its picture where a
+// building stood, finished or begun. Small boats go down without a word.
 #pragma once
 
 #include "engine/event.h"
