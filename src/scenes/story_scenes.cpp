@@ -12,6 +12,7 @@
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/rect.h"
 
 namespace warfleet::scenes {
 
@@ -42,6 +43,8 @@ void InterstitialSceneGod::AddFields(Fields& fields) {
   fields.Add("chapter", chapter).Child("Plate/Chapter");
   fields.Add("title", title).Child("Plate/Title");
   fields.Add("text", text).Child("Plate/Text");
+  fields.Add("plate", plate).Child("Plate");
+  fields.Add("wordsAbove", wordsAbove);
   fields.Add("TestingScreen", TestingScreen).Within(1, 8);
 }
 
@@ -64,6 +67,9 @@ void InterstitialSceneGod::ShowStage(int stage) {
   chapter->SetKey("ScreensScene/UI/Stage" + number + "/Chapter");
   title->SetKey("ScreensScene/UI/Stage" + number + "/Title");
   text->SetKey("ScreensScene/UI/Stage" + number + "/Text");
+  if (std::ranges::find(wordsAbove, stage) == wordsAbove.end()) return;
+  std::swap(plate->top, plate->bottom);
+  plate->Changed();
 }
 
 // ---------------------------------------------------------------- after the last battle

@@ -35,7 +35,9 @@ class InterstitialSceneGod final : public StoryScene {
 
   ui::Image* picture = nullptr;
   ui::LocalisedText *chapter = nullptr, *title = nullptr, *text = nullptr;
-  int TestingScreen = 1;  // shown when the scene was opened by itself
+  ui::Rect* plate = nullptr;
+  std::vector<int> wordsAbove;  // the stages in whose pictures the sky has room for them
+  int TestingScreen = 1;        // shown when the scene was opened by itself
 };
 
 // Plays the end of the campaign, and leads to the credits.

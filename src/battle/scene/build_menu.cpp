@@ -103,11 +103,8 @@ void BuildMenu::Initialise(const Args& args) {
   }
   for (ui::ObjectView* picture : GameObject().FindAllBelow<ui::ObjectView>())
     picture->look = LookOf(args.playerCruiser.GetFaction());
-  // The fewer categories, the nearer the cards.
+  // The fewer categories, the more sea is seen; but the cards stay where they are when one is won.
   ground->SetWidth(categories->NaturalWidth() + 2 * (categories->left - ground->left));
-  ui::Rect& cards = ui::Rect::Of(*menus);
-  cards.left = ground->width;
-  cards.Changed();
 }
 
 Vector2 BuildMenu::EndOfCategories() const { return {ground->left + ground->width, ground->bottom}; }
