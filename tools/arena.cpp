@@ -960,8 +960,8 @@ static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int numOfDifficulties = 3;
   constexpr double slowest = 0.75, fastest = 1.35;  // a captain's briskness is a talent, no second difficulty
-  constexpr int lastUnhurriedLevel = 11;            // players are still learning there
-  constexpr int lastGentleLevel = 6;                // and here somebody slow wins on Normal, too
+  constexpr int lastUnhurriedLevel = 6;             // players are still learning there
+  constexpr int lastGentleLevel = 3;                // and here somebody slow wins on Normal, too
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
