@@ -457,20 +457,19 @@ TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   EXPECT_TRUE(marks.empty());
 
   IBuilding& lost = BuildFactory(Buildings::NavalFactory);
-  lost.TakeDamage(1e6f, nullptr);
-  EXPECT_NE(std::string::npos, told.find(lost.Name()));
-  scene.Run(1);
-  EXPECT_EQ(1u, marks.size());
-  scene.Run(10);
-  EXPECT_TRUE(marks.empty());
-
   const auto& airFactory = Prefab(Buildings::AirFactory);
   ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(airFactory.Buildable().GetSlotSpecification());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, airFactory));
   scene.Run(1);
-  slot.Building().Value()->TakeDamage(1e6f, nullptr);
-  scene.Run(0.1);
-  EXPECT_EQ(1u, marks.size()) << "of what was only half built";
+  IBuilding& halfBuilt = *slot.Building().Value();
+  lost.TakeDamage(1e6f, nullptr);
+  halfBuilt.TakeDamage(1e6f, nullptr);
+  EXPECT_NE(std::string::npos, told.find(lost.Name()));
+  scene.Run(1);
+  EXPECT_EQ(2u, marks.size());
+  scene.Run(10);
+  EXPECT_NE(std::string::npos, told.find(halfBuilt.Name())) << "after the other notice";
+  EXPECT_TRUE(marks.empty());
 }
 
 TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {

@@ -181,7 +181,7 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
                             {"CruiserDamage", stats.cruiserDamage},
                             {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage},
-                            {"Reach", stats.reach},
+                            {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
                             {"Speed", stats.speed}}));
   drones->ShowNumber(static_cast<float>(stats.drones));
   buildTime->ShowNumber(stats.buildTime);

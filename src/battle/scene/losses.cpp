@@ -66,8 +66,17 @@ void Losses::Initialise(const Args& args) {
 // What goes down with a cruiser is no loss any more.
 bool Losses::IsDecided() const { return !_args->mine.IsAlive() || !_args->theirs.IsAlive(); }
 
-void Losses::Tell(const IBuildable& lost) const {
-  if (!_args->notice.ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()}))) return;
+void Losses::Tell(const IBuildable& lost) {
+  constexpr size_t most = 3;  // a nuke takes many at once, and later ones are old news
+  if (_untold.size() < most) _untold.push_back(lost.Name());
+  ShowFrame(0);
+}
+
+void Losses::ShowFrame(float) {
+  if (_untold.empty()) return;
+  if (IsDecided()) return _untold.clear();
+  if (!_args->notice.ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {_untold.front()}))) return;
+  _untold.erase(_untold.begin());
   _args->soundPlayer.PlaySound(*sound);
 }
 

@@ -42,15 +42,17 @@ class Losses final : public Component {
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
+  void ShowFrame(float deltaTime) override;
   void Expect(const IBuilding& takenDown) { _takenDown = &takenDown; }  // by the player himself
 
  private:
   bool IsDecided() const;
-  void Tell(const IBuildable& lost) const;
+  void Tell(const IBuildable& lost);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
   const IBuilding* _takenDown = nullptr;
+  std::vector<std::string> _untold;  // names that wait until another notice has been read
 };
 
 }  // namespace warfleet::battle
