@@ -148,7 +148,7 @@ void Airspace::FallBehind(Plane& plane, float deltaTime) const {
   DrawnAside& aside = *plane.aside;
   aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);
   aside.behind = Clamp(wanted, aside.behind - perS * deltaTime, aside.behind + perS * deltaTime);
-  aside.GameObject().order = InTheAir - (aside.behind > 0 ? plane.row : 0);
+  aside.GameObject().order = InTheAir - plane.row;  // also alone: two devices may count its neighbours otherwise
 }
 
 Vector2 Airspace::FindSeenPlace(Vector2 position) const {

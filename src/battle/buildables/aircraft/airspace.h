@@ -12,7 +12,7 @@ class Scene;
 
 namespace warfleet::battle {
 
-constexpr int InTheAir = 30;  // how far in front it is drawn; in a crowd some are behind that
+constexpr int InTheAir = 30;  // how far in front it is drawn; other rows are behind that
 
 class Airspace final : public Listener {
  public:
