@@ -54,6 +54,10 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Add("changeCategorySlider", changeCategorySlider).Child("CategorySlider");
   fields.Add("list", list).Child("List/Content");
   fields.Add("slip", slip).Child("Slip");
+  fields.Add("ground", ground).Child("Ground");
+  fields.Add("quay", quay).Child("Slip/Quay");
+  fields.Add("yard", yard).Child("Slip/Quay/Yard");
+  fields.Add("berth", berth).Child("Slip/Cruiser");
   fields.Add("cruiser", cruiser).Child("Slip/Cruiser/Art");
   fields.Add("categoryName", categoryName).Child("CategoryName");
   fields.Add("card", card);
@@ -87,6 +91,7 @@ void InfiniteLoadoutScreenController::OnInitialise() {
   const ui::Rect& listed = ui::Rect::Of(*list->Parent());
   _top = listed.top;
   _bottom = listed.bottom;
+  _right = listed.right;
   _prefabFactory = std::make_unique<battle::PrefabFactory>(GetScene(), Services().prefabs, Services().commonStrings);
   Listen(categories->Changed(), [this](int category) {
     changeCategorySlider->SetValue(static_cast<float>(category));
@@ -227,51 +232,85 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
 }
 
 void InfiniteLoadoutScreenController::Arrange() {
-  constexpr float gap = 14, leastHeight = 340, leastHeightBelow = 230;  // of the slip
+  constexpr float gap = 14, leastHeight = 230;  // of the slip
+  constexpr float frame = 22, bar = 30;         // of the ground, and of lists
   for (SceneObject* const old : _plans) old->Remove();
   _plans.clear();
+  const bool areHulls = !_items.empty() && std::holds_alternative<HullKey>(_items.front().key);
+  const bool isWide = areHulls && !_compared;  // a comparison needs the room at the side
   ui::Rect& listed = ui::Rect::Of(*list->Parent());
-  if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
-  _arrangedWidth = listed.Size().x;
+  ui::Rect& place = ui::Rect::Of(*slip);
   listed.top = _top;
   listed.bottom = _bottom;
+  listed.right = place.right = isWide ? listed.left : _right;
+  ground->right = listed.right - frame;
+  ground->Changed();
+  listed.Changed();
+  if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
+  _arrangedWidth = listed.Size().x;
+  list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
+  ui::Rect& content = ui::Rect::Of(*list);
+  content.right = areHulls ? ui::None : bar;
+  list->Get<ui::Grid>().columns = 0;  // as many as there is room for
   slip->SetActive(false);
   if (!_items.empty()) {
     const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
     const float between = list->Get<ui::Grid>().gap, step = cell.height + between;
     const size_t across = static_cast<size_t>(std::max(1.0f, (_arrangedWidth + between) / (cell.width + between)));
     const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
-    ui::Rect& place = ui::Rect::Of(*slip);
-    if (std::holds_alternative<HullKey>(_items.front().key)) {
-      const size_t most = static_cast<size_t>(std::max(1.0f, (room - leastHeight + between) / step));
-      AddPlans(most, across);
-      const size_t rows = std::min(most, (_items.size() + _plans.size() + across - 1) / across);
+    if (areHulls) {
+      constexpr size_t leastPlans = 2;  // what can be won next is always there
+      AddPlans(std::max(across, _items.size() + leastPlans));
+      list->Get<ui::Grid>().columns = static_cast<int>(_items.size() + _plans.size());
       place.top = _top;
-      place.height = room - static_cast<float>(rows) * step + between;
+      place.height = room - cell.height - bar;
       listed.top = _top + place.height + gap;
     } else {
       const float height = static_cast<float>((_items.size() + across - 1) / across) * step - between;
       place.top = _top + height + gap;
       place.height = room - height;
-      if (place.height >= leastHeightBelow) listed.bottom = _bottom + place.height + gap;
+      if (place.height >= leastHeight) listed.bottom = _bottom + place.height + gap;
     }
-    slip->SetActive(place.height >= leastHeightBelow);
+    slip->SetActive(place.height >= leastHeight);
     place.Changed();
   }
+  content.Changed();
   listed.Changed();
+  ArrangeSlip(isWide);
 }
 
-void InfiniteLoadoutScreenController::AddPlans(size_t rows, size_t across) {
+// The ship lies beside her details, and the crane over her is seen whole.
+void InfiniteLoadoutScreenController::ArrangeSlip(bool isWide) {
+  constexpr float air = 16;
+  const ui::Rect &place = ui::Rect::Of(*slip), &facts = ui::Rect::Of(hullDetails->GameObject());
+  const float widthOfFacts = facts.width * hullDetails->GameObject().scale.x;
+  quay->right = isWide ? facts.right - place.right + widthOfFacts : 0;
+  berth->right = quay->right + 1.5f * air;
+  yard->GameObject().scale =
+      Vector2{1, 1} * std::min(1.0f, std::max(0.1f, (place.height - yard->bottom) / yard->height));
+  quay->Changed();
+  berth->Changed();
+  // What can be done with her is below the details, and her colours are above the slip.
+  ui::Rect &choice = ui::Rect::Of(*selectButton), &colours = ui::Rect::Of(*browser);
+  const ui::Rect& usual = ui::Rect::Of(*deselectButton);
+  choice.right = isWide ? facts.right : usual.right;
+  choice.width = isWide ? widthOfFacts : usual.width;
+  choice.bottom = isWide ? ui::Rect::Of(GameObject()).Size().y - place.top - place.height + air : usual.bottom;
+  colours.top = ui::Rect::Of(isWide ? categories->GameObject() : comparedDetails->GameObject()).top;
+  choice.Changed();
+  colours.Changed();
+}
+
+void InfiniteLoadoutScreenController::AddPlans(size_t most) {
   const std::vector<Key> owned = Owned(ItemType::Hull);
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
-    const size_t count = _items.size() + _plans.size();
-    if (count >= rows * across && count % across == 0) break;
-    const std::string place = PlaceOfPrize(hull);
-    if (Has(owned, Key(hull)) || place.empty()) continue;
+    if (_items.size() + _plans.size() >= most) break;
+    const std::string prize = PlaceOfPrize(hull);
+    if (Has(owned, Key(hull)) || prize.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
     made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
     made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
-    made.Child("Place").Get<ui::Text>().SetText(place);
+    made.Child("Place").Get<ui::Text>().SetText(prize);
     _plans.push_back(&made);
   }
 }
@@ -488,6 +527,7 @@ void InfiniteLoadoutScreenController::Compare() {
   ShowCategories();
   ShowItemDetails();
   ShowChoice();
+  Arrange();
 }
 
 // It takes the place of what can be chosen.

@@ -78,8 +78,10 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ShowCategories();
   void ShowItems(ItemType type,
                  const std::optional<Key>& wanted = std::nullopt);  // none: his own hull, or the first new thing
-  void Arrange();  // the slip above the cruisers, or below other things where they leave room for it
-  void AddPlans(size_t rows, size_t across);  // of cruisers that are still to be won, until these rows are full
+  // The slip above the cruisers and as wide as the screen, or below other things where they leave room for it.
+  void Arrange();
+  void ArrangeSlip(bool isWide);
+  void AddPlans(size_t most);  // of cruisers that are still to be won, until there are so many cards
   void ShowDetails(size_t item);
   void ShowItemDetails();
   void ShowIn(battle::ItemDetails& view, const Key& key, int option) const;
@@ -100,6 +102,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   ui::Slider* changeCategorySlider = nullptr;
   SceneObject* list = nullptr;
   SceneObject* slip = nullptr;  // where the cruiser lies that is looked at, or sails
+  ui::Rect *ground = nullptr, *quay = nullptr, *yard = nullptr, *berth = nullptr;  // below the slip, and in it
   CruiserPicture* cruiser = nullptr;
   ui::Text* categoryName = nullptr;
   Template<LoadoutCard> card, hullCard;
@@ -116,7 +119,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   std::vector<Item> _items;
   std::vector<SceneObject*> _plans;
-  float _top = 0, _bottom = 0;  // of what the list and the slip share
+  float _top = 0, _bottom = 0, _right = 0;  // of what the list and the slip share
   float _arrangedWidth = 0;
   size_t _selected = 0;
   std::optional<Key> _compared;

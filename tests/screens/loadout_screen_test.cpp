@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/variants.h"
+#include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
 #include "player.h"
 
@@ -54,9 +56,9 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }
 
-TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillWholeRows) {
+TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
-  const SceneObject& list = screen.GameObject().Child("List/Content");
+  SceneObject& list = screen.GameObject().Child("List/Content");
   const auto numOfPlans = [&] {
     scene.Run(0.1);
     return list.Children().size() - list.FindAllBelow<LoadoutCard>().size();
@@ -68,12 +70,35 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillWholeRows) {
   }
   screen.OnPresenting();
   EXPECT_EQ(0u, numOfPlans());
-  const float gap = list.Get<ui::Grid>().gap, step = ui::Rect::Of(*list.Children().front()).Size().y + gap;
-  const float rows = (ui::Rect::Of(*list.Parent()).Size().y + gap) / step;
-  EXPECT_GE(rows, 1);
-  EXPECT_NEAR(std::round(rows), rows, 0.01) << "no row is cut off";
+  const float height = ui::Rect::Of(*list.Children().front()).Size().y;
+  EXPECT_FLOAT_EQ(height, ui::Rect::Of(list).Size().y) << "one row";
+  EXPECT_GE(ui::Rect::Of(*list.Parent()).Size().y, height) << "it is not cut off";
   screen.GameObject().Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
   EXPECT_EQ(0u, numOfPlans());
+}
+
+TEST_F(LoadoutScreenTest, TheRowOfCruisersBeginsWhereItsLanguageDoes) {
+  for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
+    if (hull != loadout.Hull) game.AddUnlockedHull(hull);
+  }
+  const Locale before = Locales::Selected();
+  for (const Locale& locale : Locales::Available()) {
+    if (locale.name == "Arabic") Locales::Select(locale);
+  }
+  SceneObject& list = Open(ItemType::Hull).GameObject().Child("List");
+  const auto isSeen = [&](SceneObject& card) {
+    const Bounds seen = ui::Rect::Of(list).OnScreen(), own = ui::Rect::Of(card).OnScreen();
+    return seen.Contains(own.Centre());
+  };
+  const auto& cards = list.Child("Content").Children();
+  scene.Run(1);
+  EXPECT_GT(ui::Rect::Of(*cards.front()).OnScreen().min.x, ui::Rect::Of(*cards.back()).OnScreen().min.x);
+  EXPECT_TRUE(isSeen(*cards.front()));
+  EXPECT_FALSE(isSeen(*cards.back()));
+  list.Get<ui::ScrollView>().SetPosition(1);
+  EXPECT_FALSE(isSeen(*cards.front()));
+  EXPECT_TRUE(isSeen(*cards.back()));
+  Locales::Select(before);
 }
 
 TEST_F(LoadoutScreenTest, OpenedAgainItShowsWhatWasLookedAt) {

@@ -44,6 +44,16 @@ float ScrollView::Longest() const {
   return std::max(0.0f, (_isSideways ? size.x : size.y) - Length());
 }
 
+// Lists that lie begin where their language does.
+bool ScrollView::BeginsRight() const { return _isSideways && _rect->IsMirrored() != _rect->IsRightToLeft(); }
+
+void ScrollView::SetSideways(bool isSideways) {
+  if (std::exchange(_isSideways, isSideways) == isSideways) return;
+  _at = _target = _speed = 0;
+  _isEasing = _isDragged = _isBarHeld = false;
+  Apply();
+}
+
 float ScrollView::Position() const { return Longest() > 0 ? Clamp(_at / Longest(), 0, 1) : 0; }
 
 void ScrollView::SetPosition(float share) {
@@ -64,7 +74,9 @@ void ScrollView::Show(Rect& element) {
     frame = object->ToParent() * frame;
   }
   const Bounds own = element.Box(), all = _content->Box();
-  const float start = _isSideways ? frame.Point(own.min).x - all.min.x : all.max.y - frame.Point(own.max).y;
+  const float start = BeginsRight() ? all.max.x - frame.Point(own.max).x
+                      : _isSideways ? frame.Point(own.min).x - all.min.x
+                                    : all.max.y - frame.Point(own.max).y;
   const float end = start + (_isSideways ? own.Size().x : own.Size().y);
   constexpr float air = 12;
   if (start - air < _at) _target = start - air;
@@ -77,7 +89,8 @@ bool ScrollView::OnKey(int key) {
   using namespace warfleet::keys;
   if (!_isEasing) _target = _at;
   const float line = 130, page = 0.9f * Length(), before = _target;
-  const KeyCode back = _isSideways ? LeftArrow : UpArrow, on = _isSideways ? RightArrow : DownArrow;
+  const KeyCode back = BeginsRight() ? RightArrow : _isSideways ? LeftArrow : UpArrow;
+  const KeyCode on = BeginsRight() ? LeftArrow : _isSideways ? RightArrow : DownArrow;
   _target += key == back       ? -line
              : key == on       ? line
              : key == PageUp   ? -page
@@ -94,7 +107,7 @@ bool ScrollView::OnKey(int key) {
 void ScrollView::Apply() {
   const float pixels = _rect->PixelsPerUnit();
   const float at = std::round(_at * pixels) / pixels;  // letters stay sharp
-  _content->SetOffset(_isSideways ? Vector2{-at, 0} : Vector2{0, at});
+  _content->SetOffset(_isSideways ? Vector2{BeginsRight() ? at : -at, 0} : Vector2{0, at});
 }
 
 void ScrollView::ShowLate(float) {
@@ -124,7 +137,7 @@ void ScrollView::ShowLate(float) {
 
 bool ScrollView::OnPointer(const PointerEvent& event) {
   const float pixels = std::max(0.01f, _rect->PixelsPerUnit());
-  const auto along = [&](Vector2 v) { return (_isSideways ? -v.x : v.y) / pixels; };
+  const auto along = [&](Vector2 v) { return (BeginsRight() ? v.x : _isSideways ? -v.x : v.y) / pixels; };
   switch (event.kind) {
     case Kind::Down:
       _speed = 0;
@@ -169,7 +182,8 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
     case Kind::Wheel: {
       if (Longest() <= 0) return false;
       if (!_isEasing) _target = _at;
-      const float turn = _isSideways && event.delta.x != 0 ? -event.delta.x : event.delta.y;
+      const float turn =
+          _isSideways && event.delta.x != 0 ? (BeginsRight() ? event.delta.x : -event.delta.x) : event.delta.y;
       _target = Clamp(_target - turn * 130, 0, Longest());
       _isEasing = true;
       _speed = 0;
@@ -191,7 +205,7 @@ Bounds ScrollView::Handle() const {
   Bounds bar = Bar();
   const float length = _isSideways ? bar.Size().x : bar.Size().y;
   const float own = std::max(60.0f, length * Length() / (Length() + Longest()));
-  const float start = (length - own) * Position();
+  const float start = (length - own) * (BeginsRight() ? 1 - Position() : Position());
   if (_isSideways) return {{bar.min.x + start, bar.min.y}, {bar.min.x + start + own, bar.max.y}};
   return {{bar.min.x, bar.max.y - start - own}, {bar.max.x, bar.max.y - start}};
 }

@@ -34,10 +34,12 @@ class ScrollView final : public Graphic, public virtual IClipping, public virtua
   void SetPosition(float share);
   // So far that an element in it can be seen.
   void Show(Rect& element);
+  void SetSideways(bool isSideways);  // from then on; it begins anew
 
  private:
   float Length() const;   // of the part that is seen
   float Longest() const;  // how far it can be moved
+  bool BeginsRight() const;
   void Apply();
   Bounds Bar() const;
   Bounds Handle() const;
