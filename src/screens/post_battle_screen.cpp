@@ -325,8 +325,8 @@ void Prize::BeforeDraw(Painter& painter) const {
   const Bounds seen = GameObject().Get<ui::ObjectView>().Seen();
   const float large = std::min(_room.x / seen.Size().x, _room.y / seen.Size().y);
   const float size = Lerp(Lerp(0.5f, 1, risen) * large, 1, settled);
-  // Its lower edge comes up from below the mouth.
-  constexpr float above = 14;
+  // Its lower edge comes up from below the mouth, and leaves a view into the crate.
+  constexpr float above = 36;
   const Vector2 foot{Lerp(_from.x, _hangsAt, risen), _from.y + Lerp(-seen.Size().y * size, above, risen)};
   const Vector2 at = (foot - Vector2{seen.Centre().x, seen.min.y} * size) * (1 - settled);
   // The card grows around it without taking it along.
