@@ -74,17 +74,18 @@ void FogBanks::ShowBanks() {
 
 void FogOfWar::AddFields(Fields& fields) {
   fields.Add("weakFog", _weakFog).Child("WeakFog");
+  fields.Add("behindWeakFog", _behindWeakFog).Child("BehindWeakFog");
   fields.Add("strongFog", _strongFog).Child("StrongFog");
 }
 
 void FogOfWar::Initialise(FogStrength fogStrength) {
   GameObject().SetActive(false);
-  FogBanks* const seen = fogStrength == FogStrength::Weak ? _weakFog : _strongFog;
-  for (FogBanks* const banks : {_weakFog, _strongFog}) {
-    banks->GameObject().SetActive(banks == seen);
-    banks->GameObject().SetParent(nullptr);  // drawn by itself, over all that stands on the deck
+  for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
+    const bool isSeen = (banks == _strongFog) == (fogStrength == FogStrength::Strong);
+    banks->GameObject().SetActive(isSeen);
+    banks->GameObject().SetParent(nullptr);  // drawn by itself, before or behind the cruiser with all that stands on it
+    if (isSeen) banks->Follow(GameObject());
   }
-  seen->Follow(GameObject());
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

@@ -43,6 +43,7 @@ class FogOfWar final : public Component {
 
  private:
   FogBanks* _weakFog = nullptr;
+  FogBanks* _behindWeakFog = nullptr;
   FogBanks* _strongFog = nullptr;
 };
 
