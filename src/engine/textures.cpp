@@ -209,7 +209,9 @@ const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMe
     for (const size_t other : {wanted - distance, wanted + distance}) {
       if (other >= count) continue;
       const std::unique_ptr<Entry>& stopgap = known.entries[first + other];
-      if (stopgap && stopgap->state == State::Ready) return &stopgap->region;
+      if (!stopgap || stopgap->state != State::Ready) continue;
+      stopgap->lastSeen = _frames;
+      return &stopgap->region;
     }
   }
   _lacks |= entry->state == State::Loading;
@@ -291,6 +293,9 @@ void Textures::Finish(Job& job) {
     return;
   }
   job.entry->isLarge = !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
+  // What comes takes the place of what the last frame did not show; in the midst of a frame, of what this one has not
+  // shown yet.
+  if (job.entry->isLarge) ForgetUnseen(_waits ? 1 : 2);
   job.entry->region = job.entry->isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
   if (job.entry->isLarge) _large.push_back(job.entry);
   job.entry->state = State::Ready;
@@ -333,6 +338,12 @@ void Textures::Forget(Entry& entry) {
   entry = {};
 }
 
+void Textures::ForgetUnseen(unsigned frames) {
+  for (Entry* entry : std::vector(_large)) {
+    if (_frames - entry->lastSeen >= frames) Forget(*entry);
+  }
+}
+
 void Textures::MakeRoom() {
   for (Known& known : _known) {
     for (const std::unique_ptr<Entry>& entry : known.entries) {
@@ -350,11 +361,7 @@ void Textures::BeginFrame() {
   if (!_lacks && _frames > 1) _isNewScene = false;
   _lacks = _lacksLarge = false;
   constexpr unsigned longAgo = 60, oftenEnough = 15;
-  if (_frames % oftenEnough == 0) {
-    for (Entry* entry : std::vector(_large)) {
-      if (_frames - entry->lastSeen >= longAgo) Forget(*entry);
-    }
-  }
+  if (_frames % oftenEnough == 0) ForgetUnseen(longAgo);
   if (_pictures.pages.empty()) AddPage(_pictures, 0);
   // A few million pixels a frame reach the graphics card without being noticed.
   for (size_t pixels = 0; pixels < 3'000'000;) {

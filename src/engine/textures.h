@@ -128,6 +128,7 @@ class Textures {
   void Clear(Book& book);
   void ClearTexts();
   void Forget(Entry& entry);
+  void ForgetUnseen(unsigned frames);  // large ones that were on show so long ago
   const Region* AddText(const std::string& key, SDL_Surface* pixels);
   void Work();
 
