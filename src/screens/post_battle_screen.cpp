@@ -189,6 +189,15 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   downfall->SetActive(!isVictory);
 }
 
+// The crate floats in open water: a turret behind its lid would seem to hover in the light.
+void PostBattleScreenController::MakeRoomForCrate() {
+  ui::Rect& berth = ui::Rect::Of(*ownCruiser->GameObject().Parent());
+  berth.left = 14;
+  berth.width = 730;
+  berth.bottom = 206;
+  berth.Changed();
+}
+
 // Of a battle that was left before anybody sank.
 const data::HullKey& PostBattleScreenController::HullOfOpponent() const {
   const data::GameModel& game = Services().data.GetGameModel();
@@ -277,6 +286,7 @@ void PostBattleScreenController::ShowVictory() {
     _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
     lootButton->SetActive(true);
     crate->GameObject().SetActive(true);
+    MakeRoomForCrate();
     buttons->SetActive(false);
   } else {
     ShowTitle("VictoryNoLoot", true);

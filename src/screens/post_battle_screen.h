@@ -90,6 +90,7 @@ class PostBattleScreenController final : public ScreenController {
   const data::TrashTalkData& ShowOpponent();
   void ShowTitle(const char* key, bool isVictory);
   void ShowCruisers(bool isVictory);
+  void MakeRoomForCrate();
   const data::HullKey& HullOfOpponent() const;
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
