@@ -7,6 +7,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "engine/physics.h"
+#include "engine/sprites.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -182,8 +183,17 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   EXPECT_FALSE(bank.IsActive());
   spy.Destroy();
   EXPECT_TRUE(battle.player->Fog().IsActive());
+  const Paint& paint = battle.player->GameObject().Get<PaintBelow>().paint;
+  battle.Run(3);
+  EXPECT_LT(paint.colour.r, 1);
   generator.Destroy();
   EXPECT_FALSE(battle.player->Fog().IsActive());
+  battle.Run(3);
+  EXPECT_EQ(1, paint.colour.r) << "in its own colours again";
+  battle.Build(Buildings::StealthGenerator);
+  battle.Run(1);
+  battle.player->Destroy();
+  battle.Run(1);  // sinks in the fog
 }
 
 TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {

@@ -115,7 +115,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   if (isUltra) Tracker().SetMaxHealth(ultraHealthFactor * maxHealth);
   constexpr int richModeFactor = 4;
   args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
-  _fog->Initialise(args.FogStrength);
+  _fog->Initialise(args.FogStrength, this);
   _slotWrapper->Initialise(*this);
   _slotHighlighter =
       &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter, *_buildingMonitor);

@@ -48,6 +48,18 @@ void FogBanks::ShowFrame(float deltaTime) {
   if (!isThere && _density == 0) return;
   _density = Clamp(_density + deltaTime * (isThere ? 1 / _risesInS : -1 / _liftsInS), 0.0f, 1.0f);
   ShowBanks();
+  if (_cooled && !_cooled->GameObject().IsRemoved()) ShowCooled();
+}
+
+void FogBanks::ShowCooled() const {
+  const Colour cool{0.7f, 0.8f, 0.88f}, haze{0.05f, 0.075f, 0.09f, 0};
+  const auto show = [&](SceneObject& object) {
+    Paint& paint = object.Get<PaintBelow>().paint;
+    paint.colour = Lerp(Colour{}, cool, _density);
+    paint.added = Lerp(Colour{0, 0, 0, 0}, haze, _density);
+  };
+  show(_cooled->GameObject());
+  for (IBuilding* const building : _cooled->BuildingMonitor().AliveBuildings()) show(*building->GameObject().Parent());
 }
 
 // Clouds well up out of the sea, those at both ends first, until they close over the middle. Nothing shines through
@@ -78,7 +90,7 @@ void FogOfWar::AddFields(Fields& fields) {
   fields.Add("strongFog", _strongFog).Child("StrongFog");
 }
 
-void FogOfWar::Initialise(FogStrength fogStrength) {
+void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
   GameObject().SetActive(false);
   for (FogBanks* const banks : {_weakFog, _behindWeakFog, _strongFog}) {
     const bool isSeen = (banks == _strongFog) == (fogStrength == FogStrength::Strong);
@@ -86,6 +98,7 @@ void FogOfWar::Initialise(FogStrength fogStrength) {
     banks->GameObject().SetParent(nullptr);  // drawn by itself, before or behind the cruiser with all that stands on it
     if (isSeen) banks->Follow(GameObject());
   }
+  if (cruiser && fogStrength == FogStrength::Weak) _weakFog->Cool(*cruiser);
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

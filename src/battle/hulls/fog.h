@@ -16,6 +16,9 @@ class FogBanks final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void Follow(const SceneObject& fog);
+  void Cool(ICruiser& cruiser) {
+    _cooled = &cruiser;
+  }  // its colours, and those of its buildings, as long as there is fog
   // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
   static float ShadeAt(const Scene& scene, float x);
   void ShowFrame(float deltaTime) override;
@@ -27,9 +30,11 @@ class FogBanks final : public Component {
     float alpha;
   };
   void ShowBanks();
+  void ShowCooled() const;
   float _risesInS = 1.6f, _liftsInS = 1.4f;
   float _drift = 0.9f;  // metres to both sides
   const SceneObject* _fog = nullptr;
+  ICruiser* _cooled = nullptr;
   std::vector<Bank> _banks;
   float _density = 0;
   bool _isSolid = false;
@@ -39,7 +44,7 @@ class FogBanks final : public Component {
 class FogOfWar final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  void Initialise(FogStrength fogStrength);
+  void Initialise(FogStrength fogStrength, ICruiser* cruiser = nullptr);
 
  private:
   FogBanks* _weakFog = nullptr;
