@@ -289,6 +289,11 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
   marks.Children().back()->Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
+  EXPECT_GT(factory.NumOfDrones(), 0);                          // they wait for room as well
+  Card("AttackBoat").TriggerClick();
+  EXPECT_EQ(0, factory.NumOfDrones());
+  Card("AttackBoat").TriggerClick();
+  EXPECT_GT(factory.NumOfDrones(), 0);
   boat.Destroy();
   scene.Run(1);
   EXPECT_FALSE(shows("NoRoom"));
