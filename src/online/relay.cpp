@@ -229,8 +229,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
         return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."})
                         : Refuse("The match is full.");
       }
-      std::erase_if(match.absent, [this](const auto& absent) {
-        return absent.first > 0 && !_place.empty() && absent.second.place == _place;
+      std::erase_if(match.absent, [&](const auto& absent) {
+        const bool isHe = absent.first > 0 && !_place.empty() && absent.second.place == _place;
+        if (isHe && !_returns) TellOthers(match, absent.first);  // he has not met his host yet, and begins anew
+        return isHe;
       });
       _number = ++match.lastGuest;
       match.guests[_number] = this;
@@ -306,12 +308,14 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   }
 
   // Whose way ends without a word has gone when he does not come back soon; when the service was away itself, he has
-  // longer.
+  // longer. On a cable nobody comes back.
   void Vanish() {
-    if (!_status.ok()) return Leave();
-    if (!std::exchange(_hasJoined, false)) return;
     const Clock::time_point now = Clock::now();
-    if (!_relay.WasAway(_lastFrame) && now >= _mayReturnUntil) _match->absent[_number] = {_place, now};
+    const bool hasLonger = _relay.WasAway(_lastFrame) || now < _mayReturnUntil;
+    const bool isKnownAgain = _number == 0 || !_place.empty();
+    if (!_status.ok() || (!hasLonger && !isKnownAgain)) return Leave();
+    if (!std::exchange(_hasJoined, false)) return;
+    if (!hasLonger) _match->absent[_number] = {_place, now};
     _match->guests.erase(_number);
     if (_number > 0) return;
     _match->host = nullptr;
@@ -413,7 +417,7 @@ bool RelayService::WasAway(Clock::time_point heardOf) const {
 }
 
 void RelayService::Watch() {
-  constexpr std::chrono::seconds pause{1};
+  constexpr std::chrono::milliseconds pause{500};
   std::unique_lock lock(_mutex);
   while (!_ending.wait_for(lock, pause, [this] { return _ends; })) {
     const Clock::time_point now = Clock::now();
@@ -423,7 +427,7 @@ void RelayService::Watch() {
   }
 }
 
-// Who never said a word, and matches without a host.
+// Who never said a word, who has not come back, and matches without a host.
 void RelayService::LookAround(Clock::time_point now) {
   for (const auto& [link, since] : _silent) {
     if (now - since > longestSilence) link->Cancel();

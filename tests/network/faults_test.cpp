@@ -187,6 +187,20 @@ TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
   EXPECT_TRUE(match.CanTalk());
 }
 
+// Two seconds of silence would be the cable's fault, and the host would not have won.
+TEST(DirectLinkTest, WhoseProgramDiesHasLeftAtOnce) {
+  const Route route{std::nullopt, "127.0.0.1", static_cast<uint16_t>(10000 + ::getpid() % 10000)};
+  OnlineService service(ServicePlace{}, "ann");
+  const std::unique_ptr<Host> host = HostMatch(service, route);
+  const std::unique_ptr<Link> guest = JoinMatch(service, route);
+  std::unique_ptr<Link> toGuest;
+  ASSERT_TRUE(
+      RunUntil([&] { return guest->GetState() == Link::State::Open && (toGuest = host->Accept()) != nullptr; }));
+  for (const int connection : ConnectionsTo(route.address + ":" + std::to_string(route.port)))
+    ::shutdown(connection, SHUT_RDWR);
+  EXPECT_TRUE(RunUntil([&] { return toGuest->GetState() == Link::State::Left; }, 1500));
+}
+
 TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
   TestService service;
   Pair match(service);

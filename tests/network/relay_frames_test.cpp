@@ -125,6 +125,37 @@ TEST(RelayFramesTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
   server->Shutdown(std::chrono::system_clock::now());
 }
 
+// Else his host would wait for both of him.
+TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
+  TestService service;
+  OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
+  Answer(ann.SignIn());
+  Answer(bob.SignIn());
+  const Allocation hosts = Answer(ann.CreateAllocation(2)), guests = Join(bob, ann, hosts.JoinCode);
+  const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  const auto enter = [&](grpc::ClientContext& context, const Allocation& allocation) {
+    context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(10));
+    auto stream = stub->Carry(&context);
+    online::Frame frame;
+    frame.mutable_open()->set_allocation_id(allocation.AllocationId);
+    frame.mutable_open()->set_key(allocation.Key);
+    frame.mutable_open()->set_place(allocation.ConnectionData);
+    stream->Write(frame);
+    EXPECT_TRUE(stream->Read(&frame));
+    return stream;
+  };
+  grpc::ClientContext first, second, third;
+  const auto host = enter(first, hosts), before = enter(second, guests);
+  second.TryCancel();
+  const auto now = enter(third, guests);
+  online::Frame heard;
+  while (host->Read(&heard) && !heard.has_closed()) {
+  }
+  EXPECT_TRUE(heard.has_closed());
+  EXPECT_EQ(1u, heard.peer());
+  for (grpc::ClientContext* const context : {&first, &third}) context->TryCancel();
+}
+
 // When the service is busy, devices hear nothing from it, give up their ways and come by new ones.
 TEST(RelayFramesTest, AMatchWhoseWaysAllBreakAtOnceGoesOn) {
   constexpr const char* cable = R"(
