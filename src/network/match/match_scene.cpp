@@ -175,7 +175,9 @@ float MatchCompletionHandler::NewRating(bool wasVictory) const {
                             wasVictory);
 }
 
-void MatchCompletionHandler::Begin() { data::OnlineStart::StakeRating(NewRating(false), IsRatingTold()); }
+void MatchCompletionHandler::Begin() {
+  if (!IsDecided()) data::OnlineStart::StakeRating(NewRating(false), IsRatingTold());
+}
 
 // The rating changes at once, so that ending the game saves nobody from a defeat.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
