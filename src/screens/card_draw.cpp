@@ -244,8 +244,9 @@ void LumoGachaStoreManager::ShowWaitTime() {
   fragmentCount->SetText(texts::Grouped(known.Int("LumoFreeAdFragmentCount")));
 }
 
-void LumoGachaStoreManager::ShowFrame(float deltaTime) {
+void LumoGachaStoreManager::ShowFrame(float) {
   if (!panel->IsActive()) return;
+  const float deltaTime = GetScene().GetClock().UnscaledDeltaTime();  // time stands still while a video is awaited
   const auto coupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
   const double step = std::max(1.0, std::abs(coupons - _shownCoupons) * 6 * deltaTime);
   _shownCoupons = _shownCoupons < coupons ? std::min(coupons, _shownCoupons + step) : coupons;

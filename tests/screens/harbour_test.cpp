@@ -248,6 +248,15 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   scene.Run(3);
   EXPECT_EQ(worth + 2 * sum, data.GetWallet().Balance(Currency::Coupons));
   EXPECT_EQ("+" + texts::Grouped(2 * sum), TextAt(store.GameObject(), "Panel/Window/Table/Sum/Coupons/Number"));
+
+  store.Collect();
+  const SceneObject& draw = store.GameObject().Child("Panel/Window/Store/One/Draw");
+  EXPECT_FALSE(draw.IsActiveInScene());
+  scene.GetClock().SetTimeScale(0);  // as while a video is awaited
+  Preferences::Current().Remove("LumoOneGachaNextTime");
+  scene.Run(0.5);
+  EXPECT_TRUE(draw.IsActiveInScene());
+  scene.GetClock().SetTimeScale(1);
 }
 
 TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
