@@ -326,6 +326,7 @@ size_t Textures::Megabytes() const {
   };
   for (const auto& [page, height] : _shared) add(page);
   for (const Entry* entry : _large) add(entry->region.texture);
+  for (SDL_Texture* text : _longTexts) add(text);
   for (const auto& [name, view] : _views) add(view);
   return pixels * 4 >> 20;
 }
@@ -353,12 +354,12 @@ void Textures::MakeRoom() {
   }
   Clear(_pictures);
   ClearTexts();
-  _isNewScene = true;
+  _isNewScene = _lacks = true;
 }
 
 void Textures::BeginFrame() {
   ++_frames;
-  if (!_lacks && _frames > 1) _isNewScene = false;
+  if (!_lacks) _isNewScene = false;
   _lacks = _lacksLarge = false;
   constexpr unsigned longAgo = 60, oftenEnough = 15;
   if (_frames % oftenEnough == 0) ForgetUnseen(longAgo);
