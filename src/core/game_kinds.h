@@ -11,6 +11,10 @@ inline const char* NamesOf(UnitCategory) { return "Naval Aircraft"; }
 
 enum class Difficulty { Easy, Normal, Hard, Harder };
 inline const char* NamesOf(Difficulty) { return "Easy Normal Hard Harder"; }
+// That a victory brings: at least one.
+constexpr int StarsOf(Difficulty difficulty) {
+  return difficulty == Difficulty::Easy ? 1 : static_cast<int>(difficulty);
+}
 
 enum class GameMode { Campaign = 1, Tutorial, Skirmish, PvP_1VS1, CoinBattle, SideQuest };
 inline const char* NamesOf(GameMode) { return "Campaign=1 Tutorial Skirmish PvP_1VS1 CoinBattle SideQuest"; }

@@ -60,7 +60,7 @@ void HomeScreenController::ShowWaysOn() {
   const int left = Services().data.LockedInfo().NumOfSideQuestsLeft();
   int stars = 0;
   for (const data::CompletedLevel& level : Services().data.GetGameModel().CompletedLevels())
-    stars += std::max(1, static_cast<int>(level.HardestDifficulty));
+    stars += StarsOf(level.HardestDifficulty);
   ShowBelowName(
       *sideQuestsButton, "Left",
       left > 0 ? texts::Fill(texts::Find("ScreensScene/UI/HomeScreen/SideQuestsLeft"), {std::to_string(left)})

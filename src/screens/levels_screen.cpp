@@ -184,7 +184,7 @@ void LevelsScreenController::AddLevel(const Set& set, int levelNum, Vector2 at) 
   const std::vector<data::CompletedLevel>& completed = Services().data.GetGameModel().CompletedLevels();
   const auto won = std::find_if(completed.begin(), completed.end(),
                                 [levelNum](const data::CompletedLevel& level) { return level.LevelNum == levelNum; });
-  const int stars = won == completed.end() ? 0 : std::max(1, static_cast<int>(won->HardestDifficulty));
+  const int stars = won == completed.end() ? 0 : StarsOf(won->HardestDifficulty);
   place.FindChild("Stars")->SetActive(stars > 0);
   for (int i = 0; i < 3; ++i)
     place.FindChild("Stars")->Children()[i]->Get<ui::Image>().SetSprite(

@@ -41,8 +41,8 @@ void TrashScreenController::OnPresenting() {
   const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
   const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
   ShowBubbles(talk);
-  const int difficulty = std::max(1, static_cast<int>(data.GetSettingsManager().AIDifficulty()));
-  for (int i = 0; i < 3; ++i) stars->Children()[i]->SetActive(i < difficulty);
+  const int chosen = StarsOf(data.GetSettingsManager().AIDifficulty());
+  for (int i = 0; i < 3; ++i) stars->Children()[i]->SetActive(i < chosen);
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial

@@ -63,6 +63,7 @@ void PlayerInfoPanelController::ShowFrame(float deltaTime) {
   const std::array<Text*, 3> numbers{coins, credits, coupons};
   for (size_t i = 0; i < numbers.size(); ++i) {
     const auto owned = static_cast<double>(wallet.Balance(static_cast<data::Currency>(i)));
+    if (deltaTime > 0 && seen[i] == owned) continue;  // it is written there
     const double before = seen[i].value_or(owned), step = std::max<double>(least, (owned - before) * share) * deltaTime;
     seen[i] = before < owned ? std::min(owned, before + (_shownFor > pause ? step : 0)) : owned;
     numbers[i]->SetText(texts::Grouped(static_cast<int64_t>(*seen[i])));

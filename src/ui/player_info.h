@@ -24,8 +24,7 @@ class PlayerInfoPanelController final : public Component {
 
  private:
   Image* captainImage = nullptr;
-  Text* playerName = nullptr;
-  Text *coins = nullptr, *credits = nullptr, *coupons = nullptr;
+  Text *playerName = nullptr, *coins = nullptr, *credits = nullptr, *coupons = nullptr;
   DestructionRanker* ranker = nullptr;
   float _shownFor = 0;
 };
