@@ -67,14 +67,12 @@ class ParticleSystem final : public Component {
   FloatRange spin{0, 0};          // degrees a second
   float rateOverTime = 0;
   float rateOverDistance = 0;  // a metre moved
-  float dwindlesFrom =
-      1;  // share of the duration, after which new ones are ever smaller and shorter-lived: a fire goes out
-  int burstCount = 0;    // at once when it starts
-  float direction = 90;  // degrees; 90 is up in the object's frame
-  float spread = 0;      // degrees to both sides
+  float dwindlesFrom = 1;      // share of the duration, after which new ones are ever smaller: a fire goes out
+  int burstCount = 0;          // at once when it starts
+  float direction = 90;        // degrees; 90 is up in the object's frame
+  float spread = 0;            // degrees to both sides
   float shapeRadius = 0;
-  float shapeWidth =
-      0;  // they begin anywhere along a line as long as this: level, or that of the object that they follow
+  float shapeWidth = 0;  // they begin anywhere along a level line as long as this, which turns with whom they follow
   float gravityScale = 0;
   float drag = 0;
   float wind = 0;  // metres a second that each gains in every second, towards the right: smoke leans and drifts off
@@ -85,9 +83,8 @@ class ParticleSystem final : public Component {
   float shrinksFrom = 1;  // share of a life, after which it dwindles to nothing
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  float fadesFrom = 0;  // share of a life, until which it keeps its first colour
-  std::vector<const Picture*>
-      fadesThrough;  // what it looks like while it fades, one after another: smoke loses its edges
+  float fadesFrom = 0;                       // share of a life, until which it keeps its first colour
+  std::vector<const Picture*> fadesThrough;  // one after another, while it fades: smoke loses its edges
   std::vector<Shade> shades;
   bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;       // turned along its way: sparks
@@ -105,8 +102,8 @@ class ParticleSystem final : public Component {
   // New particles are spread over the time and way since the last ones.
   void Emit(int count, Vector2 from, float duringSeconds);
   void Move(std::span<Particle> particles, float seconds) const;
-  void DrawParticles(Painter& painter, const Picture* picture, float fromAge,
-                     float toAge) const;  // shares of their lives
+  // Those of that age, in shares of their lives.
+  void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge) const;
   void Advance(float seconds);
   void Prewarm();
   State _state = State::Stopped;

@@ -300,7 +300,7 @@ void PostBattleScreenController::ShowVictory() {
 
 void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
   completedDifficultySymbol->SetActive(true);
-  const int stars = std::max(1, static_cast<int>(difficulty));
+  const int stars = StarsOf(difficulty);
   int star = 0;
   for (const SceneObject* socket : completedDifficultySymbol->Children())
     socket->Child("Star").SetActive(star++ < stars);
@@ -308,16 +308,11 @@ void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
 
 // ---------------------------------------------------------------- loot
 
-void Prize::AddFields(Fields& fields) {
-  fields.Add("mouth", _mouth).Main();
-  fields.Add("riseS", _riseS).Within(0.01, 10);
-  fields.Add("hangS", _hangS).Within(0, 10);
-  fields.Add("settleS", _settleS).Within(0.01, 10);
-  fields.Add("room", _room);
-}
+constexpr float RiseS = 0.45f, HangS = 0.75f, SettleS = 0.35f;
+void Prize::AddFields(Fields& fields) { fields.Add("mouth", _mouth).Main(); }
 
 void Prize::ShowFrame(float) {
-  if (_passed > _riseS + _hangS + _settleS) return;
+  if (_passed > RiseS + HangS + SettleS) return;
   _passed += GetScene().GetClock().UnscaledDeltaTime();
   const ui::Rect& own = ui::Rect::Of(GameObject());
   _from = own.FromScreen(_mouth->OnScreen().Centre());
@@ -328,12 +323,13 @@ void Prize::ShowFrame(float) {
 
 void Prize::BeforeDraw(Painter& painter) const {
   const auto eased = [](float share) { return 1 - std::pow(1 - Clamp(share, 0, 1), 3.0f); };
-  const float settled = eased((_passed - _riseS - _hangS) / _settleS);
+  const float settled = eased((_passed - RiseS - HangS) / SettleS);
   if (settled >= 1) return;
-  const float risen = eased(_passed / _riseS);
+  const float risen = eased(_passed / RiseS);
   if (risen < 1) painter.Clip({{-10000, _from.y}, {10000, 10000}});
   const Bounds seen = GameObject().Get<ui::ObjectView>().Seen();
-  const float large = std::min(_room.x / seen.Size().x, _room.y / seen.Size().y);
+  constexpr Vector2 room{430, 250};  // that it fills while it hangs
+  const float large = std::min(room.x / seen.Size().x, room.y / seen.Size().y);
   const float size = Lerp(Lerp(0.5f, 1, risen) * large, 1, settled);
   // Its lower edge comes up from below the mouth, and leaves a view into the crate.
   constexpr float above = 36;

@@ -63,9 +63,6 @@ class Prize final : public Component {
 
  private:
   ui::Rect* _mouth = nullptr;  // of the crate: nothing is seen below it yet
-  float _riseS = 0.45f, _hangS = 0.75f, _settleS = 0.35f;
-  Vector2 _room{430, 250};  // that it fills while it hangs
-
   float _passed = 0;
   // In its own frame: the middle of the mouth, and where it hangs above the height of the mouth.
   Vector2 _from;
