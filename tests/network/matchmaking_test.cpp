@@ -63,6 +63,8 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   openLobby(rich, "Dearer", "UACArena", Device::applicationVersion);
   openLobby(old, "Older", "OzPenitentiary", "0.9.0");
   search.Begin();
+  ASSERT_TRUE(search.Reaches("Joined Lobby Bob's"));
+  EXPECT_EQ(1, game.GameMap) << "he plays elsewhere once, and has chosen nothing else";
   Lobby open;
   const auto isFoundAfter = [&](const std::string& last) {
     return RunUntil([&] {

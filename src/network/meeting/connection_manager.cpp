@@ -189,7 +189,8 @@ void ConnectionManager::Agree(MatchRecord& record) const {
   const data::Map chosen = data::ArenaAt(own.value().playerGameMap);
   if (!record.Restore(*std::move(own)))
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host would have this player sail something else");
-  const bool isAsInLobby = !Services().lobbies.CurrentOnlineLobby() || (record.map == chosen && !record.IsOnServer());
+  const auto& lobby = Services().lobbies.CurrentOnlineLobby();
+  const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
   if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
     throw Disconnected({ConnectStatus::ArenaTooDear}, "the host plays for more");
 }

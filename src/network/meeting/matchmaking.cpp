@@ -228,11 +228,6 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   if (!joined) co_return false;
   services.lobbies.SetRemoteLobby(*joined);
   log::Message("Joined Lobby " + joined->Name + " (" + joined->Id + ")");
-  // What is paid and won is that of the arena in which the battle takes place.
-  const int wanted = Data().GetGameModel().GameMap;
-  if (const std::optional<data::Map> map = MapNamed(lobby.ValueOf("GameMap").value_or("")))
-    Data().GetGameModel().GameMap = static_cast<int>(*map);
-  Data().SaveGame();
   Preferences::Current().Set(JoinedCode, lobby.ValueOf("RelayJoinCode").value_or(" "));
   // Its host may have gone without a word: there are others.
   _triedLobbies.insert(lobby.Id);
@@ -245,7 +240,6 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   const bool isIn = connection.GetState() == ConnectionManager::State::ClientConnected;
   const bool hasAnswered = !_whyNot || StatusOf(_whyNot) == ConnectStatus::ServerFull;  // another guest was quicker
   _silentHosts = hasAnswered ? 0 : _silentHosts + 1;
-  if (!isIn) Data().GetGameModel().GameMap = wanted;
   co_return isIn;
 }
 
