@@ -247,7 +247,8 @@ void InfiniteLoadoutScreenController::Arrange() {
   ground->Changed();
   listed.Changed();
   if (ui::Canvas* const canvas = listed.GetCanvas()) canvas->Layout();
-  _arrangedWidth = listed.Size().x;
+  const ui::Rect& whole = ui::Rect::Of(GameObject());
+  _arrangedFor = whole.Size();
   list->Parent()->Get<ui::ScrollView>().SetSideways(areHulls);
   ui::Rect& content = ui::Rect::Of(*list);
   content.right = areHulls ? ui::None : bar;
@@ -256,8 +257,8 @@ void InfiniteLoadoutScreenController::Arrange() {
   if (!_items.empty()) {
     const ui::Rect& cell = ui::Rect::Of(_items.front().card->GameObject());
     const float between = list->Get<ui::Grid>().gap, step = cell.height + between;
-    const size_t across = static_cast<size_t>(std::max(1.0f, (_arrangedWidth + between) / (cell.width + between)));
-    const float room = ui::Rect::Of(GameObject()).Size().y - _top - _bottom - gap;
+    const size_t across = static_cast<size_t>(std::max(1.0f, (listed.Size().x + between) / (cell.width + between)));
+    const float room = whole.Size().y - _top - _bottom - gap;
     if (areHulls) {
       constexpr size_t leastPlans = 2;  // what can be won next is always there
       AddPlans(std::max(across, _items.size() + leastPlans));
@@ -317,7 +318,7 @@ void InfiniteLoadoutScreenController::AddPlans(size_t most) {
 
 // A window can change its shape.
 void InfiniteLoadoutScreenController::ShowFrame(float) {
-  if (ui::Rect::Of(*list->Parent()).Size().x != _arrangedWidth) Arrange();
+  if (ui::Rect::Of(GameObject()).Size() != _arrangedFor) Arrange();
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {

@@ -120,7 +120,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   std::vector<Item> _items;
   std::vector<SceneObject*> _plans;
   float _top = 0, _bottom = 0, _right = 0;  // of what the list and the slip share
-  float _arrangedWidth = 0;
+  Vector2 _arrangedFor;                     // size of the whole screen
   size_t _selected = 0;
   std::optional<Key> _compared;
   std::vector<int> _options;  // -1 first: the plain thing

@@ -6,6 +6,7 @@
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
+#include "engine/screen.h"
 #include "engine/templates.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
@@ -75,6 +76,16 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
   EXPECT_GE(ui::Rect::Of(*list.Parent()).Size().y, height) << "it is not cut off";
   screen.GameObject().Child("Categories").Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
   EXPECT_EQ(0u, numOfPlans());
+}
+
+TEST_F(LoadoutScreenTest, AHigherWindowIsFilledAtOnce) {
+  const ui::Rect& slip = ui::Rect::Of(Open(ItemType::Hull).GameObject().Child("Slip"));
+  scene.Run(0.2);
+  const float before = slip.Size().y;
+  Screen::Current().height = Screen::Current().width * 3 / 4;
+  scene.Run(0.2);
+  Screen::Current() = {};
+  EXPECT_FLOAT_EQ(before + 360, slip.Size().y);
 }
 
 TEST_F(LoadoutScreenTest, TheRowOfCruisersBeginsWhereItsLanguageDoes) {
