@@ -38,7 +38,9 @@ struct Barrage {
     rules.Of(Faction::Reds).hull = data::StaticPrefabKeys::Hulls::Rockjaw;
     for (int i = 0; i < 3; ++i) {
       battles.push_back(std::make_unique<Battle>(scene, BattleSetup{.rules = rules}));
-      for (const Faction faction : {Faction::Blues, Faction::Reds}) Arm(*battles.back(), battles.back()->Of(faction));
+      constexpr Faction both[] = {Faction::Blues, Faction::Reds};
+      for (const Faction faction : both) battles.back()->Of(faction).MakeInvincible();  // before the first gun stands
+      for (const Faction faction : both) Arm(*battles.back(), battles.back()->Of(faction));
     }
     scene.Run(60);  // the pools are warm
   }
@@ -57,7 +59,6 @@ struct Barrage {
         building.SetBuildingImmunity(true);
       }
     }
-    cruiser.MakeInvincible();
   }
 };
 
