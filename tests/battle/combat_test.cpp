@@ -97,6 +97,13 @@ TEST(TurretTest, PassesOverWhomItCantAimAt) {
   boats[0]->SetPosition({gun.x + 2, WaterLine});
   battle.Run(3);
   boats[1]->SetPosition({gun.x + 20, WaterLine});
+  for (int i = 0; i < 150 && boats[1]->Health() == boats[1]->MaxHealth(); ++i) battle.Run(0.1);
+  boats[1]->SetPosition({gun.x + 60, WaterLine});
+  battle.Run(2);  // what was fired before has fallen into the sea
+  const float health = boats[1]->Health();
+  battle.Run(10);
+  EXPECT_EQ(health, boats[1]->Health()) << "beyond the gun's range";
+  boats[1]->SetPosition({gun.x + 20, WaterLine});
   battle.Run(15);
   EXPECT_FALSE(boats[0]->IsDestroyed());
   EXPECT_TRUE(boats[1]->IsDestroyed());

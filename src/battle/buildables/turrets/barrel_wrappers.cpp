@@ -92,7 +92,6 @@ void BarrelWrapper::ApplyVariantStats(const StatVariant& variant) {
 
 void BarrelWrapper::SetTarget(ITarget* target) {
   _bestTarget = target;
-  _hasSubstitute = false;
   for (Subscription& lost : _substituteLost) lost.End();
   AimAt(target);
 }
@@ -104,7 +103,7 @@ void BarrelWrapper::AimAt(ITarget* target) {
 // Whoever is where no barrel turns, or further than it throws, must not keep it from everybody else.
 void BarrelWrapper::SimulateStep(float deltaTime) {
   constexpr float patienceInS = 0.5f;
-  if (!_targetProcessor || (!_hasSubstitute && _barrels.front()->TimeOutOfReachInS() <= patienceInS)) return;
+  if (!_targetProcessor || (!HasSubstitute() && _barrels.front()->TimeOutOfReachInS() <= patienceInS)) return;
   _timeSinceLookInS += deltaTime;
   if (_timeSinceLookInS < patienceInS) return;
   _timeSinceLookInS = 0;
@@ -112,11 +111,11 @@ void BarrelWrapper::SimulateStep(float deltaTime) {
 }
 
 void BarrelWrapper::LookForReachable() {
-  ITarget* const target =
+  ITarget* const reachable =
       _targetProcessor->FindTarget([this](const ITarget& each) { return _barrels.front()->Reaches(each); });
-  if (!target || target == _barrels.front()->CurrentTarget()) return;
+  ITarget* const target = reachable ? reachable : _bestTarget;  // a substitute may have left its range
+  if (target == _barrels.front()->CurrentTarget()) return;
   if (target == _bestTarget) return SetTarget(target);
-  _hasSubstitute = true;
   AimAt(target);
   const auto forget = [this] { AimAt(nullptr); };  // until the next look
   _substituteLost[0] = target->Destroyed().Subscribe(forget);

@@ -41,6 +41,7 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
  private:
   void AddUpBarrels();
   void AimAt(ITarget* target);
+  bool HasSubstitute() const { return _barrels.front()->CurrentTarget() != _bestTarget; }
   void LookForReachable();
 
   const AudioClip* firingSound = nullptr;
@@ -52,7 +53,6 @@ class BarrelWrapper : public Component, public virtual IBarrelWrapper {
   TargetProcessorWrapper* _targetProcessorWrapper = nullptr;
   ITargetProcessor* _targetProcessor = nullptr;
   ITarget* _bestTarget = nullptr;  // it may be out of reach
-  bool _hasSubstitute = false;
   Subscription _substituteLost[2];
   float _timeSinceLookInS = 0;
 };
