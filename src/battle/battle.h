@@ -44,6 +44,7 @@ class Battle final {
   // Of whoever holds this device, and against whom: for the display, the camera and sounds.
   Cruiser& Mine() const { return Of(_context->localSide.GetFaction()); }
   Cruiser& Theirs() const { return Of(Opposite(_context->localSide.GetFaction())); }
+  bool IsDecided() const { return !Mine().IsAlive() || !Theirs().IsAlive(); }
   // For all that a side's player orders: taps, the display, and what another device asks for.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
   IUserChosenTargetHelper& UserChosenTargetHelper() const {

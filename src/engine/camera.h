@@ -30,7 +30,8 @@ class Camera final : public Component {
   int PixelWidth() const;
   int PixelHeight() const;
   float Height() const { return 2 * orthographicSize * (1 + widening); }  // of what is seen, in metres
-  Vector2 Eye() const;                                                    // what lies in the middle of the view
+  float PixelsPerMetre() const { return WorldToScreen({1, 0}).x - WorldToScreen({0, 0}).x; }
+  Vector2 Eye() const;  // what lies in the middle of the view
   // Pixels and shares of the view are counted from the lower left.
   Vector2 WorldToViewport(Vector2 world) const;
   Vector2 WorldToScreen(Vector2 world) const;

@@ -265,25 +265,21 @@ void SmokeInitialiser::SetSmokeStrength(SmokeStrength strength) {
     _particleSystem->Stop();
     return;
   }
-  ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(strength) - 1]);
-  if (_isInCrowd) Shorten();
+  Adjust();
   _particleSystem->Play();
 }
 
-// Where many fly, their trails would hide them.
 void SmokeInitialiser::ShowFrame(float) {
   if (!_aside || _smokeStrength == SmokeStrength::None || _aside->isInCrowd == _isInCrowd) return;
   _isInCrowd = _aside->isInCrowd;
-  if (_isInCrowd) {
-    Shorten();
-  } else {
-    ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(_smokeStrength) - 1]);
-  }
+  Adjust();
 }
 
-void SmokeInitialiser::Shorten() {
+// Where many fly, their trails would hide them.
+void SmokeInitialiser::Adjust() {
   constexpr float twoLengthsInS = 0.6f;
-  _particleSystem->startLifetime = {0.7f * twoLengthsInS, twoLengthsInS};
+  ChangeSmoke(*_particleSystem, StaticSmokeStats[static_cast<int>(kind)][static_cast<int>(_smokeStrength) - 1]);
+  if (_isInCrowd) _particleSystem->startLifetime = {0.7f * twoLengthsInS, twoLengthsInS};
 }
 
 void BarrelAnimation::AddFields(Fields& fields) {

@@ -143,7 +143,7 @@ class SmokeInitialiser final : public Component, public virtual ISmokeInitialise
   void ShowFrame(float deltaTime) override;
 
  private:
-  void Shorten();
+  void Adjust();  // to its strength and the crowd
 
   SmokeKind kind = SmokeKind::Building;
   ParticleSystem* _particleSystem = nullptr;

@@ -16,9 +16,8 @@ class FogBanks final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void Follow(const SceneObject& fog);
-  void Cool(ICruiser& cruiser) {
-    _cooled = &cruiser;
-  }  // its colours, and those of its buildings, as long as there is fog
+  // Its colours, and those of its buildings, as long as there is fog.
+  void Cool(ICruiser& cruiser) { _cooled = &cruiser; }
   // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
   static float ShadeAt(const Scene& scene, float x);
   void ShowFrame(float deltaTime) override;

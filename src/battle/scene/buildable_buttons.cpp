@@ -126,10 +126,8 @@ void BuildingButtonController::Drag(const PointerEvent& event) {
   _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(picture));
 
   const Camera* const camera = Camera::Main(GetScene());
-  if (camera) {  // as large as it will stand there
-    const float pixelsPerMetre = camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x;
-    _clickAndDragIcon->scale = pixelsPerMetre / std::max(0.01f, display.PixelsPerUnit());
-  }
+  if (camera)  // as large as it will stand there
+    _clickAndDragIcon->scale = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
 
   // Back in the menu it is put away.
   const SceneObject* const below = ui::PointerRouter::Instance().Hit(event.position);

@@ -18,13 +18,11 @@
 #include "battle/scene/navigation_buttons.h"
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
-#include "engine/camera.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/random.h"
 #include "engine/scene.h"
-#include "engine/screen.h"
 #include "engine/texts.h"
 #include "ui/figure.h"
 
@@ -175,7 +173,7 @@ void Hud::Initialise(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
   if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
-  losses->Initialise({player, enemy, *notice, uiSoundPlayer});
+  losses->Initialise({*_battle, *notice, uiSoundPlayer});
   if (rules.IsMatch()) {
     LetCaptainsReact(player);
     LetCaptainsReact(enemy);
@@ -232,9 +230,6 @@ void Hud::ChangeSides(SceneObject& menuButton) {
   }
 }
 
-// What goes down with a cruiser is no loss any more.
-bool Hud::IsDecided() const { return !_battle->Mine().IsAlive() || !_battle->Theirs().IsAlive(); }
-
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
   const auto react = [&loser, &other](bool maybeTaunts) {
@@ -242,10 +237,10 @@ void Hud::LetCaptainsReact(Cruiser& cruiser) {
     loser.Angry();
   };
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
-    if (!IsDecided()) react(true);
+    if (!_battle->IsDecided()) react(true);  // what goes down with a cruiser is no loss any more
   });
   Listen(cruiser.UnitMonitor().UnitDestroyed(), [this, react](const UnitDestroyedEventArgs& args) {
-    if (!IsDecided() && args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
+    if (!_battle->IsDecided() && args.DestroyedUnit.GetTargetType() == TargetType::Ships) react(true);
   });
   Listen(cruiser.Destroyed(), [react] { react(false); });
 }

@@ -154,7 +154,6 @@ class Hud final : public Component {
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
 
  private:
-  bool IsDecided() const;
   void LetCaptainsReact(Cruiser& cruiser);  // to what it loses
   WaitingMarks* waitingMarks = nullptr;
   Attackers* attackers = nullptr;

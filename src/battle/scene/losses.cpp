@@ -1,6 +1,6 @@
 #include "battle/scene/losses.h"
 
-#include "battle/hulls/cruiser.h"
+#include "battle/battle.h"
 #include "battle/hulls/monitors.h"
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
@@ -34,11 +34,9 @@ void LossMark::ShowLate(float) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
   const ui::Rect& display = ui::Rect::Of(*GameObject().Parent());
-  const Vector2 place = camera->WorldToScreen(_place);
-  const float unitsPerMetre = (camera->WorldToScreen(_place + Vector2{1, 0}).x - place.x) / display.PixelsPerUnit();
-  const float size = Clamp(unitsPerMetre / 40, 0.5f, 1);
+  const float size = Clamp(camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit()) / 40, 0.5f, 1);
   GameObject().scale = {size, size};
-  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(place));
+  ui::Rect::Of(GameObject()).SetOffset(display.FromScreen(camera->WorldToScreen(_place)));
 }
 
 void Losses::AddFields(Fields& fields) {
@@ -48,23 +46,21 @@ void Losses::AddFields(Fields& fields) {
 
 void Losses::Initialise(const Args& args) {
   _args.emplace(args);
-  Listen(args.mine.BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
+  Listen(args.battle.Mine().BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
     const IBuilding& lost = event.DestroyedBuilding;
     const bool isTakenDown = std::exchange(_takenDown, nullptr) == &lost;
-    if (isTakenDown || IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
+    if (isTakenDown || _args->battle.IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
     Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
     Tell(lost);
   });
-  Listen(args.mine.UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
+  Listen(args.battle.Mine().UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
     constexpr float great = 400;  // seconds of work for one builder
     const IUnit& lost = event.DestroyedUnit;
-    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= great && !IsDecided())
+    if (lost.GetBuildableState() == BuildableState::Completed && lost.CostInDroneS() >= great &&
+        !_args->battle.IsDecided())
       Tell(lost);
   });
 }
-
-// What goes down with a cruiser is no loss any more.
-bool Losses::IsDecided() const { return !_args->mine.IsAlive() || !_args->theirs.IsAlive(); }
 
 void Losses::Tell(const IBuildable& lost) {
   constexpr size_t most = 3;  // a nuke takes many at once, and later ones are old news
@@ -74,7 +70,7 @@ void Losses::Tell(const IBuildable& lost) {
 
 void Losses::ShowFrame(float) {
   if (_untold.empty()) return;
-  if (IsDecided()) return _untold.clear();
+  if (_args->battle.IsDecided()) return _untold.clear();
   if (!_args->notice.ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {_untold.front()}))) return;
   _untold.erase(_untold.begin());
   _args->soundPlayer.PlaySound(*sound);

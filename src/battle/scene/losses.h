@@ -17,7 +17,7 @@ class ObjectView;
 
 namespace warfleet::battle {
 
-class Cruiser;
+class Battle;
 class IBuildable;
 class IBuilding;
 
@@ -36,7 +36,7 @@ class LossMark final : public Component {
 class Losses final : public Component {
  public:
   struct Args {
-    const Cruiser &mine, &theirs;
+    const Battle& battle;
     ui::ErrorMessageHandler& notice;
     ISingleSoundPlayer& soundPlayer;
   };
@@ -46,7 +46,6 @@ class Losses final : public Component {
   void Expect(const IBuilding& takenDown) { _takenDown = &takenDown; }  // by the player himself
 
  private:
-  bool IsDecided() const;
   void Tell(const IBuildable& lost);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;

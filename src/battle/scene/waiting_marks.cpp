@@ -111,26 +111,26 @@ void WaitingMarks::ShowLate(float) {
     if (!stillWaits) shown->waits = nullptr;
     shown->GameObject().SetActive(stillWaits);
   }
-  if (!_cruiser->IsAlive() || std::none_of(buildings.begin(), buildings.end(),
-                                           [this](const IBuilding* building) { return Waits(*building); })) {
+  const IBuilding* const speaker = _cruiser->IsAlive() ? BuiltSoonest() : nullptr;
+  if (!speaker) {
     _uncalledFor = 0;
     return;
   }
 
   _placed.clear();
-  const IBuilding* const speaker = BuiltSoonest();
-  std::vector<IBuilding*> all = buildings;
-  std::ranges::stable_partition(all, [speaker](const IBuilding* building) { return building == speaker; });
-  for (const IBuilding* building : all) {  // the others make room for the one with words
-    if (!Waits(*building)) continue;
-    WaitingMark& shown = MarkOf(*building);
-    shown.Speak(building == speaker);
+  const auto show = [&](const IBuilding& building) {
+    WaitingMark& shown = MarkOf(building);
+    shown.Speak(&building == speaker);
     shown.seconds += GetScene().GetClock().UnscaledDeltaTime();
     ShowCause(shown);
     const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
     shown.GameObject().SetActive(isShown);
     if (isShown) Place(shown);
-    if (building == speaker) Remind(shown);
+    if (&building == speaker) Remind(shown);
+  };
+  show(*speaker);  // the others make room for the one with words
+  for (const IBuilding* building : buildings) {
+    if (building != speaker && Waits(*building)) show(*building);
   }
 }
 
@@ -194,8 +194,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
   if (!camera) return;
   const Vector2 top = shown.waits->Position() + Vector2{0, shown.waits->HealthBar().Offset().y + 0.3f};
   const ui::Rect& display = ui::Rect::Of(GameObject());
-  const float unitsPerMetre =
-      (camera->WorldToScreen({1, 0}).x - camera->WorldToScreen({0, 0}).x) / std::max(0.01f, display.PixelsPerUnit());
+  const float unitsPerMetre = camera->PixelsPerMetre() / std::max(0.01f, display.PixelsPerUnit());
   const float whole = Device::Current().isHandheld ? 26 : 40;  // a small screen needs it larger
   const float size = Clamp(unitsPerMetre / whole, 0.65f, 1);
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());

@@ -120,7 +120,7 @@ void Match::Search(int attempt) {
   _searching.Raise(attempt);
 }
 
-bool Match::IsDecided() const { return _battle->Mine().IsDestroyed() || _battle->Theirs().IsDestroyed(); }
+bool Match::IsDecided() const { return _battle->IsDecided(); }
 
 float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);

@@ -11,6 +11,12 @@ namespace warfleet::battle {
 
 constexpr int NumOfRows = 3;
 
+// From 0 to 1, spread evenly however many there are.
+static float ShareOf(int number) {
+  constexpr float goldenShare = 0.618034f;
+  return std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
+}
+
 Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) {
   return &scene.Make<Airspace>(scene, perFrameUpdater);
 }
@@ -26,13 +32,11 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   constexpr float air = 1.4f;
   constexpr size_t usualNumber = 100;
   if (_planes.capacity() < usualNumber) _planes.reserve(usualNumber);
-  constexpr float goldenShare = 0.618034f;
   const int number = _numOfEntered++;
-  const float share = std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
   _planes.push_back({.aside = &aside,
                      .body = &body,
                      .room = room * air,
-                     .height = Lerp(heights.x, heights.y, share),
+                     .height = Lerp(heights.x, heights.y, ShareOf(number)),
                      .row = number % NumOfRows,
                      .number = number});
 }
@@ -131,11 +135,10 @@ void Airspace::MoveApart(float deltaTime) {
 
 // The more are there, the wider and the higher.
 Vector2 Airspace::Plane::PlaceInCrowd(float ceiling) const {
-  constexpr float goldenAngle = 137.508f, goldenShare = 0.618034f, width = 0.7f;
+  constexpr float goldenAngle = 137.508f, width = 0.7f;
   constexpr float aboveMasts = 10, crowd = 6;
-  const float share = std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
   const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
-  const float x = UnitVector(angle).x * width * room.x * std::sqrt(company * share);
+  const float x = UnitVector(angle).x * width * room.x * std::sqrt(company * ShareOf(number));
   const float y = (Lerp(aboveMasts, ceiling, height) - at.y) * std::min(1.0f, company / crowd);
   return {TurnsInSight(at.x + x) - at.x, y};
 }
