@@ -35,9 +35,8 @@ class Person final {
 
   void Look();  // every 1.2 s
   int NumOfOrders() const { return _numOfOrders; }
-  float Pause() const {
-    return static_cast<float>(_looks - _lastOrder) * SecondsBetweenOrders;
-  }  // since the last order
+  // Without an order, in seconds: now, and at worst.
+  float Pause() const { return static_cast<float>(_looks - _lastOrder) * SecondsBetweenOrders; }
   float LongestPause() const;
 
  private:

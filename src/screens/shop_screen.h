@@ -32,9 +32,9 @@ class ShopItem final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   ui::ObjectView* object = nullptr;
   ui::Image *portrait = nullptr, *variantIcon = nullptr;
-  ui::Text *itemName = nullptr, *ownerName = nullptr,
-           *words = nullptr;  // owner: whom paint or a variant is for; words: of a heckle
-  Vector2 sizeOfWords;        // of a card that has nothing but words
+  ui::Text *itemName = nullptr, *ownerName = nullptr;  // owner: what paint or a variant belongs to
+  ui::Text* words = nullptr;                           // of a heckle
+  Vector2 sizeOfWords;                                 // of a card that has nothing but words
   ui::Text* price = nullptr;
   ui::Image* currency = nullptr;
   SceneObject *window = nullptr, *ownedItemMark = nullptr, *lockedItemMark = nullptr;
