@@ -60,7 +60,6 @@ Task<> Tutorial::Play() {
   data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   data.GetGameModel().HasAttemptedTutorial = true;  // also for whoever leaves now
   data.SaveGame();
-  _strings = co_await LocTableFactory::Instance().LoadTutorialTableAsync();
   _panel = &_parts->hud.Explanation();
   Cruiser& player = _parts->battle.Mine();
   constexpr int helpers = 4;
@@ -171,10 +170,8 @@ Task<> Tutorial::MeetEnemy(EnemyUnit enemy) {
   co_await LookAt(enemy.focus);
   co_await Explain("Steps/UnitDefence/BuildingUnit", On(unit), Dismiss::Ok, {WithArticle(unitName)});
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
-  co_await Build(
-      BuildingCategory::Defence, enemy.defence, enemy.slot,
-      texts::Fill(_strings->GetString("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}),
-      true);
+  co_await Build(BuildingCategory::Defence, enemy.defence, enemy.slot,
+                 texts::Fill(WordsOf("Steps/UnitDefence/BuildingDefence"), {WithArticle(NameOf(enemy.defence))}), true);
   co_await LookAt(&ICameraFocuser::FocusMidLeft);
 
   speed.SetBuildSpeed(BuildSpeed::VeryFast);
@@ -201,9 +198,9 @@ Task<> Tutorial::FocusDrones() {
   co_await Explain("Steps/DroneFocus/IntroMessage");
   _parts->battle.BuildSpeedOf(Faction::Blues).SetBuildSpeed(BuildSpeed::InfinitelySlow);
   co_await Build(BuildingCategory::Factory, Buildings::DroneStation, {SlotType::Utility},
-                 texts::Fill(_strings->GetString("Steps/DroneFocus/ConstructBuilderBay"), {station}), false);
+                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructBuilderBay"), {station}), false);
   co_await Build(BuildingCategory::Offence, Buildings::Artillery, {SlotType::Platform},
-                 texts::Fill(_strings->GetString("Steps/DroneFocus/ConstructArtillery"), {artillery}), false);
+                 texts::Fill(WordsOf("Steps/DroneFocus/ConstructArtillery"), {artillery}), false);
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
 
   _parts->uiManagerPermissions = {true, true};
@@ -213,10 +210,7 @@ Task<> Tutorial::FocusDrones() {
   while (selected.Value() != _lastStarted) co_await Next(selected.ValueChanged());
   _highlighted = nullptr;
   co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
-                   Dismiss::Ok,
-                   {LocTableFactory::Instance()
-                        .LoadTable(LocTableFactory::TableName::BATTLE_SCENE)
-                        .GetString("ToggleDronesButton")});
+                   Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
   _parts->navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
   _parts->uiManager.HideCurrentlyShownMenu();

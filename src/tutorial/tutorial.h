@@ -11,7 +11,6 @@
 #include "engine/task.h"
 
 namespace warfleet {
-class ILocTable;
 class IPrefabKey;
 }  // namespace warfleet
 namespace warfleet::battle {
@@ -84,7 +83,6 @@ class Tutorial final : public Component {
   ICoreHighlighter* _highlighter = nullptr;
   std::unique_ptr<battle::TutorialParts> _parts;
   battle::IExplanationPanel* _panel = nullptr;
-  const ILocTable* _strings = nullptr;
   Place _highlighted;
   battle::IBuilding* _lastStarted = nullptr;
   struct Wait {

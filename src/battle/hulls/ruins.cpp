@@ -2,6 +2,7 @@
 
 #include "battle/buildables/buildable.h"
 #include "battle/combat/effects.h"
+#include "battle/hulls/hull_damage.h"
 #include "battle/hulls/i_cruiser.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
@@ -24,13 +25,7 @@ int BlastsFor(const Bounds& area) { return area.Size().y > 6 ? 3 : area.Size().x
 constexpr float secondsBetweenBlasts = 0.22f;
 
 Affine Turned(float degrees, Vector2 about, Vector2 by) {
-  const float cosine = std::cos(ToRadians(degrees)), sine = std::sin(ToRadians(degrees));
-  return {cosine,
-          sine,
-          -sine,
-          cosine,
-          about.x - cosine * about.x + sine * about.y + by.x,
-          about.y - sine * about.x - cosine * about.y + by.y};
+  return Affine{1, 0, 0, 1, by.x, by.y} * Leaning::Turned(degrees, about);
 }
 
 }  // namespace
