@@ -8,11 +8,7 @@ namespace warfleet::battle {
 
 static const RegisterComponents<FogBanks, FogOfWar> registered;
 
-void FogBanks::AddFields(Fields& fields) {
-  fields.Add("risesInS", _risesInS).Within(0.01, 60);
-  fields.Add("liftsInS", _liftsInS).Within(0.01, 60);
-  fields.Add("drift", _drift).Within(0, 10);
-}
+void FogBanks::AddFields(Fields& fields) { fields.Add("drift", _drift).Within(0, 10); }
 
 static std::vector<const FogBanks*>& AllBanks() {
   static std::vector<const FogBanks*> all;
@@ -43,10 +39,11 @@ void FogBanks::Follow(const SceneObject& fog) {
 }
 
 void FogBanks::ShowFrame(float deltaTime) {
+  constexpr float risesInS = 1.6f, liftsInS = 1.4f;
   if (!_fog) return;
   const bool isThere = _fog->IsActive() && !_fog->IsRemoved();
   if (!isThere && _density == 0) return;
-  _density = Clamp(_density + deltaTime * (isThere ? 1 / _risesInS : -1 / _liftsInS), 0.0f, 1.0f);
+  _density = Clamp(_density + deltaTime * (isThere ? 1 / risesInS : -1 / liftsInS), 0.0f, 1.0f);
   ShowBanks();
   if (_cooled && !_cooled->GameObject().IsRemoved()) ShowCooled();
 }

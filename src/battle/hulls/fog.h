@@ -30,7 +30,6 @@ class FogBanks final : public Component {
   };
   void ShowBanks();
   void ShowCooled() const;
-  float _risesInS = 1.6f, _liftsInS = 1.4f;
   float _drift = 0.9f;  // metres to both sides
   const SceneObject* _fog = nullptr;
   ICruiser* _cooled = nullptr;
