@@ -58,6 +58,7 @@ Way::News Way::Read(std::vector<Frame>& frames) {
     if (isIn) {
       _brokenSince.reset();
     } else if (_brokenSince && now - _lastTry > longestTry) {
+      _reason = "The service does not answer.";
       Leave(now);
     }
     return News::None;
