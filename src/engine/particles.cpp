@@ -61,6 +61,9 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("endColour", endColour);
   fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
   fields.Add("fadesThrough", fadesThrough);
+  fields.Add("tumblesThrough", tumblesThrough);
+  fields.Add("tumbles", tumbles).Within(0, 20);
+  fields.Add("splash", splash).Optional();
   fields.Add("shades", shades);
   fields.Add("follows", follows);
   fields.Add("pointsAhead", pointsAhead);
@@ -113,14 +116,13 @@ void ParticleSystem::StopAndClear() {
   Stop();
 }
 
-void ParticleSystem::Emit(int count, Vector2 from, float duringSeconds) {
+void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds) {
   if (count <= 0) return;
   const auto chance = [this](const FloatRange& range) {
     _chance = _chance * 1664525u + 1013904223u;
     return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
   };
   const Affine frame = GameObject().ToWorld();
-  const Vector2 to = frame.Point({});
   const float scale = std::sqrt(std::abs(frame.Determinant()));
   const float over =
       looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
@@ -181,6 +183,7 @@ void ParticleSystem::Advance(float seconds) {
     _lastAt = at;
   }
   Move(_particles, seconds);
+  if (splash) SplashBelow(splash->GameObject().WorldPosition().y);
   std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
   if (_state != State::Playing) return;
   if (_time < 0) {
@@ -201,6 +204,16 @@ void ParticleSystem::Advance(float seconds) {
   if (!looping && _time >= duration) _state = State::Ending;
 }
 
+void ParticleSystem::SplashBelow(float height) {
+  for (Particle& particle : _particles) {
+    if (particle.at.y > height || particle.velocity.y > 0) continue;
+    particle.age = particle.lifetime;
+    const Vector2 at{particle.at.x, height};
+    splash->Emit(splash->burstCount, at, at, 0);
+    if (splash->_state == State::Stopped) splash->_state = State::Ending;
+  }
+}
+
 void ParticleSystem::ShowLate(float deltaTime) {
   if (_state == State::Stopped || _state == State::Paused) return;
   const bool waited = _time < 0;
@@ -213,6 +226,9 @@ void ParticleSystem::ShowLate(float deltaTime) {
 }
 
 void ParticleSystem::DrawParticles(Painter& painter) const {
+  for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
+    DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
+  if (!tumblesThrough.empty()) return;
   if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
   // Who fades is older, and lies behind the others.
   const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
@@ -223,7 +239,8 @@ void ParticleSystem::DrawParticles(Painter& painter) const {
   DrawParticles(painter, texture, 0, fadesFrom);
 }
 
-void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge) const {
+void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge,
+                                   int pose) const {
   struct Drawn {
     Painter::Spot spot;
     float age;
@@ -233,9 +250,14 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
   drawn.clear();
   // A soft edge needs more room around the same lump.
   const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
+  // No two turn alike: their lives differ.
+  const auto poseOf = [poses = static_cast<float>(tumblesThrough.size()), this](const Particle& particle) {
+    const float turns = tumbles * particle.age + 41 * particle.lifetime;
+    return static_cast<int>(poses * (turns - std::floor(turns)));
+  };
   for (const Particle& particle : _particles) {
     const float share = particle.age / particle.lifetime, left = 1 - share;
-    if (share < fromAge || share >= toAge) continue;
+    if (share < fromAge || share >= toAge || (pose >= 0 && pose != poseOf(particle))) continue;
     float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
     if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
     const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));

@@ -83,8 +83,12 @@ class ParticleSystem final : public Component {
   float shrinksFrom = 1;  // share of a life, after which it dwindles to nothing
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
-  float fadesFrom = 0;                       // share of a life, until which it keeps its first colour
-  std::vector<const Picture*> fadesThrough;  // one after another, while it fades: smoke loses its edges
+  float fadesFrom = 0;                         // share of a life, until which it keeps its first colour
+  std::vector<const Picture*> fadesThrough;    // one after another, while it fades: smoke loses its edges
+  std::vector<const Picture*> tumblesThrough;  // instead of the texture, again and again: coins that turn as they fly
+  float tumbles = 2;                           // times a second
+  // At its height they end, and each gives a burst of it there: what falls into the sea splashes.
+  ParticleSystem* splash = nullptr;
   std::vector<Shade> shades;
   bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;       // turned along its way: sparks
@@ -100,10 +104,14 @@ class ParticleSystem final : public Component {
  private:
   enum class State { Stopped, Playing, Paused, Ending };
   // New particles are spread over the time and way since the last ones.
-  void Emit(int count, Vector2 from, float duringSeconds);
+  void Emit(int count, Vector2 from, float duringSeconds) {
+    Emit(count, from, GameObject().WorldPosition(), duringSeconds);
+  }
+  void Emit(int count, Vector2 from, Vector2 to, float duringSeconds);
+  void SplashBelow(float height);
   void Move(std::span<Particle> particles, float seconds) const;
   // Those of that age, in shares of their lives.
-  void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge) const;
+  void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge, int pose = -1) const;
   void Advance(float seconds);
   void Prewarm();
   State _state = State::Stopped;

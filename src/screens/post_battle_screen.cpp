@@ -12,7 +12,6 @@
 #include "data/model/data_provider.h"
 #include "data/model/loadout.h"
 #include "engine/animation.h"
-#include "engine/audio.h"
 #include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
@@ -54,7 +53,9 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("appraisalDroneText", appraisalDroneText).Child("Verdict/Appraisal/Text");
   fields.Add("lootButton", lootButton).Child("Loot");
   fields.Add("crate", crate).Child("Triumph/Crate");
-  fields.Add("unlockedItemSection", unlockedItemSection).Child("UnlockedItems");
+  fields.Add("opening", opening).Child(".");
+  fields.Add("unlockedItems", unlockedItems).Child("UnlockedItems");
+  fields.Add("hurry", hurry).Child("Hurry");
   fields.Add("itemDetails", itemDetails);
   fields.Add("buttons", buttons).Child("Buttons");
   fields.Add("homeButton", homeButton).Child("Buttons/Home");
@@ -72,6 +73,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Operation("GoToNext", [this] { GoToNext(); });
   fields.Operation("PlayFinale", [this] { God().LoadCutsceneScene(); });
   fields.Operation("OpenCrate", [this] { OpenCrate(); });
+  fields.Operation("FinishOpening", [this] { FinishOpening(); });
 }
 
 void PostBattleScreenController::OnInitialise() {
@@ -115,9 +117,8 @@ void PostBattleScreenController::PreparePreview() {
 void PostBattleScreenController::OnPresenting() {
   data::ApplicationModel& application = Services().application;
   _gameMode = application.Mode;
-  unlockedItemSection->Initialise();
-  for (SceneObject* object : {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton,
-                              &unlockedItemSection->GameObject()})
+  for (SceneObject* object :
+       {completedDifficultySymbol, lootButton, &crate->GameObject(), clockedGameButton, unlockedItems})
     object->SetActive(false);
   levelName->SetText("");
 
@@ -144,6 +145,9 @@ void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
   lettering.bottom = isVictory ? bannerEnds : lettering.top;
   lettering.Changed();
+  ui::Rect& name = ui::Rect::Of(levelName->GameObject());
+  name.top = isVictory ? 164 : 178;
+  name.Changed();
   background->SetSprite(isVictory ? victoryBackground : defeatBackground);
   ShowCruisers(isVictory);
 }
@@ -286,6 +290,7 @@ void PostBattleScreenController::ShowVictory() {
     _unlockedLoot = isSideQuest ? manager.UnlockSideQuestLoot(won) : manager.UnlockLevelLoot(won);
     lootButton->SetActive(true);
     crate->GameObject().SetActive(true);
+    opening->Play("Waits");
     MakeRoomForCrate();
     buttons->SetActive(false);
   } else {
@@ -317,8 +322,8 @@ void Prize::ShowFrame(float) {
   const ui::Rect& own = ui::Rect::Of(GameObject());
   _from = own.FromScreen(_mouth->OnScreen().Centre());
   ui::Rect& card = ui::Rect::Of(GameObject().FindAbove<battle::ItemDetails>()->GameObject());
-  constexpr float nearer = 0.8f;  // than the cards, so that several stay in the light
-  _hangsAt = Lerp(_from.x, own.FromScreen(card.OnScreen().Centre()).x, nearer);
+  _hangsAt = own.FromScreen(card.OnScreen().Centre()).x;
+  _isAlone = card.Parent()->Children().size() == 1;
 }
 
 void Prize::BeforeDraw(Painter& painter) const {
@@ -328,11 +333,14 @@ void Prize::BeforeDraw(Painter& painter) const {
   const float risen = eased(_passed / RiseS);
   if (risen < 1) painter.Clip({{-10000, _from.y}, {10000, 10000}});
   const Bounds seen = GameObject().Get<ui::ObjectView>().Seen();
-  constexpr Vector2 room{430, 250};  // that it fills while it hangs
+  const Vector2 room{_isAlone ? 700.0f : 470.0f, 350};  // that it fills while it hangs
   const float large = std::min(room.x / seen.Size().x, room.y / seen.Size().y);
-  const float size = Lerp(Lerp(0.5f, 1, risen) * large, 1, settled);
-  // Its lower edge comes up from below the mouth, and leaves a view into the crate.
-  constexpr float above = 36;
+  // It arrives with a bounce, and rocks in the light.
+  const float left = 1 - Clamp(_passed / RiseS, 0, 1), rocking = std::sin(4 * _passed);
+  const float bounced = 1 + 1.6f * left * left - 2.4f * left * left * left;
+  const float size = Lerp((0.2f + 0.8f * bounced) * (1 + 0.015f * rocking) * large, 1, settled);
+  // It comes up from behind the gold, and stays clear of it.
+  const float above = 36 + 6 * rocking;
   const Vector2 foot{Lerp(_from.x, _hangsAt, risen), _from.y + Lerp(-seen.Size().y * size, above, risen)};
   const Vector2 at = (foot - Vector2{seen.Centre().x, seen.min.y} * size) * (1 - settled);
   // The card grows around it without taking it along.
@@ -345,23 +353,44 @@ void Prize::BeforeDraw(Painter& painter) const {
 }
 
 Task<> PostBattleScreenController::OpenCrate() {
-  constexpr float burstsS = 0.35f, opensS = 1.6f;
+  constexpr float burstsS = 1, opensS = RiseS + HangS, looksS = 0.8f;
   if (!_unlockedLoot) co_return;
   lootButton->SetActive(false);
-  appraisalSection->SetActive(false);
+  hurry->SetActive(true);
+  opening->Play("Opens");
   crate->Play("Bursts");
-  for (AudioSource* sound : crate->GameObject().FindAllBelow<AudioSource>()) sound->Play();
   co_await GetScene().RealSeconds(*this, burstsS);
-  ShowLoot();
+  if (!unlockedItems->IsActive()) ShowLoot();
   co_await GetScene().RealSeconds(*this, opensS);
+  if (buttons->IsActive()) co_return;
+  NameLoot();
+  co_await GetScene().RealSeconds(*this, looksS);
+  FinishOpening();
+}
+
+void PostBattleScreenController::FinishOpening() {
+  if (buttons->IsActive()) return;
+  if (!unlockedItems->IsActive()) ShowLoot();
+  NameLoot();
+  hurry->SetActive(false);
+  constexpr float hurried = 10;
+  for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
+  for (Prize* prize : unlockedItems->FindAllBelow<Prize>()) prize->Settle();
+  for (ui::Appearing* card : unlockedItems->FindAllBelow<ui::Appearing>()) card->Finish();
   buttons->SetActive(true);
-  co_await GetScene().RealSeconds(*this, crate->LengthOf("Bursts") - burstsS - opensS);
-  crate->GameObject().SetActive(false);
+}
+
+// The banner is struck anew.
+void PostBattleScreenController::NameLoot() {
+  const std::string words = Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked");
+  if (title->GetText() == words) return;
+  title->SetText(words);
+  title->GameObject().SetActive(false);
+  title->GameObject().SetActive(true);
 }
 
 void PostBattleScreenController::ShowLoot() {
-  unlockedItemSection->GameObject().SetActive(true);
-  unlockedItemSection->Show();
+  unlockedItems->SetActive(true);
 
   struct Shower final : data::IItemDetails {
     Shower(Scene& scene, const ScreenServices& services) : factory(scene, services.prefabs, services.commonStrings) {}

@@ -23,7 +23,6 @@ class Animator;
 namespace warfleet::ui {
 class Image;
 class Rect;
-class SlidingPanel;
 class Text;
 }  // namespace warfleet::ui
 
@@ -60,6 +59,7 @@ class Prize final : public Component {
   void OnSwitchedOn() override { _passed = 0; }
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
+  void Settle() { _passed = 100; }
 
  private:
   ui::Rect* _mouth = nullptr;  // of the crate: nothing is seen below it yet
@@ -67,6 +67,7 @@ class Prize final : public Component {
   // In its own frame: the middle of the mouth, and where it hangs above the height of the mouth.
   Vector2 _from;
   float _hangsAt = 0;
+  bool _isAlone = true;
 };
 
 class PostBattleScreenController final : public ScreenController {
@@ -93,6 +94,8 @@ class PostBattleScreenController final : public ScreenController {
   void ShowDifficulty(Difficulty difficulty);
   Task<> OpenCrate();
   void ShowLoot();
+  void NameLoot();
+  void FinishOpening();
   bool CanGoToNextLevel() const;
   bool WasLastLevel() const;
 
@@ -111,8 +114,8 @@ class PostBattleScreenController final : public ScreenController {
   ui::Image* titlePlate = nullptr;
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
-  Animator* crate = nullptr;
-  ui::SlidingPanel* unlockedItemSection = nullptr;
+  Animator *crate = nullptr, *opening = nullptr;  // opening: what the rest of the screen does meanwhile
+  SceneObject *unlockedItems = nullptr, *hurry = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,
               *nextButton = nullptr, *clockedGameButton = nullptr, *onwardButton = nullptr, *returnButton = nullptr;

@@ -63,5 +63,33 @@ TEST(ParticleSystemTest, AFireThatGoesOutSmokesEverLess) {
   EXPECT_LT(smoke.Particles().back().lifetime, smoke.Particles()[5].lifetime);
 }
 
+TEST(ParticleSystemTest, WhatFallsIntoTheSeaSplashesWhereItMeetsIt) {
+  Scene scene("Test");
+  auto& coins = scene.AddObject("Coins").Add<ParticleSystem>();
+  auto& splashes = scene.AddObject("Splashes").Add<ParticleSystem>();
+  splashes.GameObject().at = {50, -1};
+  splashes.StopAndClear();
+  scene.Frame(0.1);
+  splashes.burstCount = 2;
+  splashes.startSpeed = {0, 0};
+  splashes.startLifetime = {0.5f, 0.5f};
+  coins.splash = &splashes;
+  coins.burstCount = 3;
+  coins.startSpeed = {5, 5};
+  coins.startLifetime = {9, 9};
+  coins.gravityScale = 1;
+  coins.shapeWidth = 4;
+  coins.Play();
+  for (int i = 0; i < 10; ++i) scene.Frame(0.1);
+  EXPECT_EQ(3u, coins.Particles().size()) << "they are on their way";
+  for (int i = 0; i < 3; ++i) scene.Frame(0.1);
+  EXPECT_TRUE(coins.Particles().empty());
+  ASSERT_EQ(6u, splashes.Particles().size());
+  EXPECT_FLOAT_EQ(-1, splashes.Particles()[0].at.y);
+  EXPECT_NEAR(0, splashes.Particles()[0].at.x, 2);
+  for (int i = 0; i < 6; ++i) scene.Frame(0.1);
+  EXPECT_TRUE(splashes.Particles().empty());
+}
+
 }  // namespace
 }  // namespace warfleet

@@ -48,10 +48,27 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   ui::Click(screen->Child("Loot"));
   scene.Run(1);
   EXPECT_FALSE(IsShown("Buttons")) << "nobody looks away from what rises out of the crate";
-  scene.Run(1.5);
+  scene.Run(2.5);
   EXPECT_TRUE(IsShown("Buttons/Next"));
   EXPECT_FALSE(IsShown("Buttons/Retry"));
   EXPECT_TRUE(IsShown("UnlockedItems/Items/Item1"));
+}
+
+// At whatever moment, and what has been hurried doesn't come again.
+TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
+  OpenAfter(GameMode::Campaign, 1, true);
+  ui::Click(screen->Child("Loot"));
+  scene.Run(0.2);
+  ASSERT_TRUE(IsShown("Hurry"));
+  ui::Click(screen->Child("Hurry"));
+  scene.Run(0.4);
+  for (const char* shown : {"Buttons/Next", "UnlockedItems/Items/Item1", "Triumph/Crate/Afloat/Chest/Gold"})
+    EXPECT_TRUE(IsShown(shown)) << shown;
+  EXPECT_FALSE(IsShown("Hurry"));
+  EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/Unlocked"),
+            screen->Child("TitlePlate/Title").Get<ui::Text>().GetText());
+  scene.Run(4);
+  EXPECT_TRUE(IsShown("Buttons/Next"));
 }
 
 TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {

@@ -218,6 +218,7 @@ class Appearing final : public Component {
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;
   float Size() const;  // at which it is drawn now
+  void Finish() { _passed = _after + _seconds; }
 
  private:
   float Left() const;  // of its way: 1 to 0
