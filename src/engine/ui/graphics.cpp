@@ -55,7 +55,7 @@ static Colour OverCream(const Colour& colour) {
 }
 
 void Image::Draw(Painter& painter) const {
-  if (!_rect) return;
+  if (!_rect || colour.a <= 0) return;
   Bounds box = _rect->Box();
   if (!_sprite) {
     if (fill == Fill::Radial) return painter.Pie(nullptr, box, fillAmount, {.colour = colour});
