@@ -64,6 +64,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("tumblesThrough", tumblesThrough);
   fields.Add("tumbles", tumbles).Within(0, 20);
   fields.Add("splash", splash).Optional();
+  fields.Add("splashDepth", splashDepth);
   fields.Add("shades", shades);
   fields.Add("follows", follows);
   fields.Add("pointsAhead", pointsAhead);
@@ -204,11 +205,18 @@ void ParticleSystem::Advance(float seconds) {
   if (!looping && _time >= duration) _state = State::Ending;
 }
 
+// Each has a number between 0 and 1 that stays its own.
+static float OwnShare(const ParticleSystem::Particle& particle) {
+  const float share = 41 * particle.lifetime;
+  return share - std::floor(share);
+}
+
 void ParticleSystem::SplashBelow(float height) {
   for (Particle& particle : _particles) {
-    if (particle.at.y > height || particle.velocity.y > 0) continue;
+    const float surface = height - splashDepth * OwnShare(particle);
+    if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
-    const Vector2 at{particle.at.x, height};
+    const Vector2 at{particle.at.x, surface};
     splash->Emit(splash->burstCount, at, at, 0);
     if (splash->_state == State::Stopped) splash->_state = State::Ending;
   }
@@ -250,9 +258,8 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
   drawn.clear();
   // A soft edge needs more room around the same lump.
   const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
-  // No two turn alike: their lives differ.
   const auto poseOf = [poses = static_cast<float>(tumblesThrough.size()), this](const Particle& particle) {
-    const float turns = tumbles * particle.age + 41 * particle.lifetime;
+    const float turns = tumbles * particle.age + OwnShare(particle);
     return static_cast<int>(poses * (turns - std::floor(turns)));
   };
   for (const Particle& particle : _particles) {

@@ -89,6 +89,7 @@ class ParticleSystem final : public Component {
   float tumbles = 2;                           // times a second
   // At its height they end, and each gives a burst of it there: what falls into the sea splashes.
   ParticleSystem* splash = nullptr;
+  float splashDepth = 0;  // some meet it nearer to the viewer, by up to so much lower
   std::vector<Shade> shades;
   bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;       // turned along its way: sparks
