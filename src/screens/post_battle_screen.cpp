@@ -363,7 +363,7 @@ Task<> PostBattleScreenController::OpenCrate() {
   if (!unlockedItems->IsActive()) ShowLoot();
   co_await GetScene().RealSeconds(*this, opensS);
   if (buttons->IsActive()) co_return;
-  NameLoot();
+  title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
   co_await GetScene().RealSeconds(*this, looksS);
   FinishOpening();
 }
@@ -371,22 +371,13 @@ Task<> PostBattleScreenController::OpenCrate() {
 void PostBattleScreenController::FinishOpening() {
   if (buttons->IsActive()) return;
   if (!unlockedItems->IsActive()) ShowLoot();
-  NameLoot();
+  title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
   hurry->SetActive(false);
   constexpr float hurried = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
   for (Prize* prize : unlockedItems->FindAllBelow<Prize>()) prize->Settle();
   for (ui::Appearing* card : unlockedItems->FindAllBelow<ui::Appearing>()) card->Finish();
   buttons->SetActive(true);
-}
-
-// The banner is struck anew.
-void PostBattleScreenController::NameLoot() {
-  const std::string words = Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked");
-  if (title->GetText() == words) return;
-  title->SetText(words);
-  title->GameObject().SetActive(false);
-  title->GameObject().SetActive(true);
 }
 
 void PostBattleScreenController::ShowLoot() {

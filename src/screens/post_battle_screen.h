@@ -94,7 +94,6 @@ class PostBattleScreenController final : public ScreenController {
   void ShowDifficulty(Difficulty difficulty);
   Task<> OpenCrate();
   void ShowLoot();
-  void NameLoot();
   void FinishOpening();
   bool CanGoToNextLevel() const;
   bool WasLastLevel() const;
