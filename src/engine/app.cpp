@@ -168,7 +168,7 @@ void Application::Run() {
 }
 
 double Application::FrameLength() const {
-  constexpr double patience = 3;  // whatever a press has set going has come to rest by then
+  constexpr double patience = 5;  // whatever a press has set going has come to rest by then
   return Unhurried::present > 0 && _untouchedFor > patience ? 1.0 / 30 : 1.0 / 60;
 }
 
