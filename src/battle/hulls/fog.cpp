@@ -1,6 +1,8 @@
 #include "battle/hulls/fog.h"
 
 #include "engine/fields.h"
+#include "engine/painter.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
 
@@ -10,8 +12,8 @@ static const RegisterComponents<FogBanks, FogOfWar> registered;
 
 void FogBanks::AddFields(Fields& fields) { fields.Add("drift", _drift).Within(0, 10); }
 
-static std::vector<const FogBanks*>& AllBanks() {
-  static std::vector<const FogBanks*> all;
+static std::vector<FogBanks*>& AllBanks() {
+  static std::vector<FogBanks*> all;
   return all;
 }
 void FogBanks::OnSwitchedOn() { AllBanks().push_back(this); }
@@ -21,19 +23,25 @@ float FogBanks::ShadeAt(const Scene& scene, float x) {
   constexpr float halfWidth = 17, edge = 5;
   float shade = 0;
   for (const FogBanks* const banks : AllBanks()) {
-    if (!banks->_isSolid || banks->_density == 0 || &banks->GetScene() != &scene) continue;
+    if (banks->_density == 0 || &banks->GetScene() != &scene) continue;
     const float inside = halfWidth - std::abs(banks->GameObject().WorldPosition().x - x);
-    shade = std::max(shade, banks->_density * Clamp(inside / edge, 0, 1));
+    shade = std::max(shade, std::min(1.0f, 2 * banks->_density) * Clamp(inside / edge, 0, 1));
   }
   return shade;
 }
+
+void FogBanks::SetLight(const Scene& scene, const Colour& light) {
+  for (FogBanks* const banks : AllBanks()) {
+    if (&banks->GetScene() == &scene) banks->_light = light;
+  }
+}
+void FogBanks::BeforeDraw(Painter& painter) const { painter.state.colour = painter.state.colour * _light; }
 
 void FogBanks::Follow(const SceneObject& fog) {
   _fog = &fog;
   if (!_banks.empty()) return;
   for (SceneObject* const bank : GameObject().Children()) {
-    _banks.push_back({bank, bank->at, bank->scale, bank->Get<SpriteRenderer>().paint.colour.a});
-    _isSolid |= _banks.back().alpha == 1;
+    _banks.push_back({bank, bank->at, bank->Get<SpriteRenderer>().sprite->box.max.y * bank->scale.y});
     bank->SetActive(false);
   }
 }
@@ -59,25 +67,23 @@ void FogBanks::ShowCooled() const {
   for (IBuilding* const building : _cooled->BuildingMonitor().AliveBuildings()) show(*building->GameObject().Parent());
 }
 
-// Clouds well up out of the sea, those at both ends first, until they close over the middle. Nothing shines through
-// them: they grow, and only wisps and mist fade.
+// Fog rolls in over the water from both ends, the lowest banks first; the others rise out of the sea behind them, until
+// they close over the middle. Nothing ever shines through it.
 void FogBanks::ShowBanks() {
-  constexpr float way = 9, half = 13, middleWaits = 0.45f, surface = -1.2f;
+  constexpr float way = 7, half = 14, top = 10, middleWaits = 0.3f, topWaits = 0.25f;
   const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
   for (size_t i = 0; i < _banks.size(); ++i) {
     const Bank& bank = _banks[i];
     const float outside = std::min(1.0f, std::abs(bank.at.x) / half), nearness = static_cast<float>(i);
-    const float share = Clamp((_density - middleWaits * (1 - outside)) / (1 - middleWaits), 0, 1);
+    const float waits = middleWaits * (1 - outside) + topWaits * Clamp(bank.at.y / top, 0, 1);
+    const float share = Clamp((_density - waits) / (1 - middleWaits - topWaits), 0, 1);
     const float grown = share * share * (3 - 2 * share);
     // The nearer ones drift farther and faster. Whole hundredths: nothing jumps when the time starts over.
     const float drift =
-        _drift * (0.4f + 0.1f * nearness) * std::sin((0.2f + 0.03f * nearness) * time + 2.3f * nearness);
+        _drift * (0.4f + 0.05f * nearness) * std::sin((0.2f + 0.02f * nearness) * time + 2.3f * nearness);
     const float comesFrom = std::copysign(way * outside * (1 - grown), bank.at.x);
-    const bool isSolid = bank.alpha == 1;
     bank.object->SetActive(grown > 0);
-    bank.object->at = {bank.at.x + comesFrom + drift, Lerp(surface, bank.at.y, grown)};
-    bank.object->scale = isSolid ? bank.scale * grown : bank.scale;
-    bank.object->Get<SpriteRenderer>().SetAlpha(isSolid ? 1 : bank.alpha * grown);
+    bank.object->at = {bank.at.x + comesFrom + drift, Lerp(WaterLine - bank.height, bank.at.y, grown)};
   }
 }
 

@@ -9,7 +9,7 @@ namespace warfleet::battle {
 enum class FogStrength { Weak, Strong };
 inline const char* NamesOf(FogStrength) { return "Weak Strong"; }
 
-// What is seen of a fog. Its banks roll in when it rises; when it lifts, they tear open in the middle and drift off.
+// What is seen of a fog. Its banks roll in when it rises; when it lifts, they tear open in the middle and sink back.
 class FogBanks final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -20,13 +20,15 @@ class FogBanks final : public Component {
   void Cool(ICruiser& cruiser) { _cooled = &cruiser; }
   // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
   static float ShadeAt(const Scene& scene, float x);
+  static void SetLight(const Scene& scene, const Colour& light);  // of the sky, on all fog
   void ShowFrame(float deltaTime) override;
+  void BeforeDraw(Painter& painter) const override;
 
  private:
   struct Bank {
     SceneObject* object;
-    Vector2 at, scale;
-    float alpha;
+    Vector2 at;
+    float height;  // of its picture, above its place
   };
   void ShowBanks();
   void ShowCooled() const;
@@ -35,7 +37,7 @@ class FogBanks final : public Component {
   ICruiser* _cooled = nullptr;
   std::vector<Bank> _banks;
   float _density = 0;
-  bool _isSolid = false;
+  Colour _light;
 };
 
 // Whether there is fog. Its banks outlast it for a moment.

@@ -128,6 +128,7 @@ void SkyStats::AddFields(Fields& fields) {
   fields.Add("movementSpeedInMPerS", movementSpeedInMPerS).Within(0, 1000);
   fields.Add("mistColour", mistColour);
   fields.Add("mistYPosition", mistYPosition);
+  fields.Add("fogColour", fogColour);
 }
 
 void BackgroundImageStats::AddFields(Fields& fields) {
@@ -228,6 +229,7 @@ void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterial
   }
   glitter->sunPosition = sky->sunPosition;
   glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;
+  FogBanks::SetLight(GetScene(), sky->fogColour);
   mist->at.y = sky->mistYPosition;
   for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky->mistColour;
   for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", weather.Uniform());

@@ -74,6 +74,7 @@ struct SkyStats {
   float movementSpeedInMPerS = 5;
   Colour mistColour;
   float mistYPosition = 0;
+  Colour fogColour;  // that hides cruisers
 };
 
 // What is seen on the horizon of a level; on the open sea nothing.
