@@ -3,6 +3,8 @@
 
 #include <chrono>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <thread>
 
@@ -33,6 +35,7 @@ struct Options {
   std::string what, input, shot, sound, only, look = "player";
   double seconds = 1, shotsEvery = 0, timeScale = 1;
   int width = 1920, height = 1080;
+  int seed = 1;                 // of whatever is left to chance
   std::optional<int> wanderer;  // its seed
   std::optional<double> pace;   // seconds of the game in one of ours: he meets others, whose time must be his
   bool measures = false;
@@ -66,6 +69,8 @@ Options Read(int count, char** arguments) {
       options.sound = value();
     } else if (argument == "--only") {
       options.only = value();
+    } else if (argument == "--seed") {
+      options.seed = std::stoi(value());
     } else if (argument == "--wander") {
       options.wanderer = std::stoi(value());
     } else if (argument == "--meet") {
@@ -116,7 +121,7 @@ std::string Numbered(const std::string& file, int number) {
   return file.substr(0, dot) + digits + (dot == std::string::npos ? ".png" : file.substr(dot));
 }
 
-// What the player would hear, as a wave file.
+// What the player would hear, as a wave file, and a list beside it of what began when.
 class Recording {
  public:
   explicit Recording(const Options& options) : _file(options.sound) {
@@ -129,7 +134,13 @@ class Recording {
         throw std::runtime_error("--only is one of " + std::string(NamesOf(SoundKind{})));
       Audio::Device().HearOnly(static_cast<SoundKind>(kind));
     }
+    Audio::Device().onStart = [this](const AudioClip& clip) {
+      const double seconds = static_cast<double>(_samples.size() / 2) / Audio::RecordingRate;
+      _begun += std::to_string(seconds) + " " + clip.name + "\n";
+    };
   }
+  Recording(const Recording&) = delete;
+  ~Recording() { Audio::Device().onStart = nullptr; }
   void AddFrame() {
     if (!_file.empty()) Audio::Device().Record(_samples, Audio::RecordingRate / 60);
   }
@@ -145,15 +156,16 @@ class Recording {
     if (!file) throw std::runtime_error(_file + " cannot be written");
     sf_writef_float(file, _samples.data(), static_cast<sf_count_t>(_samples.size() / 2));
     sf_close(file);
+    std::ofstream(std::filesystem::path(_file).replace_extension(".txt")) << _begun;
     const AudioTally& tally = Audio::Device().Tally();
-    log::Message(std::to_string(tally.Played) + " sounds, " + std::to_string(tally.WithoutVoice) +
-                 " without a voice, " + std::to_string(tally.WithoutPlace) + " without a place, " +
-                 std::to_string(tally.CutOff) + " cut off");
+    log::Message(std::to_string(tally.Played) + " sounds, " + std::to_string(tally.Joined) + " joined to equal ones, " +
+                 std::to_string(tally.WithoutVoice) + " without a voice, " + std::to_string(tally.CutOff) + " cut off");
   }
 
  private:
   const std::string _file;
   std::vector<float> _samples;
+  std::string _begun;
 };
 
 void Run(const Options& options) {
@@ -162,7 +174,7 @@ void Run(const Options& options) {
   Renderer& renderer = application.GetRenderer();
   renderer.GetTextures().SetWaits(true);
   Recording recording(options);
-  Random::Shared().Seed(1);
+  Random::Shared().Seed(options.seed);
   Scenes& scenes = Scenes::Current();
   scenes.GetClock().SetTimeScale(static_cast<float>(options.timeScale));
   if (Templates::SceneExists(options.what)) {

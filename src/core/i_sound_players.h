@@ -27,7 +27,7 @@ class IPrioritisedSoundPlayer {
   virtual void PlaySound(const PrioritisedSoundKey& key) = 0;
 };
 
-// Sounds at places in the battle, at most ten at once.
+// Sounds at places in the battle.
 class ISoundPlayer {
  public:
   virtual ~ISoundPlayer() = default;

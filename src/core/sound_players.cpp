@@ -27,13 +27,10 @@ void AudioSourcePoolable::Activate(const AudioSourceActivationArgs& args) {
   _source.SetAudioClip(args.Sound);
   _source.SetPosition(args.Position);
   _source.Play(true, false);
-  _lengthInS = args.Sound->lengthInS;
-  _scene.DeferReal(*this, _lengthInS, [this] { End(); });
-}
-
-void AudioSourcePoolable::End() {
-  _source.SetIsActive(false);
-  _deactivated.Raise();
+  _scene.DeferReal(*this, args.Sound->lengthInS, [this] {
+    _source.SetIsActive(false);
+    _deactivated.Raise();
+  });
 }
 
 SoundPlayer::SoundPlayer(ISoundFetcher& soundFetcher,
@@ -47,21 +44,7 @@ void SoundPlayer::PlaySound(const SoundKey& key, Vector2 position) {
 }
 
 void SoundPlayer::PlaySound(const AudioClip& clip, Vector2 position) {
-  AudioSourcePoolable* place = _audioSourcePool.GetItem({&clip, position});
-  if (!place && !_places.empty()) {
-    constexpr float muchGreater = 2;
-    AudioSourcePoolable& smallest =
-        **std::ranges::min_element(_places, {}, [](const AudioSourcePoolable* taken) { return taken->LengthInS(); });
-    if (clip.lengthInS > muchGreater * smallest.LengthInS()) {
-      smallest.End();
-      place = _audioSourcePool.GetItem({&clip, position});
-    }
-  }
-  if (!place) {
-    ++Audio::Device().Tally().WithoutPlace;
-  } else if (std::ranges::find(_places, place) == _places.end()) {
-    _places.push_back(place);
-  }
+  if (!_audioSourcePool.GetItem({&clip, position})) Audio::Device().PlayAt(clip, position, 1);
 }
 
 }  // namespace warfleet

@@ -66,19 +66,16 @@ class AudioSourcePoolable final : public IPoolable<AudioSourceActivationArgs>, p
     _source.SetIsActive(false);
   }
   void Activate(const AudioSourceActivationArgs& args) override;
-  void End();
-  float LengthInS() const { return _lengthInS; }
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
   IAudioSource& _source;
   Scene& _scene;
-  float _lengthInS = 0;
   Event<> _deactivated;
 };
 
-// Explosions, deaths and shields: only so many at once, fewer against the computer than between two players. When all
-// places are taken, a small bang makes way for a great one.
+// Explosions, deaths and shields. Only so many places are kept ready, fewer against the computer than between two
+// players; what finds them all taken is heard all the same.
 class SoundPlayer final : public ISoundPlayer {
  public:
   SoundPlayer(ISoundFetcher& soundFetcher, Pool<AudioSourcePoolable, AudioSourceActivationArgs>& audioSourcePool,
@@ -89,7 +86,6 @@ class SoundPlayer final : public ISoundPlayer {
  private:
   ISoundFetcher& _soundFetcher;
   Pool<AudioSourcePoolable, AudioSourceActivationArgs>& _audioSourcePool;
-  std::vector<AudioSourcePoolable*> _places;
 };
 
 }  // namespace warfleet

@@ -351,6 +351,18 @@ struct AudioState {
     return found == voices.end() ? nullptr : &*found;
   }
 
+  // The same sound that has just begun near there.
+  Voice* FindEqual(const AudioClip& clip, Vector2 position) {
+    constexpr unsigned updatesOfOneMoment = 2;
+    const float near = 0.25f * viewHeight;
+    const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
+      return voice.clip == &clip && (voice.state == Voice::State::Waiting || voice.state == Voice::State::Playing) &&
+             updates - voice.startedIn <= updatesOfOneMoment && !voice.isLooping &&
+             (voice.position - position).SquaredLength() < near * near;
+    });
+    return found == voices.end() ? nullptr : &*found;
+  }
+
   // A free voice. When enough is heard already, the faintest short sound makes way, if it is fainter than the new one.
   Voice* FindVoiceFor(float loudness) {
     Voice *free = nullptr, *fading = nullptr, *faintest = nullptr;
@@ -407,7 +419,7 @@ struct AudioState {
   }
 
   void Place(Voice& voice) {
-    constexpr float underWords = 0.5f;
+    constexpr float underWords = 0.4f;
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
@@ -419,9 +431,11 @@ struct AudioState {
     // Many engines of a kind are a flotilla, not a wall.
     if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
     if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) gain *= Lerp(1, underWords, hush);
-    // Guns and music at one height would tire whoever listens for long.
-    constexpr float underGuns = 0.7f;
+    // Guns and music at one height would tire whoever listens for long, and a hundred bangs leave room for the next
+    // one.
+    constexpr float underGuns = 0.7f, amongGuns = 0.8f;
     if (voice.kind == SoundKind::Music) gain *= Lerp(1, underGuns, din);
+    if (voice.kind == SoundKind::Effect) gain *= Lerp(1, amongGuns, din);
     if (only && voice.kind != *only) gain = 0;
     // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
     const float side =
@@ -534,7 +548,7 @@ void Audio::Close() {
   }
   state.sounds.clear();
   state.only.reset();
-  state.hush = 0;
+  state.hush = state.din = state.effectsASecond = 0;
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
   if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
@@ -562,8 +576,17 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
   const float heard = source ? Lerp(1, state.HeardAt(position), source->spatialBlend) : state.HeardAt(position);
   // Music waits for its time at no volume at all: a loop is always worth a voice.
   const bool isLooping = source && source->looping;
-  Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
+  const bool varies = kind == SoundKind::Effect && !isLooping;
   ++state.tally.Played;
+  state.effectsStarted += varies;
+  // A salvo is one sound, only stronger: many equal ones would cost as many voices and add up to a single sharp peak.
+  if (Voice* const equal = varies ? state.FindEqual(clip, position) : nullptr) {
+    constexpr float strongest = 1.5f;
+    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
+    ++state.tally.Joined;
+    return 0;
+  }
+  Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
   if (!voice) {
     ++state.tally.WithoutVoice;
     return 0;
@@ -573,14 +596,12 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .number = ++state.lastNumber,
             .clip = &clip,
             .owner = source,
-            .kind = source ? source->kind : SoundKind::Effect,
+            .kind = kind,
             .position = position,
             .volume = volume,
             .isLooping = isLooping,
             .loudness = volume * heard,
             .startedIn = state.updates};
-  const bool varies = voice->kind == SoundKind::Effect && !isLooping;
-  state.effectsStarted += varies;
   constexpr float semitones = 0.7f, decibels = 2.5f;
   if (varies) voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
   alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);

@@ -49,7 +49,7 @@ class AudioSource final : public Component {
 struct AudioTally {
   int Played = 0;
   int WithoutVoice = 0;  // not heard: too many at once
-  int WithoutPlace = 0;  // not even tried: the battle's places for explosions were taken
+  int Joined = 0;        // heard as one with an equal sound of the same moment
   int CutOff = 0;        // for a louder one
 };
 

@@ -10,6 +10,7 @@
 #include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/random.h"
 #include "engine/scene.h"
 
 namespace warfleet::sandbox {
@@ -65,7 +66,9 @@ void ScriptedBattle::OnStart() {
   rules.Of(Faction::Blues).buildSpeedMultiplier = rules.Of(Faction::Reds).buildSpeedMultiplier = buildSpeed;
   rules.Of(Faction::Blues).hull = data::HullKey(playerHull);
   rules.Of(Faction::Reds).hull = data::HullKey(opponentHull);
-  _battle = std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(seed)});
+  const int chosenSeed = seed ? seed : Random::Shared().Below(1 << 30);
+  _battle =
+      std::make_unique<Battle>(GetScene(), BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(chosenSeed)});
   _battle->Factories().Sound().PrioritisedSoundPlayer().SetEnabled(reports);
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
     Cruiser& cruiser = _battle->Of(faction);

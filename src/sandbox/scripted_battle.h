@@ -44,7 +44,7 @@ class ScriptedBattle final : public Component {
   Difficulty difficulty = Difficulty::Normal;
   float buildSpeed = 1;
   float buildsForS = 0;  // then what is lost stays so; 0: it is always built again
-  int seed = 1;
+  int seed = 1;          // 0: left to chance
   bool isRich = false;
   bool isEndless = false;  // neither cruiser ever sinks
   bool reports = true;     // over the ship's radio; false where somebody else speaks

@@ -7,7 +7,7 @@
 namespace warfleet {
 namespace {
 
-TEST(SoundPlayerTest, AGreatExplosionIsNeverLostAmongBullets) {
+TEST(SoundPlayerTest, NothingIsLostWhenAllPlacesAreTaken) {
   Scene scene("Test");
   std::vector<AudioSource*> sources;
   Pool<AudioSourcePoolable, AudioSourceActivationArgs> pool([&]() -> AudioSourcePoolable& {
@@ -18,20 +18,18 @@ TEST(SoundPlayerTest, AGreatExplosionIsNeverLostAmongBullets) {
   constexpr int maxNumOfSounds = 10;
   SoundPlayer player(fetcher, pool, maxNumOfSounds);
   const AudioClip bullet{.name = "Test/bullet", .lengthInS = 0.5f}, nuke{.name = "Test/nuke", .lengthInS = 5};
-  const auto heard = [&](const AudioClip& clip) {
-    return std::ranges::count_if(
-        sources, [&](const AudioSource* source) { return source->IsPlaying() && source->clip == &clip; });
-  };
+  std::map<const AudioClip*, int> heard;
+  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[&clip]; };
   for (int i = 0; i < 12; ++i) player.PlaySound(bullet, {});
-  EXPECT_EQ(maxNumOfSounds, heard(bullet));
   player.PlaySound(nuke, {});
-  EXPECT_EQ(1, heard(nuke));
-  EXPECT_EQ(maxNumOfSounds - 1, heard(bullet));
+  EXPECT_EQ(12, heard[&bullet]);
+  EXPECT_EQ(1, heard[&nuke]);
   scene.Run(1);
-  EXPECT_EQ(1, heard(nuke));
-  EXPECT_EQ(0, heard(bullet));
-  player.PlaySound(bullet, {});
-  EXPECT_EQ(1, heard(bullet));
+  player.PlaySound(nuke, {});
+  Audio::Device().onStart = nullptr;
+  EXPECT_EQ(2, heard[&nuke]);
+  EXPECT_EQ(maxNumOfSounds, std::ssize(sources));
+  EXPECT_TRUE(std::ranges::any_of(sources, [](const AudioSource* source) { return source->IsPlaying(); }));
 }
 
 }  // namespace

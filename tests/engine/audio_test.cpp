@@ -81,9 +81,10 @@ TEST_F(AudioTest, RunsOnWithTooManySounds) {
   for (int i = 0; i < 200; ++i) {
     sources.push_back(&scene.AddObject("Gun").Add<AudioSource>());
     sources.back()->clip = &_half;
+    sources.back()->GameObject().at = {static_cast<float>(20 * i), 0};
     sources.back()->looping = i % 50 == 0;
     sources.back()->Play();
-    audio.PlayAt(_half, {static_cast<float>(i), 0}, 1);
+    audio.PlayAt(_half, {static_cast<float>(20 * i), 20}, 1);
   }
   for (int i = 0; i < 20; ++i) {
     scene.Frame(1.0 / 60);
@@ -163,9 +164,28 @@ TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   radio.clip = clips::Find("Events/drones-all-focused");
   radio.Play();
   Hear(scene, 0.2);
-  EXPECT_NEAR(0.5f, Hear(scene, 1) / alone, 0.1f);
+  EXPECT_NEAR(0.4f, Hear(scene, 1) / alone, 0.1f);
   Hear(scene, 1.5);
   EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f);
+  audio.Close();
+}
+
+TEST_F(AudioTest, EqualSoundsOfOneMomentAreOneStrongerSound) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  const AudioClip& shot = *clips::Find("Firing/big-cannon");
+  constexpr float quiet = 0.1f;
+  audio.PlayAt(shot, {}, quiet);
+  const float alone = Hear(scene, 0.5);
+  Hear(scene, 3);
+  for (int i = 0; i < 5; ++i) audio.PlayAt(shot, {static_cast<float>(i), 0}, quiet);
+  const float salvo = Hear(scene, 0.5);
+  EXPECT_EQ(4, audio.Tally().Joined);
+  EXPECT_GT(salvo, 1.1f * alone);
+  EXPECT_LT(salvo, 2.5f * alone);
+  audio.PlayAt(shot, {}, quiet);        // later
+  audio.PlayAt(shot, {100, 0}, quiet);  // elsewhere
+  EXPECT_EQ(4, audio.Tally().Joined);
   audio.Close();
 }
 
@@ -173,7 +193,7 @@ TEST_F(AudioTest, WhatMakesWayForLouderSoundsDoesNotClick) {
   Audio& audio = Audio::Device();
   audio.OpenForRecording();
   const AudioClip& hum = *clips::Find("Engines/SiegeDestroyer");
-  for (int i = 0; i < 150; ++i) audio.PlayAt(hum, {}, 0.01f);
+  for (int i = 0; i < 150; ++i) audio.PlayAt(hum, {static_cast<float>(20 * i), 0}, 0.01f);
   Hear(scene, 0.2);
   audio.PlayAt(hum, {}, 0.02f);
   Hear(scene, 0.3, 0.05f);
