@@ -72,11 +72,12 @@ struct Result {
   float seconds = 0, dullest = 0;  // the longest time in which nothing was finished or destroyed
   float lead = 0;                  // of the left one at half time, in shares of cruiser health
   float health[2] = {};
-  float lowest = 1;        // health of the left cruiser
-  float suffered = 0;      // by the left cruiser, repaired or not, in shares of its health
-  float longestPause = 0;  // in which a person ordered nothing
-  uint64_t raised = 0;     // which knobs were turned up
+  float lowest[2] = {1, 1};  // health
+  float suffered = 0;        // by the left cruiser, repaired or not, in shares of its health
+  float longestPause = 0;    // in which a person ordered nothing
+  uint64_t raised = 0;       // which knobs were turned up
   bool Won(bool left) const { return winner == (left ? Left : Right); }
+  float WinnersLowest() const { return winner == Left ? lowest[0] : winner == Right ? lowest[1] : 1; }
 };
 
 static constexpr float longest = 900;
@@ -305,7 +306,6 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   float healthBefore = battle.Mine().Health();
   listening.push_back(battle.Mine().Damaged().Subscribe([&](const DamagedEventArgs&) {
     result.suffered += std::max(0.0f, healthBefore - battle.Mine().Health()) / battle.Mine().MaxHealth();
-    result.lowest = std::min(result.lowest, battle.Mine().Health() / battle.Mine().MaxHealth());
     healthBefore = battle.Mine().Health();
   }));
   for (const Faction faction : {Faction::Blues, Faction::Reds}) {
@@ -349,6 +349,7 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   while (scene.GetClock().Time() < longest && !battle.Mine().IsDestroyed() && !battle.Theirs().IsDestroyed()) {
     result.health[0] = battle.Mine().Health() / battle.Mine().MaxHealth();
     result.health[1] = battle.Theirs().Health() / battle.Theirs().MaxHealth();
+    for (int side = 0; side < 2; ++side) result.lowest[side] = std::min(result.lowest[side], result.health[side]);
     leads.push_back(result.health[0] - result.health[1]);
     if (showEvery > 0 && std::fmod(scene.GetClock().Time(), showEvery) < moment) {
       std::printf("%.0f s", scene.GetClock().Time());
@@ -818,17 +819,20 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
 // Somebody who has found one way to win and keeps to it: no plan should do for the whole campaign, and a victory should
 // have cost something.
 static std::vector<Result> Persons(int rounds) {
-  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Harder};
+  constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int firstLevel = 10;  // from here on the player has what his plan asks for
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   const auto isCounted = [](int level) {
     return level >= firstLevel && level != 15 && level != s_levels;
   };  // no bosses
+  const char* const only = std::getenv("ONLY");
+  const std::vector<std::string> names = Split(only ? only : "", ',');
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t plan = 0; plan < plans.size(); ++plan) {
       for (const Difficulty difficulty : difficulties) {
         for (int level = 1; level <= s_levels; ++level) {
+          if (only && std::ranges::find(names, "level " + std::to_string(level)) == names.end()) continue;
           Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {plans[plan].name}, round % 3));
           match.person = &plans[plan];
           match.group = static_cast<int>(plan);
@@ -844,7 +848,7 @@ static std::vector<Result> Persons(int rounds) {
   const auto show = [&](const char* name, const auto& isMeant) {
     double won[2] = {}, played[2] = {}, fights = 0, pause = 0, seconds = 0;
     for (size_t i = 0; i < matches.size(); ++i) {
-      if (!isMeant(matches[i]) || !isCounted(matches[i].level)) continue;
+      if (!isMeant(matches[i]) || !isCounted(matches[i].level) || matches[i].difficulty == Difficulty::Hard) continue;
       const int harder = matches[i].difficulty == Difficulty::Harder;
       ++played[harder];
       if (!results[i].Won(true)) continue;
@@ -854,23 +858,32 @@ static std::vector<Result> Persons(int rounds) {
       seconds += results[i].seconds;
     }
     const double all = std::max(1.0, won[0] + won[1]);
-    std::printf("%-10s %5.1f %5.1f %6.0f %6.0f %6.1f\n", name, 20 * won[0] / played[0], 20 * won[1] / played[1],
-                100 * fights / all, pause / all, seconds / all / 60);
+    std::printf("%-10s %5.1f %5.1f %6.0f %6.0f %6.1f\n", name, 20 * won[0] / std::max(1.0, played[0]),
+                20 * won[1] / std::max(1.0, played[1]), 100 * fights / all, pause / all, seconds / all / 60);
   };
   for (size_t plan = 0; plan < plans.size(); ++plan)
     show(plans[plan].name.c_str(), [&](const Match& match) { return match.group == static_cast<int>(plan); });
   show("all", [](const Match&) { return true; });
+  std::printf(
+      "   each level: won by the player, and close (the winner was down to half), in %%; winner's health at worst; by "
+      "whom\n");
   for (const Difficulty difficulty : difficulties) {
-    std::printf("%s, who wins level", std::string(NameOf(difficulty)).c_str());
     for (int level = 1; level <= s_levels; ++level) {
+      Tally tally;
       std::string winners;
+      float close = 0, lowest = 0;
       for (size_t i = 0; i < matches.size(); ++i) {
-        if (matches[i].level == level && matches[i].difficulty == difficulty && results[i].Won(true))
-          winners += matches[i].person->name[0];
+        if (matches[i].level != level || matches[i].difficulty != difficulty) continue;
+        tally.Add(results[i], true);
+        close += results[i].WinnersLowest() <= 0.5f;
+        lowest += results[i].WinnersLowest();
+        if (results[i].Won(true)) winners += matches[i].person->name[0];
       }
-      std::printf(" %d:%s", level, winners.empty() ? "-" : winners.c_str());
+      if (tally.played == 0) continue;
+      std::printf("%-6s %2d %4.0f %4.0f %4.0f  %4.1f min  %s\n", std::string(NameOf(difficulty)).c_str(), level,
+                  tally.Share(), 100 * close / tally.played, 100 * lowest / tally.played, tally.Minutes(),
+                  winners.c_str());
     }
-    std::printf("\n");
   }
   return results;
 }
@@ -1089,7 +1102,7 @@ static int Watch(const std::vector<std::string>& words) {
               result.winner == Result::Left    ? "Left wins"
               : result.winner == Result::Right ? "Right wins"
                                                : "Nobody wins",
-              result.seconds, 100 * result.lowest, match.person ? result.longestPause : result.dullest);
+              result.seconds, 100 * result.lowest[0], match.person ? result.longestPause : result.dullest);
   return 0;
 }
 
