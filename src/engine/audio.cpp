@@ -222,6 +222,7 @@ struct Voice {
   bool isLooping = false;
   float loudness = 0;
   float strength = 1;      // no two shots are alike
+  bool isGreat = false;    // decides a battle: the nuke, a sinking cruiser
   unsigned startedIn = 0;  // by number of update
   unsigned fadedAt = 0;
   std::unique_ptr<Stream> stream;  // of a long piece
@@ -241,7 +242,8 @@ struct AudioState {
   std::unordered_map<const AudioClip*, Sound> sounds;
   int lastNumber = 0;
   unsigned updates = 0;
-  float hush = 0;  // 1 while a word is spoken
+  float hush = 0;  // 1 while a word is spoken, or news is told
+  float awe = 0;   // 1 while something great is
   int effectsStarted = 0;
   float effectsASecond = 0;
   float din = 0;  // 1 in a great fight
@@ -418,8 +420,20 @@ struct AudioState {
     return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
   }
 
+  // A promotion, gold that rains: what the interface tells at greater length than that something was pressed.
+  static bool IsNews(const Voice& voice) {
+    constexpr float longestPress = 0.85f;
+    return voice.kind == SoundKind::Interface && voice.clip->lengthInS > longestPress;
+  }
+
+  // What is great drowns all else while it is at its loudest.
+  bool IsAtItsLoudest(const Voice& voice) const {
+    constexpr unsigned updatesOfAwe = 240;
+    return voice.isGreat && voice.state != Voice::State::Free && updates - voice.startedIn < updatesOfAwe;
+  }
+
   void Place(Voice& voice) {
-    constexpr float underWords = 0.4f;
+    constexpr float underWords = 0.4f;  // and under what is great
     if (voice.owner) {
       voice.position = voice.owner->GameObject().WorldPosition();
       voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
@@ -430,12 +444,13 @@ struct AudioState {
     float gain = std::max(voice.loudness, 0.0f) * voice.strength;
     // Many engines of a kind are a flotilla, not a wall.
     if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
-    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface) gain *= Lerp(1, underWords, hush);
+    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface)
+      gain *= Lerp(1, underWords, voice.isGreat ? hush : std::max(hush, awe));
     // Guns and music at one height would tire whoever listens for long, and a hundred bangs leave room for the next
     // one.
     constexpr float underGuns = 0.7f, amongGuns = 0.8f;
     if (voice.kind == SoundKind::Music) gain *= Lerp(1, underGuns, din);
-    if (voice.kind == SoundKind::Effect) gain *= Lerp(1, amongGuns, din);
+    if (voice.kind == SoundKind::Effect && !voice.isGreat) gain *= Lerp(1, amongGuns, din);
     if (only && voice.kind != *only) gain = 0;
     // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
     const float side =
@@ -448,13 +463,15 @@ struct AudioState {
   // What goes for all voices together: how many loops are alike, and whether somebody speaks over the ship's radio.
   void TakeStock() {
     for (auto& [clip, sound] : sounds) sound.loops = 0;
-    bool isWordSpoken = false;
+    bool isWordSpoken = false, isGreatHeard = false;
     for (const Voice& voice : voices) {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
-      isWordSpoken |= voice.kind == SoundKind::Alert && voice.loudness > 0;
+      isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
+      isGreatHeard |= IsAtItsLoudest(voice);
     }
     hush = isWordSpoken ? std::min(hush + 0.15f, 1.0f) : std::max(hush - 0.04f, 0.0f);
+    awe = isGreatHeard ? std::min(awe + 0.15f, 1.0f) : std::max(awe - 0.01f, 0.0f);
     constexpr float updatesASecond = 60, few = 6, many = 14;
     effectsASecond += static_cast<float>(std::exchange(effectsStarted, 0)) - effectsASecond / updatesASecond;
     din += Clamp((effectsASecond - few) / (many - few) - din, -0.003f, 0.006f);
@@ -548,7 +565,7 @@ void Audio::Close() {
   }
   state.sounds.clear();
   state.only.reset();
-  state.hush = state.din = state.effectsASecond = 0;
+  state.hush = state.awe = state.din = state.effectsASecond = 0;
   alcMakeContextCurrent(nullptr);
   if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
   if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
@@ -602,8 +619,18 @@ int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, f
             .isLooping = isLooping,
             .loudness = volume * heard,
             .startedIn = state.updates};
+  // No shot is as long as what decides a battle. A cruiser that sinks under a nuke does not double it.
+  constexpr float leastOfGreat = 5, aboveAll = 1.35f;
+  const bool isGreat = varies && clip.lengthInS > leastOfGreat;
   constexpr float semitones = 0.7f, decibels = 2.5f;
-  if (varies) voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
+  if (isGreat) {
+    voice->strength = aboveAll / static_cast<float>(1 + std::ranges::count_if(state.voices, [&](const Voice& other) {
+                                                      return state.IsAtItsLoudest(other);
+                                                    }));
+  } else if (varies) {
+    voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
+  }
+  voice->isGreat = isGreat;
   alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);
   state.Want(clip);
   return voice->number;

@@ -170,6 +170,26 @@ TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   audio.Close();
 }
 
+TEST_F(AudioTest, GunsMakeWayForTheNuke) {
+  Audio& audio = Audio::Device();
+  audio.OpenForRecording();
+  audio.HearOnly(SoundKind::Ambient);
+  source.clip = clips::Find("Engines/Frigate");
+  source.kind = SoundKind::Ambient;
+  source.looping = true;
+  source.volume = 0.3f;
+  source.Play();
+  Hear(scene, 0.2);
+  const float alone = Hear(scene, 1);
+  audio.PlayAt(*clips::Find("Firing/artillery"), {}, 1);
+  EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f);
+  audio.PlayAt(*clips::Find("Impacts/Nuke"), {}, 1);
+  Hear(scene, 0.2);
+  EXPECT_NEAR(0.4f, Hear(scene, 1) / alone, 0.1f);
+  source.Stop();
+  audio.Close();
+}
+
 TEST_F(AudioTest, EqualSoundsOfOneMomentAreOneStrongerSound) {
   Audio& audio = Audio::Device();
   audio.OpenForRecording();

@@ -129,8 +129,9 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
-    EXPECT_NEAR(host, guest, 3 + 0.1 * host)
-        << sound;  // where many sound at once, some find no place; hits half a second apart are one or two
+    EXPECT_NEAR(host, guest, 3) << sound;  // hits half a second apart are one or two
+    const bool isForWhoeverOrdered = sound.starts_with("Completed/") || sound.starts_with("Placement/");
+    if (!isForWhoeverOrdered) EXPECT_EQ(host == 0, guest == 0) << sound;
   }
 }
 
@@ -327,6 +328,22 @@ TEST(MatchTest, AGuestIsWarnedOfHitsOnly) {
     devices.Run(1);
     EXPECT_EQ(1, warnings);
   }
+}
+
+TEST(MatchTest, TheNukeIsHeardOnBothDevicesAsItLeaves) {
+  TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Yeti));
+  devices.Run(1);
+  std::map<std::string, std::array<int, 2>> heard;
+  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
+  battle::Battle& battle = devices.host->GetBattle();
+  const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::NukeLauncher);
+  ASSERT_TRUE(
+      battle.CommandsOf(Faction::Blues)
+          .Construct(*battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
+  for (int second = 0; second < 60 && heard["Effects/nuke-launch"][0] == 0; ++second) devices.Run(1);
+  devices.Run(1);
+  Audio::Device().onStart = nullptr;
+  EXPECT_EQ((std::array{1, 1}), heard["Effects/nuke-launch"]);
 }
 
 // Also when all of them work there already: then nothing changes, and they say just that.

@@ -302,8 +302,10 @@ void SmartMissileController::OnFlightEnded() {
   MissileController::OnFlightEnded();
 }
 
+void NukeController::ShowLaunch() { GameObject().Get<AudioSource>().Play(); }
+
 void NukeController::Launch() {
-  GameObject().Get<AudioSource>().Play();
+  ShowLaunch();
   FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider());
 }
 

@@ -152,6 +152,7 @@ class SmartMissileController final : public MissileController {
 class NukeController final : public RocketController {
  public:
   void Launch();
+  void ShowLaunch();  // all that another device does of it
 
  protected:
   void OnActivated(const ProjectileActivationArgs&) override {}
