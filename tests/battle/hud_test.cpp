@@ -12,6 +12,7 @@
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_speed.h"
 #include "battle/scene/hud_panels.h"
+#include "battle/scene/losses.h"
 #include "battle/scene/i_camera.h"
 #include "battle/scene/ui_manager.h"
 #include "core/fetchers.h"
@@ -461,14 +462,17 @@ TEST_P(HudTest, ALostBuildingIsToldAndMarkedButNotOneThatThePlayerTakesDown) {
   EXPECT_EQ("", told);
   EXPECT_TRUE(marks.empty());
 
-  IBuilding& lost = BuildFactory(Buildings::NavalFactory);
+  IBuilding &turret = Build(Buildings::AntiShipTurret), &lost = BuildFactory(Buildings::NavalFactory);
   const auto& airFactory = Prefab(Buildings::AirFactory);
   ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(airFactory.Buildable().GetSlotSpecification());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, airFactory));
   scene.Run(1);
   IBuilding& halfBuilt = *slot.Building().Value();
+  // A guest's order comes back from his host later than what is lost meanwhile.
+  hud->GameObject().Child("Losses").Get<Losses>().Expect(turret);
   lost.TakeDamage(1e6f, nullptr);
   halfBuilt.TakeDamage(1e6f, nullptr);
+  turret.Destroy();
   EXPECT_NE(std::string::npos, told.find(lost.Name()));
   scene.Run(1);
   EXPECT_EQ(2u, marks.size());

@@ -92,7 +92,11 @@ TEST_F(AudioTest, RunsOnWithTooManySounds) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   sources[0]->GameObject().Remove();
-  audio.Update();
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  do {  // files are read beside the game, and on a busy machine that takes its time
+    audio.Update();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  } while (!recorder.Has("Test/half") && std::chrono::steady_clock::now() < end);
   audio.Close();
   EXPECT_TRUE(sources[1]->IsPlaying());
   EXPECT_TRUE(recorder.Has("Test/half"));

@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/combat/effects.h"
@@ -696,6 +699,25 @@ TEST(MatchTest, AnAbandonedCruiserIsWorthNoMoreThanItsOpponentBelieves) {
   }
 }
 
+// No file of this program can grow, as long as there is one.
+class FullDisk {
+ public:
+  FullDisk() : _signal(std::signal(SIGXFSZ, SIG_IGN)) {
+    ::getrlimit(RLIMIT_FSIZE, &_before);
+    const rlimit none{0, _before.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &none);
+  }
+  ~FullDisk() {
+    ::setrlimit(RLIMIT_FSIZE, &_before);
+    std::signal(SIGXFSZ, _signal);
+  }
+  FullDisk(const FullDisk&) = delete;
+
+ private:
+  rlimit _before{};
+  void (*const _signal)(int);
+};
+
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
 // away. Who is cut off gets his entry back.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
@@ -707,11 +729,13 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     bool isCutOff = false;
     int owned = 1000;
     bool hasDied = false;  // his program, in mid-battle
+    bool isDiskFull = false;
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
                         {"won at once", false, true, false, 0, 0},
                         {"won", true, true, false, 400, 15},
+                        {"won on a full disk", true, true, false, 400, 15, false, 1000, false, true},
                         {"lost", true, false, false, -100, -15},
                         {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true},
@@ -738,13 +762,17 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
     completion.Begin();
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
+    std::optional<FullDisk> disk;
+    if (match.isDiskFull) disk.emplace();
     if (match.isCutOff) completion.CutOff();
+    EXPECT_EQ(match.isCutOff, completion.IsDecided()) << "the menu asks nobody any more whether he means to leave";
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();
     if (!match.hasDied) {
       completion.CompleteBattle(match.wasVictory, false);
       completion.PayArena();
     }
+    disk.reset();
     EXPECT_EQ(match.hasDied, application.Online().PayStake()) << "at the next start";
     EXPECT_FALSE(application.Online().PayStake()) << "once";
     EXPECT_EQ(match.owned + match.credits, game.Credits);

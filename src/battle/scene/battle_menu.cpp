@@ -107,7 +107,7 @@ void MainMenuManager::SaveSettings() { _editor.Save(); }
 // What the player would lose is said first. Lessons can be had again.
 void MainMenuManager::Leave(bool retryLevel) {
   _isRetrying = retryLevel;
-  if (_args->isTutorial || !_args->isUndecided || !_args->isUndecided()) return Complete();
+  if (_args->isTutorial || _args->battleCompletionHandler.IsDecided()) return Complete();
   questionTitle->SetKey(retryLevel ? "BattleScene/StartingAgain" : "BattleScene/Leaving");
   questionText->SetKey(retryLevel       ? "BattleScene/StartingAgainCosts"
                        : _args->isMatch ? "BattleScene/LeavingCosts"

@@ -1,8 +1,6 @@
 // The menu over a standing battle: on again, anew, the settings, or away.
 #pragma once
 
-#include <functional>
-
 #include "battle/scene/modal_manager.h"
 #include "engine/scene_object.h"
 #include "ui/settings_editor.h"
@@ -28,9 +26,8 @@ class MainMenuManager final : public Component {
     IBattleCompletionHandler& battleCompletionHandler;
     ISettingsManager& settingsManager;
     bool isTutorial;
-    bool isMatch = false;                         // the battle goes on meanwhile, and is not fought again
-    bool isOnlyPause = false;                     // no other button stops the battle: this one says that it does
-    std::function<bool()> isUndecided = nullptr;  // then the player is asked whether he means to leave
+    bool isMatch = false;      // the battle goes on meanwhile, and is not fought again
+    bool isOnlyPause = false;  // no other button stops the battle: this one says that it does
   };
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);

@@ -100,8 +100,7 @@ void BattleView::Show(Battle& battle, const Args& args) {
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);
   _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch,
-                     !isMatch && battle.Context().rules.mode != GameMode::Skirmish,
-                     [&player, &enemy] { return player.IsAlive() && enemy.IsAlive(); }});
+                     !isMatch && battle.Context().rules.mode != GameMode::Skirmish});
   _music->Initialise(args.place.music);
   scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion,
                                                sound.PrioritisedSoundPlayer(),

@@ -26,6 +26,7 @@ class BattleCompletionHandler final : public IBattleCompletionHandler {
   BattleCompletionHandler(data::ApplicationModel& applicationModel, ISceneNavigator& sceneNavigator, ITime& time)
       : _applicationModel(applicationModel), _sceneNavigator(sceneNavigator), _time(time) {}
   const Event<>& BattleCompleted() const override { return _battleCompleted; }
+  bool IsDecided() const override { return _wasVictory.has_value(); }
   void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
   void RememberCruisers(const ICruiser& mine, const ICruiser& theirs) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;

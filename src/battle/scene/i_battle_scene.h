@@ -73,6 +73,7 @@ class IBattleCompletionHandler {
  public:
   virtual ~IBattleCompletionHandler() = default;
   virtual const Event<>& BattleCompleted() const = 0;
+  virtual bool IsDecided() const = 0;  // leaving costs nothing more
   // A cruiser has sunk: from now on the outcome stands.
   virtual void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) = 0;
   virtual void RememberCruisers(const ICruiser& /*mine*/, const ICruiser& /*theirs*/) {

@@ -48,7 +48,7 @@ void Losses::Initialise(const Args& args) {
   _args.emplace(args);
   Listen(args.battle.Mine().BuildingMonitor().BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& event) {
     const IBuilding& lost = event.DestroyedBuilding;
-    const bool isTakenDown = std::exchange(_takenDown, nullptr) == &lost;
+    const bool isTakenDown = std::erase(_takenDown, &lost) > 0;
     if (isTakenDown || _args->battle.IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
     Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
     Tell(lost);

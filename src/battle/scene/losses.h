@@ -43,14 +43,15 @@ class Losses final : public Component {
   void AddFields(Fields& fields) override;
   void Initialise(const Args& args);
   void ShowFrame(float deltaTime) override;
-  void Expect(const IBuilding& takenDown) { _takenDown = &takenDown; }  // by the player himself
+  // The player takes it down himself, which another device may do a moment later.
+  void Expect(const IBuilding& building) { _takenDown.push_back(&building); }
 
  private:
   void Tell(const IBuildable& lost);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
-  const IBuilding* _takenDown = nullptr;
+  std::vector<const IBuilding*> _takenDown;
   std::vector<std::string> _untold;  // names that wait until another notice has been read
 };
 

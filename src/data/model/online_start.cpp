@@ -1,8 +1,11 @@
 #include "data/model/online_start.h"
 
+#include <filesystem>
+
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "engine/device.h"
+#include "engine/files.h"
 #include "engine/log.h"
 #include "engine/preferences.h"
 #include "engine/scenes.h"
@@ -13,6 +16,9 @@ namespace warfleet::data {
 
 static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
                             *RatingIfLeft = "RATINGIFLEFT", *IsLeavingTold = "RATINGIFLEFTTOLD";
+
+// A file of its own: it can be taken away on a full disk, too.
+static std::string StakeFile() { return files::SavedData() + "/match.txt"; }
 
 void OnlineStart::Begin() {
   if (!_isRunning) Run();
@@ -101,19 +107,24 @@ Task<> OnlineStart::TellRating() {
 }
 
 void OnlineStart::StakeRating(float ratingIfLeft, bool isTold) {
-  Preferences::Current().Set({{RatingIfLeft, static_cast<double>(ratingIfLeft)}, {IsLeavingTold, isTold ? 1.0 : 0.0}});
+  Preferences(StakeFile())
+      .Set({{RatingIfLeft, static_cast<double>(ratingIfLeft)}, {IsLeavingTold, isTold ? 1.0 : 0.0}});
 }
 
-void OnlineStart::ReleaseStake() { Preferences::Current().Remove(RatingIfLeft); }
+void OnlineStart::ReleaseStake() {
+  std::error_code error;
+  std::filesystem::remove(StakeFile(), error);
+  if (error) log::Warning("The stake of the last match stays written: " + error.message());
+}
 
 bool OnlineStart::PayStake() {
-  Preferences& preferences = Preferences::Current();
-  if (!preferences.Has(RatingIfLeft)) return false;
+  const Preferences stake(StakeFile());
+  if (!stake.Has(RatingIfLeft)) return false;
   GameModel& game = _data.GetGameModel();
   const float rating = game.BattleWinScore();
   game.SetBattleWinScore(
-      std::clamp(preferences.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
-  if (preferences.Int(IsLeavingTold) == 1) preferences.Set(RatingUntold, 1);
+      std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
+  if (stake.Int(IsLeavingTold) == 1) Preferences::Current().Set(RatingUntold, 1);
   ReleaseStake();
   _data.SaveGame();
   return true;

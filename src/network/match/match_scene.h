@@ -70,7 +70,7 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) override;
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
-  bool IsDecided() const { return _wasVictory.has_value(); }
+  bool IsDecided() const override { return _wasVictory.has_value(); }
   void Begin();          // from now on leaving costs something, however it is done
   void CutOff();         // the connection is lost, and nobody has won
   void PayArena();       // its entry, or what there is
