@@ -93,6 +93,7 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
     const std::string code = RandomCode(codeLength), key = RandomBytes(keyLength), id = NameOf(code);
     KeptMatch match;
     match.set_address(_address);
+    match.set_process(_process);
     match.set_region(_desk.settings.region);
     match.set_host_connection_data(RandomBytes(keyLength));
     match.set_guests(request->connections());
@@ -134,7 +135,7 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
 }
 
 // A match is where its host is. He moves it when its process has gone; whoever comes here too early or too late is told
-// where it is.
+// where it is. The process that was at this address before lets nobody in any more, so all its matches may come here.
 IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
   try {
     _desk.CheckAddress(from);
@@ -148,8 +149,11 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     const auto guest = std::find_if(match->guest_keys().begin(), match->guest_keys().end(),
                                     [&hash](const auto& entry) { return entry.second == hash; });
     if (!isHost && guest == match->guest_keys().end()) return {};
-    if (match->address() != _address && isHost && who.gone() == match->address() && !_isClosing) {
+    const bool isFromBefore = match->address() == _address && match->process() != _process;
+    const bool isFromElsewhere = match->address() != _address && isHost && who.gone() == match->address();
+    if ((isFromBefore || isFromElsewhere) && !_isClosing) {
       match->set_address(_address);
+      match->set_process(_process);
       if (!Change(session, id, record, *match)) throw std::runtime_error("a match is being moved");
       Log("A match goes on here whose process has gone.");
     }
@@ -174,11 +178,17 @@ void AllocationsService::Count(const std::string& host, const std::string& guest
   }
 }
 
+bool AllocationsService::HasMoved(const std::string& allocationId) {
+  std::string record;
+  const std::optional<KeptMatch> kept = ReadMatch(Records::Session(_desk.records), allocationId, record);
+  return kept && kept->process() != _process;
+}
+
 void AllocationsService::Remove(const std::string& allocationId) {
   std::string record;
   const Records::Session session(_desk.records);
   const std::optional<KeptMatch> kept = ReadMatch(session, allocationId, record);
-  if (kept && kept->address() == _address)
+  if (kept && kept->process() == _process)
     *session << "DELETE FROM allocations WHERE join_code = :id AND record = :record", use(allocationId), use(record);
 }
 

@@ -22,6 +22,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
                                  Allocation* allocation) override;
 
   Entry Find(const Frame::Open& who, const std::string& from) override;
+  bool HasMoved(const std::string& allocationId) override;
   void Remove(const std::string& allocationId) override;
   void Count(const std::string& host, const std::string& guest) override;
 
@@ -32,6 +33,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
  private:
   Desk& _desk;
   std::string _address;
+  const std::string _process = RandomId();
   std::atomic<bool> _isClosing = false;
 };
 

@@ -15,6 +15,8 @@ static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestD
 // Devices give up a way on which nothing is answered for some seconds, and come by a new one at once. When this process
 // is busy both players' devices may do so, and neither of them has left.
 static constexpr std::chrono::seconds longestAbsence{2};
+// He has longer when he has to go to the process that has followed, and this one must hear of it.
+static constexpr std::chrono::seconds longestAbsenceElsewhere{5};
 
 // Whoever takes part in one match. Its mutex also guards what its links send.
 struct RelayService::Match {
@@ -159,11 +161,15 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     if (match->hasEnded) return false;
     if (!match->host && match->guests.empty()) return match.use_count() == 1;  // or somebody is coming in
     if ((match->host && !match->guests.empty()) || !match->absent.empty()) return false;
-    if (match->host) match->host->GoOn();
-    for (const auto& [number, guest] : match->guests) guest->GoOn();
-    match->host = nullptr;
-    match->guests.clear();
+    SendOn(*match);
     return true;
+  }
+  static void SendOn(Match& match) {
+    if (match.host) match.host->GoOn();
+    for (const auto& [number, guest] : match.guests) guest->GoOn();
+    match.host = nullptr;
+    match.guests.clear();
+    match.absent.clear();
   }
 
   static void TellOthers(Match& match, uint64_t whoHasGone, const std::string& reason = "The player has gone.") {
@@ -439,10 +445,12 @@ void RelayService::LookAround(Clock::time_point now) {
     }
     std::erase_if(match->absent, [&](const auto& player) {
       const bool isHost = player.first == 0;
-      const bool hasGone = now - player.second.since > longestAbsence && (isHost || match->host);
+      const Clock::duration longest = _sendsOn ? longestAbsenceElsewhere : longestAbsence;
+      const bool hasGone = now - player.second.since > longest && (isHost || match->host);
       if (hasGone) Link::TellOthers(*match, player.first);
       return hasGone;
     });
+    if (_sendsOn && !match->absent.empty()) _left.insert(id);
     const Clock::duration withoutHost = match->host ? Clock::duration() : now - match->withoutHostSince;
     if (withoutHost > longestWithoutHost) match->hasEnded = true;
     if (match->hasEnded) {
@@ -456,20 +464,27 @@ void RelayService::LookAround(Clock::time_point now) {
     }
   }
   if (_sendsOn) std::erase_if(_matches, [](const auto& entry) { return Link::SendOn(entry.second); });
-  if (!_ended.empty() || !_played.empty()) _news.notify_all();
+  if (!_ended.empty() || !_played.empty() || !_left.empty()) _news.notify_all();
 }
 
 // All that needs the list of guests, which may take its time. Nobody else waits for that.
 void RelayService::KeepDoor() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_ended.empty(); });
+    _news.wait(lock, [this] { return _ends || !_callers.empty() || !_left.empty() || !_ended.empty(); });
     if (_ends) return;
     if (!_callers.empty()) {
       Link* const caller = _callers.front();
       _callers.pop_front();
       lock.unlock();
       caller->ComeIn();
+      lock.lock();
+      continue;
+    }
+    if (!_left.empty()) {
+      const std::string id = _left.extract(_left.begin()).value();
+      lock.unlock();
+      Follow(id);
       lock.lock();
       continue;
     }
@@ -486,6 +501,24 @@ void RelayService::KeepDoor() {
     _matches.erase(id);
     _ended.erase(id);  // it may have been found again meanwhile
   }
+}
+
+// Whoever is still here goes where the missing one has come back.
+void RelayService::Follow(const std::string& id) {
+  bool hasMoved = false;
+  try {
+    hasMoved = _guestList.HasMoved(id);
+  } catch (...) {
+    // The next look around asks again.
+  }
+  const std::lock_guard lock(_mutex);
+  const auto match = _matches.find(id);
+  if (!hasMoved || match == _matches.end()) return;
+  const std::shared_ptr<Match> moved = match->second;
+  const std::lock_guard matchLock(moved->mutex);
+  if (moved->hasEnded) return;
+  Link::SendOn(*moved);
+  _matches.erase(match);
 }
 
 // What has been played is written down, and nobody stands at the door for it.

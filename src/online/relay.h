@@ -32,6 +32,7 @@ class IGuestList {
   };
   virtual ~IGuestList() = default;
   virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
+  virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }      // somebody has come to it elsewhere
   virtual void Remove(const std::string& allocationId) = 0;                         // this match is over
   virtual void Count(const std::string& /*host*/, const std::string& /*guest*/) {}  // theirs has become one that counts
 };
@@ -68,6 +69,7 @@ class RelayService final : public Relay::CallbackService {
   void Watch();
   void LookAround(Clock::time_point now);
   void KeepDoor();
+  void Follow(const std::string& id);
   void KeepBooks();
   bool WasAway(Clock::time_point heardOf = {}) const;
 
@@ -78,6 +80,7 @@ class RelayService final : public Relay::CallbackService {
   std::map<Link*, Clock::time_point> _silent;  // those who have not said yet who they are
   std::deque<Link*> _callers;                  // those who have, and wait for an answer
   std::set<std::string> _ended;                // matches that the list of guests still has
+  std::set<std::string> _left;  // that may have moved, because somebody is missing who can't come in here any more
   std::map<std::pair<std::string, std::string>, std::shared_ptr<Match>> _played;  // by host and guest: not yet counted
   std::map<std::string, Load> _loads;                                             // by address
   std::set<Link*> _links;

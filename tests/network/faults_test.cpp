@@ -398,6 +398,25 @@ TEST(ServiceFaultsTest, AServiceToldToEndLetsMatchesEndWhileTheNextOneServes) {
   EXPECT_EQ(0, old->Wait());
 }
 
+TEST(ServiceFaultsTest, WhoLosesHisWayAfterAnUpgradeIsFollowedToTheNextService) {
+  TestService service;
+  Pair match(service);
+  Third eve(service, match);
+  const std::unique_ptr<Process> old = std::move(service.process);
+  old->Signal(SIGTERM);
+  EXPECT_TRUE(RunUntil([&] { return Connect(service.address) < 0; }));
+  service.Restart();
+  RunUntil([&] { return match.guest->Attempt() > 0; }, 2500);  // the old one keeps what goes on there
+  eve.CutOff();
+  eve.link->Send("I am back");
+  std::string heard;
+  EXPECT_TRUE(RunUntil([&] { return eve.link->GetState() == Link::State::Open && eve.toHer->Receive(heard); }))
+      << eve.link->Reason() << eve.toHer->Reason();
+  EXPECT_EQ("I am back", heard);
+  EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
+  EXPECT_NE("", old->Hear("[ending] The online service has")) << "nobody is left there";
+}
+
 TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   const auto certificate = [](const std::string& name) {
     const std::string path = files::SavedData() + "/" + name;

@@ -122,8 +122,7 @@ bool OnlineStart::PayStake() {
   if (!stake.Has(RatingIfLeft)) return false;
   GameModel& game = _data.GetGameModel();
   const float rating = game.BattleWinScore();
-  game.SetBattleWinScore(
-      std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
+  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
   if (stake.Int(IsLeavingTold) == 1) Preferences::Current().Set(RatingUntold, 1);
   ReleaseStake();
   _data.SaveGame();
