@@ -17,6 +17,10 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   log::Recorder log;
   const std::string values = R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "12"}]}, {}, {}, {}]}, )";
   TestService service("", "{" + values + R"("CURRENT_VERSION": "1.0.0", "PVP_SERVER_AVAILABLE": true})");
+  // What was kept of the last time can't be read: that keeps nobody from playing.
+  const std::string kept = files::SavedData() + "/configuration.json";
+  std::filesystem::remove(kept);
+  std::filesystem::create_directory(kept);
   auto player = std::make_unique<OnlineService>(ServicePlace{service.address, ""}, "menus");
   const OnlineService& online = *player;
   const Online game(std::move(player));
@@ -67,6 +71,7 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(MatchService::Unavailable, start.Matches().Value());
   std::filesystem::remove(file);
+  std::filesystem::remove(kept);
 }
 
 }  // namespace warfleet::network

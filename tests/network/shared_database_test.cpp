@@ -71,7 +71,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
           << message << guest->Reason() << toGuest->Reason();
       first.process.reset();
     }
-    EXPECT_EQ(second.address, Answer(bob.JoinAllocation(hosts.JoinCode)).Address)
+    EXPECT_EQ(second.address, Join(bob, annAgain, hosts.JoinCode).Address)
         << "whoever comes later finds it, too";
 
     // The database is started anew beneath them.
@@ -79,7 +79,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     database->Wait();
     EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(bob.GetLobby(lobby.Id)));
     database = start();
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(2u, Answer(bob.GetLobby(lobby.Id)).Players.size());
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
   }
   database->Signal(SIGINT);
   database->Wait();

@@ -17,7 +17,12 @@ namespace {
 class Configuration final : public HeldConfiguration {
  public:
   explicit Configuration(OnlineService& service) : _service(service) {
-    if (files::Exists(_file)) _values = Read(ReadWholeFile(_file)).value_or(Values());
+    if (!files::Exists(_file)) return;
+    try {
+      _values = Read(ReadWholeFile(_file)).value_or(Values());
+    } catch (const std::exception& exception) {
+      log::Warning(std::string("The operators' values of the last time: ") + exception.what());
+    }
   }
 
   Completion<ConfigOrigin> Fetch() override {
