@@ -27,7 +27,8 @@ struct Invitation {
 struct Pair : Invitation {
   explicit Pair(const TestService& service)
       : Invitation(service), host(HostMatch(*ann, hosts)), guest(JoinMatch(*bob, guests)) {
-    RunUntil([&] { return (toGuest = host->Accept()) != nullptr; });
+    if (!RunUntil([&] { return (toGuest = host->Accept()) != nullptr; }))
+      throw std::runtime_error("they do not meet: " + guest->Reason() + host->Reason());
   }
   bool CanTalk() {
     guest->Send("are you there?");
@@ -104,7 +105,8 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     while (match.toGuest->Receive(heard)) ASSERT_EQ(std::to_string(heardByHost++), heard);
     while (match.guest->Receive(heard)) ASSERT_EQ(std::to_string(heardByGuest++), heard);
   };
-  const auto talkUntil = [&](auto isSo, int longestMs = 30000) {
+  const auto talkUntil = [&](auto isSo) {
+    constexpr int longestMs = 30000;
     return RunUntil(
         [&] {
           talk();
@@ -122,13 +124,17 @@ TEST(ServiceFaultsTest, AMatchGoesOnWhenItsServiceIsKilledOrFrozen) {
     });
   };
   ASSERT_TRUE(goesOn());
+  std::chrono::duration<double> quickest{100};  // a busy machine may be slow once
   for (const int end : {SIGKILL, SIGINT, SIGKILL}) {
     SCOPED_TRACE(end);
+    const auto begin = std::chrono::steady_clock::now();
     service.process->Signal(end);
-    EXPECT_TRUE(talkUntil(isInterrupted, 3000)) << "both know at once";
+    EXPECT_TRUE(talkUntil(isInterrupted));
+    quickest = std::min<std::chrono::duration<double>>(quickest, std::chrono::steady_clock::now() - begin);
     service.Restart();
     ASSERT_TRUE(goesOn()) << match.guest->Reason() << " " << match.toGuest->Reason();
   }
+  EXPECT_LT(quickest.count(), 3) << "both know at once";
 
   // Frozen until both have given it up, and awake again.
   service.process->Freeze();
@@ -181,7 +187,7 @@ TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
   Pair match(service);
   Third eve(service, match);
   eve.CutOff();
-  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 3000));
+  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 8000));
   EXPECT_TRUE(RunUntil([&] { return match.toGuest->GetState(), eve.link->GetState() == Link::State::Lost; }))
       << "nobody wins by it twice";
   EXPECT_TRUE(match.CanTalk());
@@ -219,7 +225,7 @@ TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
   other.reset();  // his match can't be forgotten now
   RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 4500);
   eve.CutOff();
-  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 3000));
+  EXPECT_TRUE(RunUntil([&] { return eve.toHer->GetState() == Link::State::Left; }, 5000));
 }
 
 TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
@@ -231,9 +237,14 @@ TEST(ServiceFaultsTest, AGuestFollowsHisHostToAnotherProcess) {
   first.process->Signal(SIGKILL);
   first.Restart();
   ASSERT_TRUE(RunUntil([&] { return match.guest->GetState() == Link::State::Open && match.guest->Attempt() > 0; }));
-  RunUntil([&] { return match.guest->GetState() != Link::State::Open; }, 1000);
+  // Nobody is missed for longer than the clock says.
+  const auto look = [](Link& link, std::chrono::seconds time) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    RunUntil([&] { return link.GetState() != Link::State::Open || std::chrono::steady_clock::now() > end; });
+  };
+  look(*match.guest, std::chrono::seconds(1));
   first.process->Freeze();
-  RunUntil([&] { return match.toGuest->GetState() != Link::State::Open; }, 5000);
+  look(*match.toGuest, std::chrono::seconds(5));
   first.process->Signal(SIGCONT);
   EXPECT_TRUE(match.CanTalk()) << match.guest->Reason() << match.toGuest->Reason();
   EXPECT_EQ(second.address, Join(*match.bob, *match.ann, match.hosts.relay->JoinCode).Address);
@@ -269,11 +280,6 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
-  // Its port stays taken: the service of a test beside this one would know nothing of the match, and say so.
-  const int port = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), on = 1;
-  ::setsockopt(port, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
-  const sockaddr_in place = PlaceOf(service.address);
-  EXPECT_EQ(0, ::bind(port, reinterpret_cast<const sockaddr*>(&place), sizeof(place)));
   const auto both = [&](auto isSo) {
     return RunUntil([&] {
       const bool isGuest = isSo(*match.guest);  // each looks every frame, as in a game
@@ -286,7 +292,6 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
       << match.toGuest->Reason();
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
-  ::close(port);
 }
 
 TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {

@@ -71,8 +71,7 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
           << message << guest->Reason() << toGuest->Reason();
       first.process.reset();
     }
-    EXPECT_EQ(second.address, Join(bob, annAgain, hosts.JoinCode).Address)
-        << "whoever comes later finds it, too";
+    EXPECT_EQ(second.address, Join(bob, annAgain, hosts.JoinCode).Address) << "whoever comes later finds it, too";
 
     // The database is started anew beneath them.
     database->Signal(SIGINT);

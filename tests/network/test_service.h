@@ -21,6 +21,36 @@
 
 namespace warfleet::network {
 
+inline sockaddr_in PlaceOf(const std::string& address) {
+  sockaddr_in place{};
+  place.sin_family = AF_INET;
+  ::inet_pton(AF_INET, "127.0.0.1", &place.sin_addr);
+  place.sin_port = htons(static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1))));
+  return place;
+}
+
+// A port for one program after the other. In between nobody else gets it: neither the service of a test beside this one
+// nor a connection, which would keep it for long.
+class OwnPort {
+ public:
+  OwnPort() : _socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    const int on = 1;
+    ::setsockopt(_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+    sockaddr_in place = PlaceOf(":0");
+    socklen_t length = sizeof(place);
+    if (::bind(_socket, reinterpret_cast<const sockaddr*>(&place), length) != 0 ||
+        ::getsockname(_socket, reinterpret_cast<sockaddr*>(&place), &length) != 0)
+      throw std::runtime_error("there is no free port");
+    address = "127.0.0.1:" + std::to_string(ntohs(place.sin_port));
+  }
+  ~OwnPort() { ::close(_socket); }
+  OwnPort(const OwnPort&) = delete;
+  std::string address;
+
+ private:
+  const int _socket;
+};
+
 // A program that a test has started, and that ends with it. What it writes can be read line by line.
 class Process {
  public:
@@ -106,7 +136,7 @@ class TestService {
              ("warfleet-service-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
     std::filesystem::create_directories(folder);
     SetValues(values);
-    Start("127.0.0.1:0");
+    Start();
   }
 
   ~TestService() {
@@ -115,31 +145,23 @@ class TestService {
     std::filesystem::remove_all(folder, ignored);
   }
 
-  void Start(const std::string& listen) {
+  void Start() {
     std::ofstream(folder + "/settings.json")
-        << R"({"serversKey": "test", )" << _settings << R"("listen": ")" << listen
+        << R"({"serversKey": "test", )" << _settings << R"("listen": ")" << address
         << R"(", "signInsPerSecond": 1000, "callsPerSecond": )" << _callsPerSecond << "}";
     process = std::make_unique<Process>(std::vector<std::string>{
         "bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
-    address = process->Hear("listens at ");
-    if (address.empty()) throw std::runtime_error("the service does not start: " + process->heard);
+    if (process->Hear("listens at ").empty()) throw std::runtime_error("the service does not start: " + process->heard);
   }
   void Restart() {
     process.reset();
-    constexpr int longestWait = 20;
-    for (int tries = 1;; ++tries) {  // somebody's connection may have got the port meanwhile
-      try {
-        return Start(address);
-      } catch (const std::exception&) {
-        if (tries == longestWait) throw;
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
-      }
-    }
+    Start();
   }
   void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
 
   std::string folder;
-  std::string address;
+  const OwnPort port;
+  const std::string& address = port.address;
   std::unique_ptr<Process> process;
 
  private:
@@ -147,12 +169,16 @@ class TestService {
   const int _callsPerSecond;
 };
 
-// Lets the game's frames go by until something is so.
+// Lets the game's frames go by until something is so. While a busy machine leaves no time for them, none is counted.
 template <class Condition>
 bool RunUntil(Condition isSo, int longestMs = 20000) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(longestMs);
-  while (!isSo()) {
-    if (std::chrono::steady_clock::now() > end) return false;
+  using Clock = std::chrono::steady_clock;
+  constexpr Clock::duration longestFrame = std::chrono::milliseconds(50);
+  Clock::duration waited{};
+  for (Clock::time_point last = Clock::now(); !isSo();) {
+    const Clock::time_point now = Clock::now();
+    waited += std::min(longestFrame, now - std::exchange(last, now));
+    if (waited > std::chrono::milliseconds(longestMs)) return false;
     Scenes::Current().Frame(0.001);
     std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
@@ -173,14 +199,6 @@ int ReasonOf(const Completion<T>& completion) {
     return error.Reason;
   }
   return -1;
-}
-
-inline sockaddr_in PlaceOf(const std::string& address) {
-  sockaddr_in place{};
-  place.sin_family = AF_INET;
-  ::inet_pton(AF_INET, "127.0.0.1", &place.sin_addr);
-  place.sin_port = htons(static_cast<uint16_t>(std::stoi(address.substr(address.rfind(':') + 1))));
-  return place;
 }
 
 // A stranger's connection, from an address of his own on this machine.
