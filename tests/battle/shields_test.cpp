@@ -170,6 +170,9 @@ TEST(TacticalTest, ABoosterSpeedsUpWhatStandsBesideIt) {
 
 TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   TestBattle battle(Quick());
+  battle.Build(Buildings::ShieldGenerator);
+  const SceneObject& bubble = *battle.scene->FindObject("Visuals");
+  const int overEverything = bubble.order;
   IBuilding& generator = battle.Start(Buildings::StealthGenerator);
   EXPECT_FALSE(battle.player->Fog().IsActive());
   battle.Run(20);
@@ -186,10 +189,12 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   const Paint& paint = battle.player->GameObject().Get<PaintBelow>().paint;
   battle.Run(3);
   EXPECT_LT(paint.colour.r, 1);
+  EXPECT_LT(bubble.order, battle.scene->FindObject("WeakFog")->order) << "fog lies before its foot";
   generator.Destroy();
   EXPECT_FALSE(battle.player->Fog().IsActive());
   battle.Run(3);
   EXPECT_EQ(1, paint.colour.r) << "in its own colours again";
+  EXPECT_EQ(overEverything, bubble.order);
   battle.Build(Buildings::StealthGenerator);
   battle.Run(1);
   battle.player->Destroy();

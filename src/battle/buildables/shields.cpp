@@ -180,6 +180,11 @@ void ShieldController::PutUp() {
   visuals->SetParent(nullptr);
 }
 
+void ShieldController::StandInFog(bool isInFog) {
+  constexpr int overEverything = 32, behindFog = 17;
+  visuals->order = isInFog ? behindFog : overEverything;
+}
+
 void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
   constexpr float reachInM = 5;  // of every bubble, however large
   FindBuildingsWithin(reachInM, covered);
@@ -210,6 +215,10 @@ void ShieldGenerator::StaticInitialise(SceneObject& parent, HealthBarController&
   Building::StaticInitialise(parent, healthBar, commonStrings);
   _shield = &GameObject().GetBelow<Shield>();
   _shield->StaticInitialise(commonStrings);
+}
+
+void ShieldGenerator::StandInFog(bool isInFog) {
+  if (auto* const bubble = dynamic_cast<ShieldController*>(_shield)) bubble->StandInFog(isInFog);
 }
 
 void ShieldGenerator::OnActivated(const BuildingActivationArgs& args) {

@@ -103,6 +103,7 @@ class ShieldController final : public Shield {
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(Faction faction, ISoundPlayer& soundPlayer);
   void PutUp() override;
+  void StandInFog(bool isInFog);  // which then lies before its foot
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;
@@ -138,6 +139,7 @@ class ShieldGenerator : public Building {
  public:
   using Building::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
+  void StandInFog(bool isInFog);
 
  protected:
   void OnActivated(const BuildingActivationArgs& args) override;

@@ -1,5 +1,6 @@
 #include "battle/hulls/fog.h"
 
+#include "battle/buildables/shields.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
 #include "engine/picture.h"
@@ -41,13 +42,13 @@ void FogBanks::Follow(const SceneObject& fog) {
   _fog = &fog;
   if (!_banks.empty()) return;
   for (SceneObject* const bank : GameObject().Children()) {
-    _banks.push_back({bank, bank->at, bank->Get<SpriteRenderer>().sprite->box.max.y * bank->scale.y});
+    _banks.push_back({bank, bank->at, bank->scale, bank->Get<SpriteRenderer>().sprite->box.max.y * bank->scale.y});
     bank->SetActive(false);
   }
 }
 
 void FogBanks::ShowFrame(float deltaTime) {
-  constexpr float risesInS = 1.6f, liftsInS = 1.4f;
+  constexpr float risesInS = 2.4f, liftsInS = 1.8f;
   if (!_fog) return;
   const bool isThere = _fog->IsActive() && !_fog->IsRemoved();
   if (!isThere && _density == 0) return;
@@ -57,20 +58,23 @@ void FogBanks::ShowFrame(float deltaTime) {
 }
 
 void FogBanks::ShowCooled() const {
-  const Colour cool{0.7f, 0.8f, 0.88f}, haze{0.05f, 0.075f, 0.09f, 0};
+  const Colour cool{0.86f, 0.88f, 0.92f}, haze{0.04f, 0.045f, 0.05f, 0};
   const auto show = [&](SceneObject& object) {
     Paint& paint = object.Get<PaintBelow>().paint;
     paint.colour = Lerp(Colour{}, cool, _density);
     paint.added = Lerp(Colour{0, 0, 0, 0}, haze, _density);
   };
   show(_cooled->GameObject());
-  for (IBuilding* const building : _cooled->BuildingMonitor().AliveBuildings()) show(*building->GameObject().Parent());
+  for (IBuilding* const building : _cooled->BuildingMonitor().AliveBuildings()) {
+    show(*building->GameObject().Parent());
+    if (auto* const generator = dynamic_cast<ShieldGenerator*>(building)) generator->StandInFog(_density > 0);
+  }
 }
 
 // Fog rolls in over the water from both ends, the lowest banks first; the others rise out of the sea behind them, until
-// they close over the middle. Nothing ever shines through it.
+// they close over the middle. Each swells up from a small one. Nothing but the ship's lamps ever shines through.
 void FogBanks::ShowBanks() {
-  constexpr float way = 7, half = 14, top = 10, middleWaits = 0.3f, topWaits = 0.25f;
+  constexpr float way = 7, half = 14, top = 10, middleWaits = 0.25f, topWaits = 0.15f, smallest = 0.4f;
   const float time = static_cast<float>(std::fmod(GetScene().GetClock().Time(), 200 * Pi));
   for (size_t i = 0; i < _banks.size(); ++i) {
     const Bank& bank = _banks[i];
@@ -78,12 +82,18 @@ void FogBanks::ShowBanks() {
     const float waits = middleWaits * (1 - outside) + topWaits * Clamp(bank.at.y / top, 0, 1);
     const float share = Clamp((_density - waits) / (1 - middleWaits - topWaits), 0, 1);
     const float grown = share * share * (3 - 2 * share);
-    // The nearer ones drift farther and faster. Whole hundredths: nothing jumps when the time starts over.
+    // They drift and billow against each other, the nearer ones farther. Whole hundredths: nothing jumps when the time
+    // starts over.
     const float drift =
-        _drift * (0.4f + 0.05f * nearness) * std::sin((0.2f + 0.02f * nearness) * time + 2.3f * nearness);
+        _drift * (0.6f + 0.03f * nearness) * std::sin((0.3f + 0.02f * nearness) * time + 2.3f * nearness);
+    const Vector2 swollen{1.02f + 0.02f * std::sin(0.37f * time + 1.7f * nearness),
+                          1.04f + 0.04f * std::sin(0.46f * time + 2.9f * nearness)};
+    const float size = Lerp(smallest, 1, grown);
     const float comesFrom = std::copysign(way * outside * (1 - grown), bank.at.x);
     bank.object->SetActive(grown > 0);
-    bank.object->at = {bank.at.x + comesFrom + drift, Lerp(WaterLine - bank.height, bank.at.y, grown)};
+    bank.object->scale = {bank.scale.x * swollen.x * size, bank.scale.y * swollen.y * size};
+    bank.object->at = {bank.at.x + comesFrom + drift,
+                       Lerp(WaterLine - bank.height * size * swollen.y, bank.at.y, grown)};
   }
 }
 

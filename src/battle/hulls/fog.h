@@ -27,7 +27,7 @@ class FogBanks final : public Component {
  private:
   struct Bank {
     SceneObject* object;
-    Vector2 at;
+    Vector2 at, scale;
     float height;  // of its picture, above its place
   };
   void ShowBanks();
