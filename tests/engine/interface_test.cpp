@@ -114,6 +114,24 @@ TEST_F(InterfaceTest, OnlyWhatChangedIsLaidOutAgain) {
   EXPECT_LE(Rect::refreshed - before, 2);
 }
 
+// Or a whole screen would jump for a frame when a button appears on it.
+TEST_F(InterfaceTest, WhatIsMovedStaysThereWhenItsNeighbourAppears) {
+  Rect& moved = Add(*canvas, "Moved", 10, 10, 50, 50);
+  Rect& neighbour = Add(*canvas, "Neighbour", 200, 10, 50, 50);
+  neighbour.GameObject().SetActive(false);
+  scene.Run(0.1);
+  moved.GameObject().at.y += 30;
+  neighbour.GameObject().SetActive(true);
+  EXPECT_FLOAT_EQ(40, moved.OnScreen().min.y);
+  moved.left = 20;
+  moved.Changed();
+  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.y) << "a new place";
+  moved.GameObject().at.y += 30;
+  moved.GameObject().SetActive(false);
+  moved.GameObject().SetActive(true);
+  EXPECT_FLOAT_EQ(10, moved.OnScreen().min.y) << "shown anew";
+}
+
 TEST_F(InterfaceTest, AMirroredPanelStandsOnTheOtherSide) {
   Rect& panel = Add(*canvas, "Panel", 10, 0, 200, 100);
   panel.mirrored = true;

@@ -49,6 +49,7 @@ void Rect::OnSwitchedOn() {
 }
 
 void Rect::OnSwitchedOff() {
+  _place.reset();
   if (!_parent) return;
   _parent->_hasNewChildren = true;
   _parent->Changed();
@@ -81,6 +82,7 @@ void Rect::Changed() {
     _parent->_hasNewChildren = true;
     _parent->Changed();
     _parent = nullptr;
+    _place.reset();
     if (parent) {
       _parent = &Rect::Of(*parent);
       _parent->_hasNewChildren = true;
@@ -113,6 +115,7 @@ void Rect::SetSize(Vector2 size) {
 
 void Rect::SetOffset(Vector2 offset) {
   GameObject().at += offset - _offset;
+  if (_place) *_place += offset - _offset;
   _offset = offset;
 }
 
@@ -120,7 +123,10 @@ void Rect::SetContentOffset(Vector2 offset) {
   if (offset == _contentOffset) return;
   const Vector2 difference = offset - _contentOffset;
   _contentOffset = offset;
-  for (const Rect* child : _children) child->GameObject().at += difference;
+  for (Rect* child : _children) {
+    child->GameObject().at += difference;
+    if (child->_place) *child->_place += difference;
+  }
 }
 
 // From an element's own frame to pixels of the window.
@@ -190,6 +196,7 @@ void Rect::Enter(Canvas* canvas, Rect* parent) {
   if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored &&
       pixelsPerUnit == _pixelsPerUnit)
     return;
+  _place.reset();
   _parent = parent;
   _canvas = canvas;
   _isRightToLeft = isRightToLeft;
@@ -288,7 +295,11 @@ void Rect::PutAt(Vector2 corner, Vector2 size) {
   if (!_canvas || !_canvas->inWorld)
     corner = {std::round(corner.x * pixels) / pixels, std::round(corner.y * pixels) / pixels};
   const Vector2 start = _parent ? _parent->Box().min + _parent->_contentOffset : Vector2{};
-  GameObject().at = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
+  const Vector2 place = start + corner + Vector2{Pivot().x * size.x, pivot.y * size.y} + _offset;
+  // What an animation has moved away stays there when others beside it come or go.
+  constexpr float same = 0.01f;
+  if (!_place || (place - *_place).Length() > same) GameObject().at = place;
+  _place = place;
   if (size == _size) return;
   _size = size;
   _isChanged = true;

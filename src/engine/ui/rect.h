@@ -29,6 +29,7 @@
 #pragma once
 
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "engine/action.h"
@@ -131,6 +132,7 @@ class Rect final : public Component {
   void MarkBelow();
 
   Vector2 _size, _offset, _contentOffset;
+  std::optional<Vector2> _place;  // where it was last put
   Rect* _parent = nullptr;
   Canvas* _canvas = nullptr;
   Layout* _layout = nullptr;
