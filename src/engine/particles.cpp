@@ -50,6 +50,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("shapeRadius", shapeRadius);
   fields.Add("shapeWidth", shapeWidth);
   fields.Add("gravityScale", gravityScale);
+  fields.Add("fallsInUnits", fallsInUnits);
   fields.Add("drag", drag);
   fields.Add("wind", wind);
   fields.Add("noiseStrength", noiseStrength);
@@ -149,9 +150,13 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
   }
 }
 
+float ParticleSystem::Fall() const {
+  return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
+}
+
 void ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   // A great fight has thousands: what is the same for all of them is worked out once.
-  const Vector2 push = Vector2{wind, -Gravity * gravityScale} * seconds;
+  const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
   const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
   const Vector2 way{seconds, velocityYFactor * seconds};
   for (Particle& particle : particles) {
@@ -212,12 +217,18 @@ static float OwnShare(const ParticleSystem::Particle& particle) {
 }
 
 void ParticleSystem::SplashBelow(float height) {
+  const float depth = splashDepth * Fall();
   for (Particle& particle : _particles) {
-    const float surface = height - splashDepth * OwnShare(particle);
+    const float nearness = OwnShare(particle), surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
     const Vector2 at{particle.at.x, surface};
+    const size_t before = splash->_particles.size();
     splash->Emit(splash->burstCount, at, at, 0);
+    if (depth > 0) {
+      for (size_t i = before; i < splash->_particles.size(); ++i)
+        splash->_particles[i].size *= Lerp(0.6f, 1.4f, nearness);
+    }
     if (splash->_state == State::Stopped) splash->_state = State::Ending;
   }
 }

@@ -74,6 +74,7 @@ class ParticleSystem final : public Component {
   float shapeRadius = 0;
   float shapeWidth = 0;  // they begin anywhere along a level line as long as this, which turns with whom they follow
   float gravityScale = 0;
+  bool fallsInUnits = false;  // gravity grows with the object's scale, like speeds do: on a canvas of any size
   float drag = 0;
   float wind = 0;  // metres a second that each gains in every second, towards the right: smoke leans and drifts off
   float noiseStrength = 0;
@@ -89,7 +90,7 @@ class ParticleSystem final : public Component {
   float tumbles = 2;                           // times a second
   // At its height they end, and each gives a burst of it there: what falls into the sea splashes.
   ParticleSystem* splash = nullptr;
-  float splashDepth = 0;  // some meet it nearer to the viewer, by up to so much lower
+  float splashDepth = 0;  // some meet it nearer to the viewer, by up to so much lower, and splash higher
   std::vector<Shade> shades;
   bool follows = false;           // whoever has it takes them along: a flash at a muzzle, a fire on deck
   bool pointsAhead = false;       // turned along its way: sparks
@@ -110,6 +111,7 @@ class ParticleSystem final : public Component {
   }
   void Emit(int count, Vector2 from, Vector2 to, float duringSeconds);
   void SplashBelow(float height);
+  float Fall() const;  // metres a unit
   void Move(std::span<Particle> particles, float seconds) const;
   // Those of that age, in shares of their lives.
   void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge, int pose = -1) const;

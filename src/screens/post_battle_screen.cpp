@@ -27,7 +27,7 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<PostBattleScreenController, Prize> registered;
+static const RegisterComponents<PostBattleScreenController> registered;
 
 using Behaviour = PostBattleScreenBehaviour;
 constexpr int LastLevel = data::StaticData::NUM_OF_STANDARD_LEVELS;
@@ -57,6 +57,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("unlockedItems", unlockedItems).Child("UnlockedItems");
   fields.Add("hurry", hurry).Child("Hurry");
   fields.Add("itemDetails", itemDetails);
+  fields.Add("prizes", prizes);
   fields.Add("buttons", buttons).Child("Buttons");
   fields.Add("homeButton", homeButton).Child("Buttons/Home");
   fields.Add("loadoutButton", loadoutButton).Child("Buttons/Loadout");
@@ -73,6 +74,7 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Operation("GoToNext", [this] { GoToNext(); });
   fields.Operation("PlayFinale", [this] { God().LoadCutsceneScene(); });
   fields.Operation("OpenCrate", [this] { OpenCrate(); });
+  fields.Operation("NameLoot", [this] { NameLoot(); });
   fields.Operation("FinishOpening", [this] { FinishOpening(); });
 }
 
@@ -139,7 +141,8 @@ void PostBattleScreenController::OnPresenting() {
 void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
   constexpr float bannerEnds = 34;
   title->SetText(Services().screensStrings.GetString(std::string("UI/PostBattleScreen/Title/") + key));
-  title->SetColour(isVictory ? Colour{0, 0, 0, 1} : Colour{1, 1, 1, 1});
+  title->SetColour(isVictory ? Colour::Bytes(0x43, 0x1f, 0x0a) : Colour{1, 1, 1, 1});
+  title->shadow = isVictory ? Colour::Bytes(0xff, 0xf2, 0xc4) : Colour{0, 0, 0, 0.6f};
   titlePlate->SetSprite(isVictory ? victoryPlate : defeatPlate);
   // The ends of a banner hang below it.
   ui::Rect& lettering = ui::Rect::Of(title->GameObject());
@@ -298,6 +301,12 @@ void PostBattleScreenController::ShowVictory() {
   }
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
+  if (hasLoot) {
+    // What was won is best tried at once.
+    auto &toShipyard = loadoutButton->Get<ui::ButtonLook>(), &onward = nextButton->Get<ui::ButtonLook>();
+    toShipyard.LookLike(onward);
+    onward.LookLike(homeButton->Get<ui::ButtonLook>());
+  }
   clockedGameButton->SetActive(WasLastLevel());
   homeButton->SetActive(!WasLastLevel());
   loadoutButton->SetActive(!WasLastLevel());
@@ -313,76 +322,30 @@ void PostBattleScreenController::ShowDifficulty(Difficulty difficulty) {
 
 // ---------------------------------------------------------------- loot
 
-constexpr float RiseS = 0.45f, HangS = 0.75f, SettleS = 0.35f;
-void Prize::AddFields(Fields& fields) { fields.Add("mouth", _mouth).Main(); }
-
-void Prize::ShowFrame(float) {
-  if (_passed > RiseS + HangS + SettleS) return;
-  _passed += GetScene().GetClock().UnscaledDeltaTime();
-  const ui::Rect& own = ui::Rect::Of(GameObject());
-  _from = own.FromScreen(_mouth->OnScreen().Centre());
-  ui::Rect& card = ui::Rect::Of(GameObject().FindAbove<battle::ItemDetails>()->GameObject());
-  _hangsAt = own.FromScreen(card.OnScreen().Centre()).x;
-  _isAlone = card.Parent()->Children().size() == 1;
-}
-
-void Prize::BeforeDraw(Painter& painter) const {
-  const auto eased = [](float share) { return 1 - std::pow(1 - Clamp(share, 0, 1), 3.0f); };
-  const float settled = eased((_passed - RiseS - HangS) / SettleS);
-  if (settled >= 1) return;
-  const float risen = eased(_passed / RiseS);
-  if (risen < 1) painter.Clip({{-10000, _from.y}, {10000, 10000}});
-  const Bounds seen = GameObject().Get<ui::ObjectView>().Seen();
-  const Vector2 room{_isAlone ? 700.0f : 470.0f, 350};  // that it fills while it hangs
-  const float large = std::min(room.x / seen.Size().x, room.y / seen.Size().y);
-  // It arrives with a bounce, and rocks in the light.
-  const float left = 1 - Clamp(_passed / RiseS, 0, 1), rocking = std::sin(4 * _passed);
-  const float bounced = 1 + 1.6f * left * left - 2.4f * left * left * left;
-  const float size = Lerp((0.2f + 0.8f * bounced) * (1 + 0.015f * rocking) * large, 1, settled);
-  // It comes up from behind the gold, and stays clear of it.
-  const float above = 36 + 6 * rocking;
-  const Vector2 foot{Lerp(_from.x, _hangsAt, risen), _from.y + Lerp(-seen.Size().y * size, above, risen)};
-  const Vector2 at = (foot - Vector2{seen.Centre().x, seen.min.y} * size) * (1 - settled);
-  // The card grows around it without taking it along.
-  const auto& card = *GameObject().FindAbove<ui::Appearing>();
-  const Affine toCard = card.GameObject().ToWorld().Inverse() * GameObject().ToWorld();
-  const float back = 1 / card.Size();
-  painter.state.frame = painter.state.frame * toCard.Inverse() * Affine{back, 0, 0, back, 0, 0} * toCard *
-                        Affine{size, 0, 0, size, at.x, at.y};
-  painter.state.colour.a = 1;  // while nothing is seen of the card yet
-}
-
-Task<> PostBattleScreenController::OpenCrate() {
-  constexpr float burstsS = 1, opensS = RiseS + HangS, looksS = 0.8f;
-  if (!_unlockedLoot) co_return;
+// The animations of the screen and of the crate begin together; the first one calls the rest.
+void PostBattleScreenController::OpenCrate() {
+  if (!_unlockedLoot) return;
+  ShowLoot();
   lootButton->SetActive(false);
   hurry->SetActive(true);
   opening->Play("Opens");
   crate->Play("Bursts");
-  co_await GetScene().RealSeconds(*this, burstsS);
-  if (!unlockedItems->IsActive()) ShowLoot();
-  co_await GetScene().RealSeconds(*this, opensS);
-  if (buttons->IsActive()) co_return;
+}
+
+void PostBattleScreenController::NameLoot() {
   title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
-  co_await GetScene().RealSeconds(*this, looksS);
-  FinishOpening();
 }
 
 void PostBattleScreenController::FinishOpening() {
   if (buttons->IsActive()) return;
-  if (!unlockedItems->IsActive()) ShowLoot();
-  title->SetText(Services().screensStrings.GetString("UI/PostBattleScreen/Unlocked"));
+  NameLoot();
   hurry->SetActive(false);
   constexpr float hurried = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
-  for (Prize* prize : unlockedItems->FindAllBelow<Prize>()) prize->Settle();
-  for (ui::Appearing* card : unlockedItems->FindAllBelow<ui::Appearing>()) card->Finish();
   buttons->SetActive(true);
 }
 
 void PostBattleScreenController::ShowLoot() {
-  unlockedItems->SetActive(true);
-
   struct Shower final : data::IItemDetails {
     Shower(Scene& scene, const ScreenServices& services) : factory(scene, services.prefabs, services.commonStrings) {}
     void ShowItemDetails(const data::HullKey& hull) override { view->ShowItemDetails(factory.GetCruiserPrefab(hull)); }
@@ -397,13 +360,43 @@ void PostBattleScreenController::ShowLoot() {
   } shower(GetScene(), Services());
   const auto& items = _unlockedLoot->Items();
   for (size_t i = 0; i < itemDetails.size(); ++i) {
-    shower.view = itemDetails[i];
-    if (i < items.size()) {
-      items[i]->ShowItemDetails(shower);
-    } else {
+    prizes[i]->GameObject().Parent()->SetActive(i < items.size());
+    if (i >= items.size()) {
       itemDetails[i]->Hide();
+      continue;
     }
+    shower.view = itemDetails[i];
+    items[i]->ShowItemDetails(shower);
+    const auto& picture = itemDetails[i]->GameObject().Child("Window/Item").Get<ui::ObjectView>();
+    prizes[i]->shows = picture.shows;
+    prizes[i]->look = picture.look;
+    PlaceLoot(i, items.size());
   }
+}
+
+// All hang over the crate, side by side. What is known of them stands on the side on which they hang; of a single one
+// on the right, where nothing but the wreck is hidden.
+void PostBattleScreenController::PlaceLoot(size_t number, size_t count) {
+  constexpr float widths[] = {640, 375, 245}, height = 340;
+  ui::Rect::Of(*prizes[number]->GameObject().Parent()).SetSize({widths[count - 1], height});
+  // The card is as high as its words need.
+  ui::Rect& words = ui::Rect::Of(itemDetails[number]->GameObject().Child("Description"));
+  words.SetSize({words.width, ui::None});
+  ui::Rect& card = ui::Rect::Of(itemDetails[number]->GameObject());
+  const bool isOnLeft = count > 1 && number == 0, isInMiddle = count > 2 && number == 1;
+  card.left = card.right = ui::None;
+  if (count > 1) card.top = 0;
+  if (isInMiddle) {
+    // There is room on the crate itself, for the most important.
+    constexpr float onCrate = -160;
+    card.bottom = onCrate;
+    card.top = ui::None;
+    itemDetails[number]->GameObject().Child("Facts").SetActive(false);
+  } else {
+    (isOnLeft != texts::IsRightToLeft() ? card.left : card.right) = 0;
+  }
+  card.height = ui::None;
+  card.Changed();
 }
 
 // ---------------------------------------------------------------- where to go next

@@ -22,7 +22,7 @@ class Animator;
 }
 namespace warfleet::ui {
 class Image;
-class Rect;
+class ObjectView;
 class Text;
 }  // namespace warfleet::ui
 
@@ -51,25 +51,6 @@ inline const char* NamesOf(PostBattleScreenBehaviour) {
 class CruiserPicture;
 class CruiserWreck;
 
-// On the picture of something that was won: it rises out of the crate, hangs there large, and then takes its place in
-// the card that opens around it.
-class Prize final : public Component {
- public:
-  void AddFields(Fields& fields) override;
-  void OnSwitchedOn() override { _passed = 0; }
-  void ShowFrame(float deltaTime) override;
-  void BeforeDraw(Painter& painter) const override;
-  void Settle() { _passed = 100; }
-
- private:
-  ui::Rect* _mouth = nullptr;  // of the crate: nothing is seen below it yet
-  float _passed = 0;
-  // In its own frame: the middle of the mouth, and where it hangs above the height of the mouth.
-  Vector2 _from;
-  float _hangsAt = 0;
-  bool _isAlone = true;
-};
-
 class PostBattleScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
@@ -92,8 +73,10 @@ class PostBattleScreenController final : public ScreenController {
   const data::HullKey& HullOfOpponent() const;
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
-  Task<> OpenCrate();
+  void OpenCrate();
   void ShowLoot();
+  void PlaceLoot(size_t number, size_t count);
+  void NameLoot();
   void FinishOpening();
   bool CanGoToNextLevel() const;
   bool WasLastLevel() const;
@@ -116,6 +99,7 @@ class PostBattleScreenController final : public ScreenController {
   Animator *crate = nullptr, *opening = nullptr;  // opening: what the rest of the screen does meanwhile
   SceneObject *unlockedItems = nullptr, *hurry = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
+  std::vector<ui::ObjectView*> prizes;  // the same things, as they rise out of the crate
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,
               *nextButton = nullptr, *clockedGameButton = nullptr, *onwardButton = nullptr, *returnButton = nullptr;
   PostBattleScreenBehaviour desiredBehaviour = PostBattleScreenBehaviour::Default;

@@ -51,7 +51,7 @@ TEST_F(PostBattleScreenTest, AFirstVictoryIsWrittenDownAndItsLootIsSafeBeforeThe
   scene.Run(2.5);
   EXPECT_TRUE(IsShown("Buttons/Next"));
   EXPECT_FALSE(IsShown("Buttons/Retry"));
-  EXPECT_TRUE(IsShown("UnlockedItems/Items/Item1"));
+  EXPECT_TRUE(IsShown("UnlockedItems/Item1"));
 }
 
 // At whatever moment, and what has been hurried doesn't come again.
@@ -62,7 +62,7 @@ TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
   ASSERT_TRUE(IsShown("Hurry"));
   ui::Click(screen->Child("Hurry"));
   scene.Run(0.4);
-  for (const char* shown : {"Buttons/Next", "UnlockedItems/Items/Item1", "Triumph/Crate/Afloat/Chest/Gold"})
+  for (const char* shown : {"Buttons/Next", "UnlockedItems/Item1", "Triumph/Crate/Afloat/Chest/Gold"})
     EXPECT_TRUE(IsShown(shown)) << shown;
   EXPECT_FALSE(IsShown("Hurry"));
   EXPECT_EQ(texts::Find("ScreensScene/UI/PostBattleScreen/Unlocked"),

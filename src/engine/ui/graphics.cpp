@@ -121,6 +121,7 @@ void Text::AddFields(Fields& fields) {
   fields.Add("align", _align);
   fields.Add("vertical", _vertical);
   fields.Add("colour", colour);
+  fields.Add("shadow", shadow);
   fields.Add("takesPointer", takesPointer);
 }
 
@@ -269,7 +270,10 @@ void Text::Draw(Painter& painter) const {
   const bool isPlain = colour.r == Cream.r && colour.g == Cream.g && colour.b == Cream.b;
   if (_look && isPlain) paint = _look->OfTexts() * Colour{1, 1, 1, colour.a};
   if (_look && !isPlain) paint.a *= _look->OfTexts().a;
-  painter.Text(block, {x, top - capital * size}, paint);
+  const Vector2 at{x, top - capital * size};
+  constexpr float depth = 0.035f;  // in sizes
+  if (shadow.a > 0) painter.Text(block, at - Vector2{0, depth * size}, shadow * Colour{1, 1, 1, paint.a});
+  painter.Text(block, at, paint);
 }
 
 float Text::CaretAt(size_t byte) const {
@@ -315,6 +319,7 @@ void ObjectView::AddFields(Fields& fields) {
   fields.Add("scale", scale);
   fields.Add("most", most);
   fields.Add("vertical", vertical);
+  fields.Add("rim", rim);
   fields.Add("colour", colour);
   fields.Add("takesPointer", takesPointer);
 }
@@ -370,6 +375,21 @@ Bounds ObjectView::Seen() const {
   return {at + _bounds.min * factor, at + _bounds.max * factor};
 }
 
+// The object in nothing but light, a little to every side: what stands out behind it is the rim.
+void ObjectView::DrawRim(Painter& painter) const {
+  constexpr int sides = 12;
+  constexpr float width = 5;  // units
+  const Painter::State before = painter.state;
+  painter.state.added = {rim.r * rim.a, rim.g * rim.a, rim.b * rim.a, 0};
+  for (int side = 0; side < sides; ++side) {
+    const float angle = 2 * Pi * static_cast<float>(side) / sides;
+    const Vector2 away = Vector2{std::cos(angle), std::sin(angle)} * (width / Factor());
+    painter.state.frame = before.frame * Affine{1, 0, 0, 1, away.x, away.y};
+    painter.BranchAtOrigin(*shows);
+  }
+  painter.state = before;
+}
+
 void ObjectView::Draw(Painter& painter) const {
   if (!shows || !_rect || !painter.Sees(_rect->Box())) return;
   const float factor = Factor();
@@ -380,6 +400,7 @@ void ObjectView::Draw(Painter& painter) const {
   painter.state.look = look;
   painter.state.isPicture = true;
   if (_look) painter.state.colour.a *= _look->OfIcons().a;
+  if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
 }

@@ -98,6 +98,7 @@ class Text final : public Graphic {
   void SetSize(float size);
   float Size() const { return _size; }
   const std::string& Font() const { return _font; }
+  Colour shadow{0, 0, 0, 0};  // a little below the letters: they are stamped into a plate, or stand out from it
   // Where a caret stands, in the element's own frame, before the character at this byte.
   float CaretAt(size_t byte) const;
 
@@ -151,6 +152,7 @@ class ObjectView final : public Graphic {
   float scale = 0;              // units a metre; 0: as large as it fits
   float most = 0;               // the largest scale when it fits itself; 0: any
   Align vertical = Align::End;  // standing on the lower edge, or centred
+  Colour rim{0, 0, 0, 0};       // light around its outline
 
   ObjectView() { takesPointer = false; }
   void AddFields(Fields& fields) override;
@@ -159,6 +161,7 @@ class ObjectView final : public Graphic {
   Bounds Seen() const;  // what the object covers, in its own frame
 
  private:
+  void DrawRim(Painter& painter) const;
   float Factor() const;  // units a metre
   Vector2 Origin() const;
   Template<Component> _object;

@@ -65,6 +65,16 @@ void ButtonLook::SetSelected(bool isSelected) {
   Show();
 }
 
+void ButtonLook::LookLike(const ButtonLook& other) {
+  enabled = other.enabled;
+  hover = other.hover;
+  pressed = other.pressed;
+  selected = other.selected;
+  disabled = other.disabled;
+  ink = other.ink;
+  Show();
+}
+
 void ButtonLook::SetFocused(bool focused) {
   _isFocused = focused;
   Show();

@@ -51,6 +51,7 @@ class ButtonLook final : public Component, public virtual IFocusable {
   bool IsInteractable() const { return _isInteractable; }
   void SetSelected(bool isSelected);
   bool IsSelected() const { return _isSelected; }
+  void LookLike(const ButtonLook& other);
   bool IsPressed() const { return _isPressed; }
   bool IsHovered() const { return _isHovered; }
   // Forgets the pointer: for a panel that is dismissed while one of its buttons is held.
