@@ -135,7 +135,8 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
 }
 
 // A match is where its host is. He moves it when its process has gone; whoever comes here too early or too late is told
-// where it is. The process that was at this address before lets nobody in any more, so all its matches may come here.
+// where it is. The process that was at this address before lets nobody in any more: whoever was in a match there comes
+// here, and the match after him.
 IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::string& from) {
   try {
     _desk.CheckAddress(from);
@@ -149,7 +150,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
     const auto guest = std::find_if(match->guest_keys().begin(), match->guest_keys().end(),
                                     [&hash](const auto& entry) { return entry.second == hash; });
     if (!isHost && guest == match->guest_keys().end()) return {};
-    const bool isFromBefore = match->address() == _address && match->process() != _process;
+    const bool isFromBefore = match->address() == _address && match->process() != _process && (isHost || who.returns());
     const bool isFromElsewhere = match->address() != _address && isHost && who.gone() == match->address();
     if ((isFromBefore || isFromElsewhere) && !_isClosing) {
       match->set_address(_address);
