@@ -18,8 +18,16 @@ Preferences& Preferences::Current() {
 
 Preferences::Preferences(std::string file) : _file(std::move(file)) {
   if (!files::Exists(_file)) return;
+  std::string text;
   try {
-    const Node document = ReadDocument(ReadWholeFile(_file), _file);
+    text = ReadWholeFile(_file);
+  } catch (const std::exception& fault) {
+    log::Warning(std::string(fault.what()) + ". What is set now lasts for this run only.");
+    _mayReplaceFile = false;
+    return;
+  }
+  try {
+    const Node document = ReadDocument(text, _file);
     if (!document.Is(Node::Kind::Object)) throw DocumentError(_file, document.line, "preferences are an object");
     for (const auto& [name, value] : document.members) {
       if (value.Is(Node::Kind::Number)) _values.emplace(name, value.number);
@@ -72,6 +80,7 @@ void Preferences::Remove(std::string_view name) {
 }
 
 void Preferences::Write() const {
+  if (!_mayReplaceFile) return;
   const auto quoted = [](const std::string& text) {
     return nlohmann::json(text).dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
   };

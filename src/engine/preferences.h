@@ -11,7 +11,8 @@ namespace warfleet {
 class Preferences {
  public:
   static Preferences& Current();
-  // A file that cannot be read is put aside under another name, with a line in the log, and all begins anew.
+  // A damaged file is put aside under another name, with a line in the log, and all begins anew. One that the disk does
+  // not give away stays as it is: nothing is written in this run.
   explicit Preferences(std::string file);
 
   // What was never set, or set as another kind, reads as the default.
@@ -36,6 +37,7 @@ class Preferences {
   void Write() const;
 
   const std::string _file;
+  bool _mayReplaceFile = true;
   Values _values;
 };
 

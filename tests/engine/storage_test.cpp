@@ -62,6 +62,17 @@ TEST_F(StorageTest, DamagedPreferencesAreSetAside) {
   EXPECT_EQ("[1]", ReadWholeFile(_file + ".damaged3"));
 }
 
+// As after a start by another user, or while a disk has its troubles: the player's coupons are in there.
+TEST_F(StorageTest, PreferencesThatCannotBeReadAreLeftAlone) {
+  std::filesystem::create_directory(_file);
+  log::Recorder recorder;
+  Preferences preferences(_file);
+  preferences.Set("PLAYED", 4);
+  EXPECT_EQ(4, preferences.Int("PLAYED"));
+  EXPECT_TRUE(std::filesystem::is_directory(_file));
+  EXPECT_EQ(1u, recorder.Lines().size()) << "told once";
+}
+
 TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
   Preferences preferences(_file);
   preferences.Set("PLAYED", 1);
