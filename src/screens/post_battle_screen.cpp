@@ -20,6 +20,7 @@
 #include "engine/templates.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/keys.h"
 #include "engine/ui/widgets.h"
 #include "screens/cruiser_pictures.h"
 #include "screens/loot.h"
@@ -133,9 +134,21 @@ void PostBattleScreenController::OnPresenting() {
   } else {
     ShowDefeat();
   }
+  MarkWayOn();
   // Whatever is chosen in the menus next begins in the campaign.
   application.Mode = GameMode::Campaign;
   application.UserWonSkirmish = false;
+}
+
+// One button stands out: with something new to the shipyard, which has it, and home where no other one does.
+void PostBattleScreenController::MarkWayOn() {
+  const auto isThere = [](const SceneObject* button) { return button->IsActive(); };
+  const bool hasWay =
+      std::ranges::any_of(std::array{nextButton, retryButton, returnButton, clockedGameButton}, isThere);
+  if (hasWay && !_unlockedLoot) return;
+  auto &plain = homeButton->Get<ui::ButtonLook>(), &marked = nextButton->Get<ui::ButtonLook>();
+  (_unlockedLoot ? loadoutButton : homeButton)->Get<ui::ButtonLook>().LookLike(marked);
+  if (_unlockedLoot) marked.LookLike(plain);
 }
 
 void PostBattleScreenController::ShowTitle(const char* key, bool isVictory) {
@@ -301,12 +314,6 @@ void PostBattleScreenController::ShowVictory() {
   }
   retryButton->SetActive(false);
   nextButton->SetActive(CanGoToNextLevel());
-  if (hasLoot) {
-    // What was won is best tried at once.
-    auto &toShipyard = loadoutButton->Get<ui::ButtonLook>(), &onward = nextButton->Get<ui::ButtonLook>();
-    toShipyard.LookLike(onward);
-    onward.LookLike(homeButton->Get<ui::ButtonLook>());
-  }
   clockedGameButton->SetActive(WasLastLevel());
   homeButton->SetActive(!WasLastLevel());
   loadoutButton->SetActive(!WasLastLevel());
@@ -343,6 +350,7 @@ void PostBattleScreenController::FinishOpening() {
   constexpr float hurried = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
   buttons->SetActive(true);
+  ui::keys::BeginAt(*loadoutButton);
 }
 
 void PostBattleScreenController::ShowLoot() {

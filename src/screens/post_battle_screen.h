@@ -68,6 +68,7 @@ class PostBattleScreenController final : public ScreenController {
   void ShowVictory();
   const data::TrashTalkData& ShowOpponent();
   void ShowTitle(const char* key, bool isVictory);
+  void MarkWayOn();
   void ShowCruisers(bool isVictory);
   void MakeRoomForCrate();
   const data::HullKey& HullOfOpponent() const;
