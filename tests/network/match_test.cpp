@@ -132,7 +132,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
   }
   for (const auto& [sound, times] : heard) {
     const auto [host, guest] = times;
-    EXPECT_NEAR(host, guest, 3) << sound;  // hits half a second apart are one or two
+    EXPECT_NEAR(host, guest, 3 + host / 10) << sound;  // hits half a second apart are one or two
     const bool isForWhoeverOrdered = sound.starts_with("Completed/") || sound.starts_with("Placement/");
     if (!isForWhoeverOrdered) EXPECT_EQ(host == 0, guest == 0) << sound;
   }

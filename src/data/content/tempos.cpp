@@ -9,16 +9,16 @@ namespace warfleet::data {
 static constexpr Tempo levels[] = {
     {0.75f, 1.00f, 1.00f}, {0.75f, 1.00f, 0.94f}, {0.75f, 0.75f, 0.75f},
     {0.90f, 0.90f, 0.77f}, {0.85f, 0.85f, 0.76f},  // 5
-    {0.85f, 0.90f, 0.81f}, {1.18f, 0.94f, 0.83f}, {1.24f, 1.00f, 0.93f},
-    {1.25f, 1.04f, 0.95f}, {1.06f, 0.83f, 0.75f},  // 10
-    {1.12f, 0.90f, 0.85f}, {1.35f, 1.34f, 1.18f}, {1.15f, 0.94f, 0.97f},
-    {1.35f, 1.14f, 1.09f}, {1.20f, 0.90f, 0.75f},  // 15
-    {1.35f, 1.08f, 1.03f}, {1.21f, 0.91f, 0.84f}, {1.21f, 0.91f, 0.85f},
-    {0.88f, 0.75f, 0.75f}, {1.06f, 0.80f, 0.77f},  // 20
-    {1.00f, 0.77f, 0.76f}, {1.14f, 0.84f, 0.75f}, {1.06f, 0.79f, 0.77f},
-    {1.03f, 0.77f, 0.77f}, {1.30f, 0.96f, 0.99f},  // 25
-    {0.99f, 0.75f, 0.76f}, {1.17f, 0.87f, 0.88f}, {0.98f, 0.76f, 0.79f},
-    {1.35f, 1.04f, 1.01f}, {1.19f, 0.88f, 0.92f},  // 30
+    {0.85f, 0.90f, 0.81f}, {1.27f, 0.94f, 0.83f}, {1.24f, 1.00f, 0.93f},
+    {1.30f, 1.10f, 0.90f}, {1.11f, 0.89f, 0.82f},  // 10
+    {1.26f, 0.96f, 0.82f}, {1.35f, 1.34f, 1.18f}, {1.15f, 0.97f, 0.97f},
+    {1.35f, 1.10f, 0.97f}, {1.20f, 0.90f, 0.75f},  // 15
+    {1.35f, 1.08f, 1.03f}, {1.27f, 0.92f, 0.84f}, {1.16f, 0.91f, 0.75f},
+    {0.88f, 0.75f, 0.75f}, {1.01f, 0.80f, 0.75f},  // 20
+    {1.03f, 0.77f, 0.76f}, {1.19f, 0.87f, 0.75f}, {1.03f, 0.83f, 0.75f},
+    {0.97f, 0.75f, 0.77f}, {1.35f, 1.03f, 0.95f},  // 25
+    {1.02f, 0.79f, 0.80f}, {1.12f, 0.87f, 0.88f}, {1.02f, 0.76f, 0.75f},
+    {1.35f, 1.04f, 0.90f}, {1.13f, 0.85f, 0.92f},  // 30
     {1.35f, 1.00f, 0.87f},
 };
 
@@ -43,7 +43,7 @@ Tempo TempoOf(int number, bool isSideQuest) {
 
 Welcome WelcomeIn(int level, Difficulty difficulty) {
   static constexpr Welcome calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.25f, 1}, {1.25f, 1}};
-  // Whoever starts from the harbour has never chosen his sea. The third captain rushes at people with two guns.
+  // Whoever starts from the harbour has never chosen his sea. The third captain is in a hurry.
   static constexpr Welcome rough[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
   static constexpr Welcome wild[] = {{1, 1}, {1, 1}, {1.25f, 1}};
   std::span<const Welcome> welcomes;
