@@ -312,7 +312,8 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   const float sharpness = Sharpness(picture, box);
   const std::string_view look = style.look.empty() ? state.look : style.look;
   const int number = Textures::LookOf(picture, look);
-  if (const Region* const region = _textures.Find(picture, number, sharpness, style.asSilhouette)) {
+  if (const Region* const region =
+          _textures.Find(picture, number, sharpness, style.asSilhouette || state.asSilhouette)) {
     Quad(*region, shown, part, colour, colour);
   }
   if (style.light == Light::Sky && state.lamps * style.lamps > 0) {

@@ -60,8 +60,9 @@ class Painter {
     Colour sky;  // tint of whatever the sky lights
     float lamps = 0;
     ClipArea clip;
-    bool isPicture = false;  // it is shown as a picture of itself, in a menu: without bars
-    bool hidden = false;     // neither the object nor what is below it is drawn
+    bool asSilhouette = false;  // pictures are only their shapes
+    bool isPicture = false;     // it is shown as a picture of itself, in a menu: without bars
+    bool hidden = false;        // neither the object nor what is below it is drawn
   };
   State state;
 

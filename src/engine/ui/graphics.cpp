@@ -375,15 +375,16 @@ Bounds ObjectView::Seen() const {
   return {at + _bounds.min * factor, at + _bounds.max * factor};
 }
 
-// The object in nothing but light, a little to every side: what stands out behind it is the rim.
+// The object's shape, thinly and a little to every side: what stands out behind it is the rim, and what one sees
+// through stays so.
 void ObjectView::DrawRim(Painter& painter) const {
   constexpr int sides = 12;
   constexpr float width = 5;  // units
   const Painter::State before = painter.state;
-  painter.state.added = {rim.r * rim.a, rim.g * rim.a, rim.b * rim.a, 0};
+  painter.state.asSilhouette = true;
+  painter.state.colour = rim * Colour{1, 1, 1, before.colour.a};
   for (int side = 0; side < sides; ++side) {
-    const float angle = 2 * Pi * static_cast<float>(side) / sides;
-    const Vector2 away = Vector2{std::cos(angle), std::sin(angle)} * (width / Factor());
+    const Vector2 away = UnitVector(360.0f * static_cast<float>(side) / sides) * (width / Factor());
     painter.state.frame = before.frame * Affine{1, 0, 0, 1, away.x, away.y};
     painter.BranchAtOrigin(*shows);
   }

@@ -152,7 +152,7 @@ class ObjectView final : public Graphic {
   float scale = 0;              // units a metre; 0: as large as it fits
   float most = 0;               // the largest scale when it fits itself; 0: any
   Align vertical = Align::End;  // standing on the lower edge, or centred
-  Colour rim{0, 0, 0, 0};       // light around its outline
+  Colour rim{0, 0, 0, 0};       // light around its outline, laid on in many thin layers
 
   ObjectView() { takesPointer = false; }
   void AddFields(Fields& fields) override;
