@@ -6,6 +6,7 @@
 #include <ctime>
 #include <fstream>
 #include <nlohmann/json.hpp>
+#include <sstream>
 
 namespace warfleet::online {
 
@@ -141,31 +142,54 @@ class LineReader {
 
 }  // namespace
 
-// Games take a price that they can't read for none, and everything would be free. So it never gets there.
+static bool IsWholeNumber(const std::string& text) {
+  constexpr int largest = 1'000'000'000;
+  int number = -1;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() && number >= 0 && number <= largest;
+}
+
+static bool IsVersion(const std::string& text) {
+  if (text == "EDITOR") return true;  // any will do
+  std::istringstream numbers(text + ".");
+  for (std::string number; std::getline(numbers, number, '.');) {
+    if (!IsWholeNumber(number)) return false;
+  }
+  return true;
+}
+
+// What a value must be by its name and the part in which it stands; nothing when it is so.
+static const char* Wrong(const std::string& part, const std::string& key, const nlohmann::json& value) {
+  const std::string text = value.is_string() ? value.get<std::string>() : "";
+  if (key == "coins" || key == "credits") return IsWholeNumber(text) ? nullptr : "a whole number in quotes, as \"12\"";
+  if (key == "CURRENT_VERSION") return IsVersion(text) ? nullptr : "a version in quotes, as \"1.0.0\"";
+  if (key == "id") return value.is_string() ? nullptr : "a name in quotes";
+  if (key == "PVP_SERVER_AVAILABLE" || key == "PVP_MATCHMAKER" || key == "enabledFlag")
+    return value.is_boolean() ? nullptr : "true or false";
+  if (part != "GAME_CONFIG" && part != "PVP_REQUIREMENTS" && part != "PVP_CONFIG") return nullptr;
+  return value.is_number_unsigned() && IsWholeNumber(value.dump()) ? nullptr : "a whole number, as 12";
+}
+
+// Games take a price that they can't read for none, and everything would be free; with most other slips they leave out
+// all that the operators say. So none gets there.
 static nlohmann::json ReadValues(const std::filesystem::path& file) {
   using json = nlohmann::json;
   constexpr int deepest = 32;
   const std::string text = ReadWholeFile(file);
   int line = 1, end = 1;
-  std::string key;
+  std::string part, key;
   const auto fault = [&](const std::string& what) {
     return std::runtime_error(file.string() + ":" + std::to_string(line) + ": " + what);
   };
   const auto check = [&](int depth, json::parse_event_t event, const json& value) {
     if (depth > deepest) throw fault("this is too deep");
-    if (event == json::parse_event_t::key) key = value;
+    if (event == json::parse_event_t::key) {
+      key = value;
+      if (depth == 1) part = key;
+    }
     if (event != json::parse_event_t::value) return true;
-    const bool isPrice = key == "coins" || key == "credits";
-    const bool isArenas = key.starts_with("cost") || key.starts_with("prize") || key.starts_with("consolation");
-    if (!isPrice && !isArenas) return true;
-    const std::string price = isPrice && value.is_string()             ? value.get<std::string>()
-                              : isArenas && value.is_number_unsigned() ? value.dump()
-                                                                       : "none";
-    constexpr int dearest = 1'000'000'000;
-    int number = -1;
-    const auto [last, error] = std::from_chars(price.data(), price.data() + price.size(), number);
-    if (error == std::errc() && last == price.data() + price.size() && number >= 0 && number <= dearest) return true;
-    throw fault("\"" + key + "\" must be a whole number" + (isPrice ? " in quotes, as \"12\"" : ", as 12"));
+    if (const char* const wanted = Wrong(part, key, value)) throw fault("\"" + key + "\" must be " + wanted);
+    return true;
   };
   try {
     return json::parse(LineReader(text.data(), line), LineReader(text.data() + text.size(), end), check, true, true);

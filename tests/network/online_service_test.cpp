@@ -284,10 +284,21 @@ TEST_F(OnlineServiceTest, TheOperatorsValuesCanBeChangedWhileItRuns) {
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"])
       << "a slip of the pen changes nothing";
   EXPECT_NE("", Service().process->Hear("stay as they were"));
-  // The game would take it for a price of nothing.
-  Service().SetValues("{\"ECO_CONFIG\": {\"categories\": [{\"items\": [{\"coins\": \"10\"},\n{\"coins\": \"1O\"}]}]}}");
-  EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
-  EXPECT_EQ("\"coins\" must be a whole number in quotes, as \"12\"", Service().process->Hear("values.json:2: "));
+  // Games would take the first for a price of nothing, and with each of the others they would leave out all the rest.
+  const std::pair<const char*, const char*> slips[] = {
+      {R"("ECO_CONFIG": {"categories": [{"items": [{"coins": "10"}, {"coins": "1O"}]}]})",
+       R"("coins" must be a whole number in quotes, as "12")"},
+      {R"("GAME_CONFIG": {"gameconfigs": {"creditmax": "1250"}})", R"("creditmax" must be a whole number, as 12)"},
+      {R"("PVP_CONFIG": {"arenas": [{}, {"id": "UACArena", "costcoins": -1}]})",
+       R"("costcoins" must be a whole number, as 12)"},
+      {R"("PVP_SERVER_AVAILABLE": "true")", R"("PVP_SERVER_AVAILABLE" must be true or false)"},
+      {R"("CURRENT_VERSION": "1..0")", R"("CURRENT_VERSION" must be a version in quotes, as "1.0.0")"}};
+  int line = 1;
+  for (const auto& [slip, told] : slips) {
+    Service().SetValues("{" + std::string(++line - 1, '\n') + slip + "}");
+    EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
+    EXPECT_EQ(told, Service().process->Hear("values.json:" + std::to_string(line) + ": "));
+  }
   Service().SetValues(std::string(200'000, '['));
   EXPECT_EQ(R"("1.0.0")", Answer(player->FetchConfiguration())["CURRENT_VERSION"]);
   Service().SetValues(R"({"PVP_SERVER_AVAILABLE": true} // at last)");
