@@ -1,9 +1,12 @@
-// An evening on a phone, as fast as it goes: what menus at rest cost, and what the memory is after each of 31 levels.
+// An evening on a phone: what menus at rest cost, how long levels load, and what the memory is after each of 31. All
+// but the loading goes as fast as it can. A number means only so many levels.
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "battle/scene/battle_scene_god.h"
 #include "core/i_scene_navigator.h"
@@ -15,7 +18,9 @@
 #include "engine/files.h"
 #include "engine/preferences.h"
 #include "engine/random.h"
+#include "engine/screen.h"
 #include "network/service/online.h"
+#include "scenes/loading_screen.h"
 #include "scenes/screens_scene.h"
 
 using namespace warfleet;
@@ -33,7 +38,17 @@ static double Megabytes() {
   return resident * 4096 / (1 << 20);
 }
 
-static double s_most = 0;
+// Since it was asked for last, between two frames as well.
+static double MostMegabytes() {
+  std::ifstream status("/proc/self/status");
+  std::string word;
+  while (status >> word && word != "VmHWM:") {
+  }
+  double kilobytes = 0;
+  status >> kilobytes;
+  std::ofstream("/proc/self/clear_refs") << 5;
+  return kilobytes / 1024;
+}
 
 // As `Application::Run`, without the sleep between two frames. Where only the memory is asked for, few are drawn.
 static void Run(Application& application, double seconds, int drawn = 1) {
@@ -41,28 +56,52 @@ static void Run(Application& application, double seconds, int drawn = 1) {
   for (double passed = 0; passed < seconds;) {
     const double frame = application.FrameLength();
     application.Frame(frame, number++ % drawn == 0);
-    s_most = std::max(s_most, Megabytes());
     passed += frame;
   }
 }
 
+static double Since(std::chrono::steady_clock::time_point start) {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+struct Way {
+  double seconds = 0, longestFrame = 0;
+};
+
+// At a player's pace, with every frame drawn, so that pictures are read beside it as in the game.
+template <class IsOver>
+static Way Watch(Application& application, const IsOver& isOver) {
+  using std::chrono::steady_clock;
+  constexpr double frame = 1.0 / 60, longest = 0.1, patience = 60;
+  const steady_clock::time_point start = steady_clock::now();
+  Way way;
+  double passed = frame;
+  do {
+    const steady_clock::time_point begun = steady_clock::now();
+    application.Frame(std::min(passed, longest));
+    way.longestFrame = std::max(way.longestFrame, Since(begun));
+    std::this_thread::sleep_for(std::chrono::duration<double>(frame - Since(begun)));
+    passed = Since(begun);
+  } while (!isOver() && Since(start) < patience);
+  way.seconds = Since(start);
+  return way;
+}
+
 // The way that a player goes, loading screen included.
-static void GoTo(Application& application, const char* scene) {
+static Way GoTo(Application& application, const char* scene) {
   if (ISceneNavigator::IsThere()) {
     ISceneNavigator::Current().GoToScene(scene, true);
   } else {
     Scenes::Current().Load("BootScene");
   }
-  for (int frame = 0; frame < 600; ++frame) {
-    if (Scenes::Current().Active() && Scenes::Current().Active()->name == scene) break;
-    application.Frame(1.0 / 60, frame % 30 == 0);
-    s_most = std::max(s_most, Megabytes());
-  }
-  Run(application, 1, 15);
+  const Way way = Watch(application, [&] { return Scenes::Current().IsLoaded(scene) && !scenes::Curtain(); });
+  Run(application, 0.25);
+  return way;
 }
 
 static void Rest(Application& application, const char* where) {
   Run(application, 6, 60);
+  Watch(application, [] { return !Screen::Current().lacksPictures; });
   Run(application, 0.5);  // whatever came with it has ended, and is seen
   constexpr double seconds = 1;
   const double before = MillisecondsOfProcessor();
@@ -71,11 +110,13 @@ static void Rest(Application& application, const char* where) {
               (MillisecondsOfProcessor() - before) / seconds, Megabytes());
 }
 
-static void Play(const std::string& folder) {
+static void Play(const std::string& folder, int lastLevel) {
   files::SetSavedData(folder);
   const network::Online online;
+  const double before = Megabytes();
   Application application({.title = "Evening", .width = 1600, .height = 720, .isHidden = true});
-  application.GetRenderer().GetTextures().SetWaits(true);
+  std::printf("Driver     %8.1f MB are the display's: what draws here in place of a graphics card\n",
+              Megabytes() - before);
   Audio::Device().Open();
   Random::Shared().Seed(1);
   data::ApplicationModel& model = data::ApplicationModelProvider::ApplicationModel();
@@ -91,11 +132,12 @@ static void Play(const std::string& folder) {
   menus->GoToSettingsScreen();
   Rest(application, "Settings");
 
-  double afterThird = 0;
-  for (int level = 1; level <= 31; ++level) {
+  double most = MostMegabytes(), afterThird = 0;
+  std::printf("Menus      %8.1f MB at most\n", most);
+  for (int level = 1; level <= lastLevel; ++level) {
     model.Mode = GameMode::Campaign;
     model.SetSelectedLevel(level);
-    GoTo(application, "BattleScene");
+    const Way way = GoTo(application, "BattleScene");
     if (level == 1) {
       Run(application, 10, 60);
       Scenes::Current().GetClock().SetTimeScale(0);
@@ -106,19 +148,24 @@ static void Play(const std::string& folder) {
     GoTo(application, "ScreensScene");
     model.GetDataProvider().GetGameModel().AddCompletedLevel({level, Difficulty::Normal});
     if (level == 3) afterThird = Megabytes();
-    if (level == 1 || level % 4 == 3)
-      std::printf("Level %2d   %8.1f MB afterwards, %zu MB of textures, %zu MB of sounds\n", level, Megabytes(),
-                  application.GetRenderer().GetTextures().Megabytes(), Audio::Device().BytesDecoded() >> 20);
+    const double mostHere = MostMegabytes();
+    most = std::max(most, mostHere);
+    if (level == 1 || level % 4 == 3) {
+      std::printf("Level %2d   %8.1f MB afterwards, %.1f MB at most, %zu MB of textures, %zu MB of sounds; ", level,
+                  Megabytes(), mostHere, application.GetRenderer().GetTextures().Megabytes(),
+                  Audio::Device().BytesDecoded() >> 20);
+      std::printf("loaded in %.2f s, longest frame %.0f ms\n", way.seconds, way.longestFrame * 1e3);
+    }
   }
-  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", s_most,
+  std::printf("%-10s %8.1f MB at most, %.1f MB more after the last level than after the third\n", "Evening", most,
               Megabytes() - afterThird);
 }
 
-int main() {
+int main(int count, char** arguments) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   char folder[] = "/tmp/warfleet-evening-XXXXXX";
   if (!mkdtemp(folder)) return 1;
-  Play(folder);
+  Play(folder, count > 1 ? std::atoi(arguments[1]) : 31);
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   return 0;
