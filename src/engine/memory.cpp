@@ -9,6 +9,12 @@
 #include <new>
 #include <utility>
 
+void warfleet::GiveMemoryBack() {
+#ifdef __GLIBC__
+  malloc_trim(0);
+#endif
+}
+
 #if defined(__SANITIZE_ADDRESS__) || (defined(__has_feature) && __has_feature(address_sanitizer))
 
 void warfleet::FillMemoryReserve() {

@@ -9,4 +9,7 @@ namespace warfleet {
 // costs nothing.
 void FillMemoryReserve();
 
+// Between two scenes: what the libraries have freed goes back to the system.
+void GiveMemoryBack();
+
 }  // namespace warfleet

@@ -17,6 +17,7 @@ Renderer::Renderer(SDL_Window& window) {
   if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
     throw std::runtime_error("This game needs OpenGL, and the display's driver does not offer it.");
   }
+  SDL_SetYUVConversionMode(SDL_YUV_CONVERSION_JPEG);  // as `Film` has it: black is 0, white 255
   _textures = std::make_unique<Textures>(*_renderer);
   _painter = std::make_unique<Painter>(_renderer, *_textures);
 }
@@ -131,7 +132,9 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
   int left = 0, top = 0;
   if (toPicture) {
     _painter->Flush();
-    SDL_SetRenderTarget(_renderer, _textures->View(camera.target, width, height));
+    SDL_Texture* const target = _textures->View(camera.target, width, height);
+    if (!target) return;
+    SDL_SetRenderTarget(_renderer, target);
     SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 0);
     SDL_RenderClear(_renderer);
   } else {

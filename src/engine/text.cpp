@@ -382,9 +382,16 @@ SDL_Surface* Draw(const TextBlock::Run& run) {
   SetScript(font, run.text);
   SDL_Surface* const drawn = TTF_RenderUTF8_Blended(font, run.text.c_str(), {255, 255, 255, 255});
   if (!drawn) return nullptr;
-  SDL_Surface* const pixels = SDL_ConvertSurfaceFormat(drawn, SDL_PIXELFORMAT_ARGB8888, 0);
+  SDL_Surface* const pixels = SDL_ConvertSurfaceFormat(drawn, SDL_PIXELFORMAT_ABGR8888, 0);
   SDL_FreeSurface(drawn);
   return pixels;
+}
+
+void Close() {
+  for (FontFile& file : Files()) {
+    for (const auto& [pixels, font] : file.sizes) TTF_CloseFont(font);
+    file.sizes.clear();
+  }
 }
 
 int Foot(const TextBlock::Run& run) { return TTF_FontAscent(Open(run.font, run.pixels)); }

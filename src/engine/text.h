@@ -54,6 +54,7 @@ namespace fonts {
 bool Exists(std::string_view name);
 // White pixels of one run; `foot` is how far its line's foot lies below the first row.
 SDL_Surface* Draw(const TextBlock::Run& run);
+void Close();  // whatever is written next opens its own anew
 int Foot(const TextBlock::Run& run);
 
 }  // namespace fonts

@@ -1,16 +1,18 @@
 #include "engine/textures.h"
 
 #include <SDL.h>
-#include <SDL_image.h>
 
 #include "engine/files.h"
 #include "engine/log.h"
+#include "engine/memory.h"
 #include "engine/picture.h"
+#include "engine/text.h"
 
 namespace warfleet {
 
 // Around each picture its own edge is repeated, so that neighbours do not bleed into it and tiles join without a seam.
 constexpr int Border = 1;
+using SurfacePointer = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
 constexpr int WhiteSpot = 4;  // in the upper left corner of every page
 // What is larger has a texture of its own, which goes when the picture is not seen any more.
 constexpr int MostPixelsOnPage = 400'000;
@@ -77,8 +79,8 @@ Textures::~Textures() {
   _wake.notify_all();
   for (std::thread& reader : _readers) reader.join();
   for (Job& job : _done) SDL_FreeSurface(job.pixels);
-  Clear(_pictures);
   ClearTexts();
+  for (const auto& [page, height] : _shared) SDL_DestroyTexture(page);
   for (const Entry* entry : _large) SDL_DestroyTexture(entry->region.texture);
   for (const auto& [name, texture] : _views) SDL_DestroyTexture(texture);
 }
@@ -90,38 +92,45 @@ static SDL_BlendMode Premultiplied() {
   return mode;
 }
 
-static SDL_Texture* MakeTexture(SDL_Renderer& renderer, int access, int width, int height) {
-  SDL_Texture* const texture = SDL_CreateTexture(&renderer, SDL_PIXELFORMAT_ARGB8888, access, width, height);
-  if (!texture) throw std::runtime_error(std::string("cannot make a texture: ") + SDL_GetError());
+constexpr Uint32 Format = SDL_PIXELFORMAT_ABGR8888;  // as pictures lie in their files
+
+// None when the graphics card refuses it: it may be too large, or memory is short.
+static SDL_Texture* MakeTexture(SDL_Renderer& renderer, Uint32 format, int access, int width, int height) {
+  SDL_Texture* const texture = SDL_CreateTexture(&renderer, format, access, width, height);
+  if (!texture) return nullptr;
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
   SDL_SetTextureBlendMode(texture, Premultiplied());
   return texture;
 }
 
-void Textures::AddPage(Book& book, int least) {
-  const int height = std::max(least, book.heights[std::min(book.pages.size(), book.heights.size() - 1)]);
-  Page page{MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, PageWidth, height), height};
-  page.used[0] = WhiteSpot;
+// An empty page, but for its white spot.
+std::vector<Textures::Space> Textures::AllOf(int height) {
+  return {{WhiteSpot, 0, PageWidth, height}, {0, WhiteSpot, PageWidth, height}};
+}
+
+bool Textures::AddPage(Book& book, int least) {
+  int height = std::max(least, book.heights[std::min(book.pages.size(), book.heights.size() - 1)]);
+  SDL_Texture* texture = nullptr;
+  for (; !texture && height >= least; height /= 2)
+    texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_STATIC, PageWidth, height);
+  if (!texture) return false;
+  SDL_QueryTexture(texture, nullptr, nullptr, nullptr, &height);
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
   const SDL_Rect corner{0, 0, WhiteSpot, WhiteSpot};
-  SDL_UpdateTexture(page.texture, &corner, white.data(), WhiteSpot * 4);
-  _shared.emplace(page.texture, height);
-  book.pages.push_back(page);
+  SDL_UpdateTexture(texture, &corner, white.data(), WhiteSpot * 4);
+  _shared.emplace(texture, height);
+  book.pages.push_back({texture, height, AllOf(height)});
+  return true;
 }
 
-Region Textures::Alone(SDL_Surface* pixels) {
-  ++_changes;
-  SDL_Texture* const texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
-  SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
-  return {texture, 0, 0, 1, 1};
-}
-
+// The first page is written on again: a new one beside it would be the most that a change of scenes needs.
 void Textures::Clear(Book& book) {
-  for (const Page& page : book.pages) {
-    _shared.erase(page.texture);
-    SDL_DestroyTexture(page.texture);
+  while (book.pages.size() > 1) {
+    _shared.erase(book.pages.back().texture);
+    SDL_DestroyTexture(book.pages.back().texture);
+    book.pages.pop_back();
   }
-  book.pages.clear();
+  for (Page& page : book.pages) page.free = AllOf(page.height);
 }
 
 Region Textures::White(SDL_Texture* beside) const {
@@ -135,10 +144,9 @@ Region Textures::White(SDL_Texture* beside) const {
 }
 
 // The pixels with their outermost rows and columns once more around them.
-static std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> WithBorder(const SDL_Surface& pixels) {
+static SurfacePointer WithBorder(const SDL_Surface& pixels) {
   const int width = pixels.w + 2 * Border, height = pixels.h + 2 * Border;
-  std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> all(
-      SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ARGB8888), SDL_FreeSurface);
+  SurfacePointer all(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
   if (!all) throw std::bad_alloc();
   for (int y = 0; y < height; ++y) {
     const int from = std::clamp(y - Border, 0, pixels.h - 1);
@@ -152,25 +160,46 @@ static std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)> WithBorder(const SDL
   return all;
 }
 
-// Pictures lie below each other like bricks: the next one goes where it comes to lie highest.
+// The highest place that is free, and the leftmost of these. What is free is known as the largest boxes that lie in it,
+// which overlap.
 std::optional<Vector2> Textures::FindPlace(Page& page, int width, int height) {
-  const size_t strips = static_cast<size_t>((width + Strip - 1) / Strip);
-  size_t best = 0;
-  int top = page.height;
-  for (size_t first = 0; first + strips <= page.used.size(); ++first) {
-    const int lowest = *std::max_element(&page.used[first], &page.used[first] + strips);
-    if (lowest < top) top = lowest, best = first;
+  const Space* best = nullptr;
+  for (const Space& free : page.free) {
+    if (free.right - free.left < width || free.bottom - free.top < height) continue;
+    if (!best || std::tie(free.top, free.left) < std::tie(best->top, best->left)) best = &free;
   }
-  if (top + height > page.height) return std::nullopt;
-  std::fill_n(&page.used[best], strips, top + height);
-  return Vector2{static_cast<float>(best * Strip), static_cast<float>(top)};
+  if (!best) return std::nullopt;
+  const Space taken{best->left, best->top, best->left + width, best->top + height};
+  std::vector<Space> rests;
+  std::erase_if(page.free, [&](const Space& free) {
+    if (free.left >= taken.right || free.right <= taken.left || free.top >= taken.bottom || free.bottom <= taken.top)
+      return false;
+    for (const Space& rest :
+         {Space{free.left, free.top, taken.left, free.bottom}, Space{free.left, free.top, free.right, taken.top},
+          Space{taken.right, free.top, free.right, free.bottom},
+          Space{free.left, taken.bottom, free.right, free.bottom}}) {
+      constexpr int useful = 8;
+      if (rest.right - rest.left >= useful && rest.bottom - rest.top >= useful) rests.push_back(rest);
+    }
+    return true;
+  });
+  const auto holds = [](const Space& outer, const Space& inner) {
+    return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right &&
+           outer.bottom >= inner.bottom;
+  };
+  for (const Space& rest : rests) {
+    if (std::ranges::any_of(page.free, [&](const Space& free) { return holds(free, rest); })) continue;
+    std::erase_if(page.free, [&](const Space& free) { return holds(rest, free); });
+    page.free.push_back(rest);
+  }
+  return Vector2{static_cast<float>(taken.left), static_cast<float>(taken.top)};
 }
 
 Region Textures::Place(SDL_Surface* pixels, Book& book) {
   ++_changes;
   const int width = pixels->w + 2 * Border, height = pixels->h + 2 * Border;
   for (size_t i = 0;; ++i) {
-    if (i == book.pages.size()) AddPage(book, WhiteSpot + height);
+    if (i == book.pages.size() && !AddPage(book, WhiteSpot + height)) return {};
     Page& page = book.pages[i];
     const std::optional<Vector2> found = FindPlace(page, width, height);
     if (!found) continue;
@@ -181,6 +210,24 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
     return {page.texture, (place.x + Border) * across, (place.y + Border) * down,
             (place.x + Border + pixels->w) * across, (place.y + Border + pixels->h) * down};
   }
+}
+
+Region Textures::Alone(SDL_Surface* pixels) {
+  ++_changes;
+  SDL_Texture* const texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
+  if (!texture) return {};
+  SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
+  return {texture, 0, 0, 1, 1};
+}
+
+Region Textures::Alone(const Film& film) {
+  ++_changes;
+  SDL_Texture* const texture =
+      MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, SDL_TEXTUREACCESS_STATIC, film.width, film.height);
+  if (!texture) return {};
+  SDL_UpdateYUVTexture(texture, nullptr, film.light.data(), film.width, film.blue.data(), (film.width + 1) / 2,
+                       film.red.data(), (film.width + 1) / 2);
+  return {texture, 0, 0, 1, 1};
 }
 
 Textures::Known& Textures::Of(const Picture& picture) {
@@ -226,10 +273,18 @@ void Textures::Request(Entry& entry, const Picture& picture, int look, const Siz
   entry.state = State::Loading;
   const Vector2 measures = picture.box.Size() * size.pixelsPerMetre;
   entry.isLarge = !FitsOnPage(measures.x, measures.y);
+  job.mayBeFilm = entry.isLarge && !asSilhouette && size.halvings == 0;
+  Begin(std::move(job));
+}
+
+size_t Textures::Job::Pixels() const {
+  return pixels ? static_cast<size_t>(pixels->w) * static_cast<size_t>(pixels->h) : film.light.size();
+}
+
+void Textures::Begin(Job job) {
   if (_waits) {
-    job.pixels = Read(job);
-    Finish(job);
-    return;
+    Read(job);
+    return Finish(job);
   }
   {
     const std::lock_guard lock(_mutex);
@@ -238,97 +293,126 @@ void Textures::Request(Entry& entry, const Picture& picture, int look, const Siz
   _wake.notify_one();
 }
 
-// Half as wide and high; each pixel is the mean of four.
-static SDL_Surface* Halved(SDL_Surface* from) {
-  SDL_Surface* const to = SDL_CreateRGBSurfaceWithFormat(0, std::max(1, from->w / 2), std::max(1, from->h / 2), 32,
-                                                         SDL_PIXELFORMAT_ARGB8888);
-  for (int y = 0; y < to->h; ++y) {
-    const int second = std::min(2 * y + 1, from->h - 1);
-    const uint8_t* const upper = static_cast<const uint8_t*>(from->pixels) + 2 * y * from->pitch;
-    const uint8_t* const lower = static_cast<const uint8_t*>(from->pixels) + second * from->pitch;
-    uint8_t* const row = static_cast<uint8_t*>(to->pixels) + y * to->pitch;
-    for (int x = 0; x < to->w; ++x) {
-      const int left = 8 * x, right = 4 * std::min(2 * x + 1, from->w - 1);
-      for (int channel = 0; channel < 4; ++channel) {
-        row[4 * x + channel] = static_cast<uint8_t>(
-            (upper[left + channel] + upper[right + channel] + lower[left + channel] + lower[right + channel] + 2) / 4);
-      }
-    }
-  }
-  SDL_FreeSurface(from);
-  return to;
-}
-
 // Colours are multiplied with their alpha once, here: light and paint can then be drawn in the same go.
-static void Premultiply(SDL_Surface& pixels, bool asSilhouette) {
-  for (int y = 0; y < pixels.h; ++y) {
-    uint32_t* const row = reinterpret_cast<uint32_t*>(static_cast<char*>(pixels.pixels) + y * pixels.pitch);
-    for (int x = 0; x < pixels.w; ++x) {
-      const uint32_t colour = row[x], alpha = colour >> 24;
-      if (asSilhouette) {
-        row[x] = alpha * 0x01010101u;
-      } else if (alpha != 255) {
-        const auto scaled = [&](int shift) { return (((colour >> shift & 255) * alpha + 127) / 255) << shift; };
-        row[x] = alpha << 24 | scaled(16) | scaled(8) | scaled(0);
-      }
+static void Premultiply(uint32_t* row, int width, bool asSilhouette) {
+  for (int x = 0; x < width; ++x) {
+    const uint32_t colour = row[x], alpha = colour >> 24;
+    if (asSilhouette) {
+      row[x] = alpha * 0x01010101u;
+    } else if (alpha != 255) {
+      const auto scaled = [&](int shift) { return (((colour >> shift & 255) * alpha + 127) / 255) << shift; };
+      row[x] = alpha << 24 | scaled(16) | scaled(8) | scaled(0);
     }
   }
 }
 
-SDL_Surface* Textures::Read(const Job& job) {
-  SDL_Surface* const read = IMG_Load(job.file.c_str());
-  if (!read) return nullptr;
-  SDL_Surface* pixels = SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_ARGB8888, 0);
-  SDL_FreeSurface(read);
-  if (!pixels) return nullptr;
-  Premultiply(*pixels, job.asSilhouette);
-  for (int i = 0; i < job.halvings; ++i) pixels = Halved(pixels);
-  return pixels;
+static uint32_t* Row(SDL_Surface& pixels, int y) {
+  return reinterpret_cast<uint32_t*>(static_cast<char*>(pixels.pixels) + y * pixels.pitch);
+}
+
+void Textures::Read(Job& job) {
+  PictureFile file(job.file);
+  if (file.Width() == 0) return;
+  if (job.mayBeFilm && file.IsOpaque()) {
+    job.film = Film::Of(file);
+    return;
+  }
+  // Each pixel is the mean of a square of the file's.
+  const int step = 1 << job.halvings, width = std::max(1, file.Width() / step),
+            height = std::max(1, file.Height() / step);
+  SurfacePointer pixels(SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, Format), SDL_FreeSurface);
+  if (!pixels) return;
+  std::vector<uint32_t> row(static_cast<size_t>(file.Width())), sums;
+  int rowsRead = 0;
+  for (int y = 0; y < height; ++y) {
+    sums.assign(4 * static_cast<size_t>(width), static_cast<uint32_t>(step * step / 2));
+    for (int i = 0; i < step; ++i) {
+      uint32_t* const from = step == 1 ? Row(*pixels, y) : row.data();
+      if (rowsRead < file.Height()) {
+        if (!file.Read(from)) return;
+        Premultiply(from, file.Width(), job.asSilhouette);
+        ++rowsRead;
+      }
+      if (step == 1) continue;
+      for (int x = 0; x < width * step; ++x) {
+        const uint32_t pixel = from[std::min(x, file.Width() - 1)];
+        uint32_t* const sum = &sums[4 * static_cast<size_t>(x / step)];
+        for (int channel = 0; channel < 4; ++channel) sum[channel] += pixel >> 8 * channel & 255;
+      }
+    }
+    if (step == 1) continue;
+    for (int x = 0; x < width; ++x) {
+      const uint32_t* const sum = &sums[4 * static_cast<size_t>(x)];
+      const int shift = 2 * job.halvings;
+      Row(*pixels, y)[x] = sum[0] >> shift | sum[1] >> shift << 8 | sum[2] >> shift << 16 | sum[3] >> shift << 24;
+    }
+  }
+  job.pixels = pixels.release();
 }
 
 void Textures::Finish(Job& job) {
-  if (!job.pixels) {
+  Entry& entry = *job.entry;
+  if (!job.pixels && job.film.IsEmpty()) {
     log::Warning("The picture " + job.file + " cannot be read.");
-    job.entry->state = State::Missing;
+    entry = {State::Missing};
     return;
   }
-  job.entry->isLarge = !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
+  entry.isLarge = !job.pixels || !FitsOnPage(static_cast<float>(job.pixels->w), static_cast<float>(job.pixels->h));
   // What comes takes the place of what the last frame did not show; in the midst of a frame, of what this one has not
   // shown yet.
-  if (job.entry->isLarge) ForgetUnseen(_waits ? 1 : 2);
-  job.entry->region = job.entry->isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
-  if (job.entry->isLarge) _large.push_back(job.entry);
-  job.entry->state = State::Ready;
-  SDL_FreeSurface(job.pixels);
-  job.pixels = nullptr;
+  if (entry.isLarge) ForgetUnseen(_waits ? 1 : 2);
+  entry.region = !job.pixels ? Alone(job.film) : entry.isLarge ? Alone(job.pixels) : Place(job.pixels, _pictures);
+  SDL_FreeSurface(std::exchange(job.pixels, nullptr));
+  job.film = {};
+  if (!entry.region.texture) return TakeSmaller(job);
+  if (entry.isLarge) _large.push_back(&entry);
+  entry.state = State::Ready;
+}
+
+// The graphics card has no room for a picture: a blurred one is better than none.
+void Textures::TakeSmaller(Job& job) {
+  if (!std::exchange(_wasRefused, true))
+    log::Message("The graphics card refuses a picture, which is shown smaller: " + std::string(SDL_GetError()));
+  constexpr int most = 6;
+  if (job.halvings >= most) {
+    *job.entry = {State::Missing};
+  } else {
+    ++job.halvings;
+    job.mayBeFilm = false;
+    Begin(std::move(job));
+  }
 }
 
 void Textures::Work() {
   std::unique_lock lock(_mutex);
   while (true) {
-    _wake.wait(lock, [this] { return _ending || !_jobs.empty(); });
+    constexpr size_t most = 1'000'000;  // read ahead of the frames that take them: each is four bytes
+    _wake.wait(lock, [this] { return _ending || (!_jobs.empty() && _pixelsDone < most); });
     if (_ending) return;
     Job job = std::move(_jobs.front());
     _jobs.pop_front();
     lock.unlock();
-    job.pixels = Read(job);
+    Read(job);
     lock.lock();
+    _pixelsDone += job.Pixels();
     _done.push_back(std::move(job));
   }
 }
 
 size_t Textures::Megabytes() const {
-  size_t pixels = 0;
+  size_t bytes = 0;
   const auto add = [&](SDL_Texture* texture) {
+    Uint32 format = 0;
     int width = 0, height = 0;
-    SDL_QueryTexture(texture, nullptr, nullptr, &width, &height);
-    pixels += static_cast<size_t>(width) * static_cast<size_t>(height);
+    SDL_QueryTexture(texture, &format, nullptr, &width, &height);
+    const size_t pixels = static_cast<size_t>(width) * static_cast<size_t>(height);
+    bytes += format == SDL_PIXELFORMAT_IYUV ? pixels * 3 / 2 : pixels * 4;
   };
   for (const auto& [page, height] : _shared) add(page);
   for (const Entry* entry : _large) add(entry->region.texture);
   for (SDL_Texture* text : _longTexts) add(text);
   for (const auto& [name, view] : _views) add(view);
-  return pixels * 4 >> 20;
+  return bytes >> 20;
 }
 
 void Textures::Forget(Entry& entry) {
@@ -348,12 +432,14 @@ void Textures::ForgetUnseen(unsigned frames) {
 void Textures::MakeRoom() {
   for (Known& known : _known) {
     for (const std::unique_ptr<Entry>& entry : known.entries) {
-      if (!entry || entry->state != State::Ready) continue;  // those being read keep their place
+      if (!entry || entry->state == State::Loading) continue;
       if (!entry->isLarge || entry->lastSeen != _frames) Forget(*entry);
     }
   }
   Clear(_pictures);
   ClearTexts();
+  fonts::Close();
+  GiveMemoryBack();
   _isNewScene = _lacks = true;
 }
 
@@ -363,7 +449,7 @@ void Textures::BeginFrame() {
   _lacks = _lacksLarge = false;
   constexpr unsigned longAgo = 60, oftenEnough = 15;
   if (_frames % oftenEnough == 0) ForgetUnseen(longAgo);
-  if (_pictures.pages.empty()) AddPage(_pictures, 0);
+  if (_pictures.pages.empty()) AddPage(_pictures, WhiteSpot);
   // A few million pixels a frame reach the graphics card without being noticed.
   for (size_t pixels = 0; pixels < 3'000'000;) {
     Job job;
@@ -372,8 +458,10 @@ void Textures::BeginFrame() {
       if (_done.empty()) break;
       job = std::move(_done.front());
       _done.pop_front();
+      _pixelsDone -= job.Pixels();
     }
-    if (job.pixels) pixels += static_cast<size_t>(job.pixels->w) * job.pixels->h;
+    _wake.notify_one();
+    pixels += job.Pixels();
     Finish(job);
   }
   // Texts come and go: when three pages are full, those still on show are made again.
@@ -389,10 +477,10 @@ void Textures::ClearTexts() {
 const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
   Region region;
   if (pixels) {
-    Premultiply(*pixels, false);
+    for (int y = 0; y < pixels->h; ++y) Premultiply(Row(*pixels, y), pixels->w, false);
     const bool fits = FitsOnPage(static_cast<float>(pixels->w), static_cast<float>(pixels->h));
     region = fits ? Place(pixels, _writing) : Alone(pixels);
-    if (!fits) _longTexts.push_back(region.texture);
+    if (!fits && region.texture) _longTexts.push_back(region.texture);
     SDL_FreeSurface(pixels);
   }
   return &(_texts[key] = region);
@@ -407,7 +495,8 @@ SDL_Texture* Textures::View(const std::string& name, int width, int height) {
     SDL_DestroyTexture(texture);
     texture = nullptr;
   }
-  if (!texture) texture = MakeTexture(_renderer, SDL_TEXTUREACCESS_TARGET, std::max(1, width), std::max(1, height));
+  if (!texture)
+    texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_TARGET, std::max(1, width), std::max(1, height));
   return texture;
 }
 

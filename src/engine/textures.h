@@ -2,7 +2,6 @@
 // together on large pages so that hundreds of pictures are drawn in one go.
 #pragma once
 
-#include <array>
 #include <condition_variable>
 #include <deque>
 #include <memory>
@@ -15,6 +14,7 @@
 #include <vector>
 
 #include "engine/maths.h"
+#include "engine/picture_file.h"
 
 struct SDL_Renderer;
 struct SDL_Surface;
@@ -54,7 +54,7 @@ class Textures {
     return AddText(key, draw());
   }
 
-  // What cameras draw into.
+  // What cameras draw into; none when the graphics card refuses it.
   SDL_Texture* View(const std::string& name, int width, int height);
   Region ViewOf(const std::string& name) const;
 
@@ -99,11 +99,14 @@ class Textures {
     std::vector<std::unique_ptr<Entry>> entries;
   };
   // Pages twice as wide take 100 MB more in a great fight, and as many draw calls; half as wide, three times as many.
-  static constexpr int PageWidth = 2048, Strip = 8;
+  static constexpr int PageWidth = 2048;
+  struct Space {
+    int left, top, right, bottom;
+  };
   struct Page {
     SDL_Texture* texture;
     int height;
-    std::array<int, PageWidth / Strip> used{};  // of each strip, from the top
+    std::vector<Space> free;
   };
   struct Book {
     std::vector<int> heights;  // of the first pages; all others are as high as the last of them
@@ -115,16 +118,23 @@ class Textures {
     int halvings;
     bool asSilhouette;
     SDL_Surface* pixels = nullptr;
+    bool mayBeFilm = false;
+    Film film{};  // in place of pixels
+    size_t Pixels() const;
   };
 
   Known& Of(const Picture& picture);
   void Request(Entry& entry, const Picture& picture, int look, const Size& size, bool asSilhouette);
-  static SDL_Surface* Read(const Job& job);
+  void Begin(Job job);
+  static void Read(Job& job);
   void Finish(Job& job);
+  void TakeSmaller(Job& job);
   Region Place(SDL_Surface* pixels, Book& book);
+  static std::vector<Space> AllOf(int height);
   static std::optional<Vector2> FindPlace(Page& page, int width, int height);
   Region Alone(SDL_Surface* pixels);
-  void AddPage(Book& book, int least);
+  Region Alone(const Film& film);
+  bool AddPage(Book& book, int least);
   void Clear(Book& book);
   void ClearTexts();
   void Forget(Entry& entry);
@@ -134,7 +144,8 @@ class Textures {
 
   SDL_Renderer& _renderer;
   std::vector<Known> _known;
-  Book _pictures{{1536, 512, 1024, 2048}, {}}, _writing{{256, 512}, {}};  // an ordinary fight fills the first page
+  Book _pictures{{1536, 256, 256, 512, 1024, 2048}, {}};  // an ordinary fight fills the first page
+  Book _writing{{256, 512}, {}};
   std::vector<Entry*> _large;
   std::vector<SDL_Texture*> _longTexts;
   std::unordered_map<SDL_Texture*, int> _shared;  // all pages and their heights: a white spot is in their corner
@@ -144,12 +155,14 @@ class Textures {
   unsigned _frames = 0;
   bool _waits = false;
   bool _isNewScene = false;
+  bool _wasRefused = false;
   bool _lacks = false, _lacksLarge = false;
 
   std::mutex _mutex;
   std::condition_variable _wake;
   std::deque<Job> _jobs;
   std::deque<Job> _done;
+  size_t _pixelsDone = 0;
   bool _ending = false;
   std::vector<std::thread> _readers;
 };

@@ -1,9 +1,20 @@
 #include "engine/textures.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
+#include "engine/files.h"
 #include "engine/picture.h"
+
+// What the game calls: a graphics card may refuse what is too large for it.
+static int s_mostPixels = 1 << 30;
+extern "C" SDL_Texture* SDL_CreateTexture(SDL_Renderer* renderer, Uint32 format, int access, int width, int height) {
+  static const auto make = reinterpret_cast<decltype(&SDL_CreateTexture)>(dlsym(RTLD_NEXT, "SDL_CreateTexture"));
+  return width * height > s_mostPixels ? nullptr : make(renderer, format, access, width, height);
+}
 
 namespace warfleet {
 namespace {
@@ -53,6 +64,63 @@ TEST_F(TexturesTest, LargePicturesTakeTurnsAndComeBackWithinTheSameFrame) {
   EXPECT_TRUE(Show("ui-Stage1"));
   EXPECT_TRUE(second->texture) << "it is still to be drawn";
   EXPECT_GT(textures.Megabytes(), one);
+}
+
+TEST_F(TexturesTest, WhatTheGraphicsCardRefusesIsShownSmallerOrNotAtAll) {
+  textures.SetWaits(true);
+  s_mostPixels = 0;
+  textures.BeginFrame();
+  EXPECT_FALSE(Show("ui-Stage1"));
+  EXPECT_FALSE(Show("star"));
+  EXPECT_FALSE(textures.View("view", 64, 64));
+  s_mostPixels = 1'000'000;
+  textures.MakeRoom();  // the next scene tries again
+  textures.BeginFrame();
+  EXPECT_TRUE(Show("star")) << "on a smaller page";
+  const Region* const smaller = Show("ui-Stage1");
+  ASSERT_TRUE(smaller);
+  int width = 0;
+  SDL_QueryTexture(smaller->texture, nullptr, nullptr, &width, nullptr);
+  EXPECT_EQ(960, width);
+  s_mostPixels = 1 << 30;
+}
+
+// The colours that come out of a film again are those of the picture.
+TEST(PictureFileTest, AFilmHasThePicturesColours) {
+  const std::string path = files::Content() + "/pictures/ui-Stage1@0.png";
+  PictureFile same(path), again(path);
+  const Film film = Film::Of(same);
+  ASSERT_EQ(1920, film.width);
+  std::vector<uint32_t> row(static_cast<size_t>(film.width));
+  double difference = 0;
+  for (int y = 0; y < film.height; ++y) {
+    ASSERT_TRUE(again.Read(row.data()));
+    for (int x = 0; x < film.width; ++x) {
+      const size_t spot = static_cast<size_t>(y / 2 * ((film.width + 1) / 2) + x / 2);
+      const double light = film.light[static_cast<size_t>(y * film.width + x)], blue = film.blue[spot] - 128.0,
+                   red = film.red[spot] - 128.0;
+      const uint32_t pixel = row[static_cast<size_t>(x)];
+      difference += std::abs(light + 1.402 * red - (pixel & 255)) +
+                    std::abs(light - 0.344 * blue - 0.714 * red - (pixel >> 8 & 255)) +
+                    std::abs(light + 1.772 * blue - (pixel >> 16 & 255));
+    }
+  }
+  EXPECT_LT(difference / 3 / film.width / film.height, 1.5);
+}
+
+TEST(PictureFileTest, ADamagedFileIsNoPicture) {
+  std::ifstream original(files::Content() + "/pictures/ui-Stage1@0.png", std::ios::binary);
+  const std::string whole(std::istreambuf_iterator<char>(original), {});
+  const std::string path = testing::TempDir() + "damaged.png";
+  std::string bent = whole;
+  bent[whole.size() / 2] ^= 0x55;
+  for (const std::string& damaged :
+       {std::string(), std::string("no picture"), whole.substr(0, 20), whole.substr(0, whole.size() / 2), bent}) {
+    files::WriteWhole(path, damaged);
+    PictureFile file(path);
+    EXPECT_TRUE(file.Width() == 0 || Film::Of(file).IsEmpty()) << damaged.size();
+  }
+  EXPECT_EQ(0, PictureFile(path + "-missing").Width());
 }
 
 }  // namespace
