@@ -1,13 +1,20 @@
 #include "online/records.h"
 
+#include <atomic>
 #include <chrono>
 
 namespace warfleet::online {
 
-int64_t Now() {
+// How far the shared database's clock is ahead of this machine's. Services on several machines go by that one, or they
+// would take each other's lobbies and matches for old ones.
+static std::atomic<int64_t> s_ahead = 0;
+
+static int64_t OwnTime() {
   return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch())
       .count();
 }
+
+int64_t Now() { return OwnTime() + s_ahead; }
 
 static bool IsPostgres(const std::string& database) { return database.starts_with("postgresql://"); }
 
@@ -59,6 +66,14 @@ Records::Records(const Settings& settings)
     *session << statement;
   }
   transaction.commit();
+  SetClock(session);
+}
+
+void Records::SetClock(const Session& session) const {
+  if (!IsPostgres(_database)) return;
+  int64_t time = 0;
+  *session << "SELECT CAST(EXTRACT(EPOCH FROM clock_timestamp()) * 1000 AS BIGINT)", soci::into(time);
+  s_ahead = time - OwnTime();
 }
 
 void Records::Open(soci::session& session) const {
@@ -97,8 +112,9 @@ Records::Session::Session(Records& records) : _records(records) {
 }
 
 void Records::RemoveExpired() {
-  const int64_t now = Now();
   const Session session(*this);
+  SetClock(session);
+  const int64_t now = Now();
   for (const char* const table : {"lobbies", "allocations", "tickets", "processes"}) {
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
   }

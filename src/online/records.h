@@ -32,10 +32,11 @@ class Records {
 
  private:
   void Open(soci::session& session) const;
+  void SetClock(const Session& session) const;
   const std::string _database;
   soci::connection_pool _connections;
 };
 
-int64_t Now();  // ms since 1970
+int64_t Now();  // ms since 1970, for all services of one database
 
 }  // namespace warfleet::online
