@@ -106,13 +106,101 @@ void MinuteOfWar(benchmark::State& state) {
 }
 BENCHMARK(MinuteOfWar)->Unit(benchmark::kMillisecond)->Iterations(40);
 
-// A large war between two devices: what a frame costs on each of them, and how much they say in a second.
-void SecondOfMatch(benchmark::State& state) {
-  network::LargeWar devices;
-  for (int seconds = 0; seconds < 240; ++seconds) {
-    devices.Run(1);
-    devices.Order();
+// The largest fight that two devices can have: every place bears a building, both fleets are as large as they may be,
+// and nobody ever dies. So it is the same fight each time, however the game's numbers change.
+class LargestFight final : public network::TwoDevices {
+ public:
+  LargestFight() : TwoDevices(Rules()) {
+    constexpr Faction both[] = {Faction::Blues, Faction::Reds};
+    for (const Faction side : both) host->GetBattle().Of(side).MakeInvincible();
+    for (const Faction side : both) FillSlots(host->GetBattle().Of(side));
+    for (int tries = 0; !IsComplete(Faction::Blues) | !IsComplete(Faction::Reds); ++tries) {
+      if (tries == 10000) throw std::runtime_error("The fleets are not complete after all this time");
+      Run(0.1);
+    }
+    Run(60);  // all are where they fight, and the pools are warm
   }
+
+ private:
+  static BattleRules Rules() {
+    using data::StaticPrefabKeys::Hulls;
+    BattleRules rules = sandbox::RulesOfMatch(Hulls::Longbow, Hulls::Rockjaw);
+    rules.isRich = true;
+    for (SideSetup& side : rules.sides) side.buildSpeedMultiplier = 500;
+    return rules;
+  }
+
+  void FillSlots(Cruiser& cruiser) {
+    constexpr const data::BuildingKey* arms[] = {
+        &Buildings::ShieldGenerator, &Buildings::Artillery, &Buildings::AntiAirTurret,  &Buildings::MissilePod,
+        &Buildings::GatlingMortar,   &Buildings::Railgun,   &Buildings::RocketLauncher, &Buildings::IonCannon};
+    Fill(cruiser, Buildings::NavalFactory);
+    Fill(cruiser, Buildings::AirFactory);
+    for (bool isFull = false; !isFull;) {
+      isFull = true;
+      for (const data::BuildingKey* const key : arms) isFull &= !Fill(cruiser, *key);
+    }
+  }
+
+  // Builds it in one place. False when none is left.
+  bool Fill(Cruiser& cruiser, const data::BuildingKey& key) {
+    const auto& prefab = host->GetBattle().Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+    for (ISlot* const slot : cruiser.SlotAccessor().GetSlots(prefab.Buildable().GetSlotSpecification())) {
+      if (!slot->IsFree()) continue;
+      IBuilding& building = cruiser.ConstructBuilding(prefab, *slot);
+      KeepAlive(building);
+      for (int i = 0; i < 1000 && building.GetBuildableState() != BuildableState::Completed; ++i) Run(0.1);
+      return true;
+    }
+    return false;
+  }
+
+  // No hit changes its health any more.
+  static void KeepAlive(ITarget& target) { dynamic_cast<Target&>(target).ApplyHealth(target.MaxHealth()); }
+
+  // Orders whatever its fleet still lacks.
+  bool IsComplete(Faction side) {
+    using data::StaticPrefabKeys::Units;
+    const std::pair<const data::UnitKey*, int> fleet[] = {
+        {&Units::Frigate, 4}, {&Units::Bomber, 13}, {&Units::Gunship, 13}};
+    const Cruiser& cruiser = host->GetBattle().Of(side);
+    bool isComplete = true;
+    for (IBuilding* const building : cruiser.BuildingMonitor().AliveBuildings()) {
+      auto* const factory = dynamic_cast<IFactory*>(building);
+      if (!factory) continue;
+      const IBuildableWrapper<IUnit>* missing = nullptr;
+      for (const auto& [key, number] : fleet) {
+        const auto& unit = host->GetBattle().Factories().PrefabFactory().GetUnitWrapperPrefab(*key);
+        if (unit.Buildable().Category() == factory->GetUnitCategory() && CountCompleted(cruiser, *key) < number)
+          missing = &unit;
+      }
+      if (missing) {
+        factory->StartBuildingUnit(*missing);
+        isComplete = false;
+      } else {
+        factory->StopBuildingUnit();
+      }
+    }
+    return isComplete;
+  }
+
+  // They muster amidst the sea, out of the way of the next one.
+  static int CountCompleted(const Cruiser& cruiser, const data::UnitKey& key) {
+    constexpr float heightInM = 15;
+    int number = 0;
+    for (IUnit* const unit : cruiser.UnitMonitor().AliveUnits()) {
+      KeepAlive(*unit);
+      if (unit->GetBuildableState() != BuildableState::Completed || unit->PrefabName() != key.PrefabName()) continue;
+      unit->SetPosition({0, unit->GetTargetType() == TargetType::Ships ? unit->Position().y : heightInM});
+      ++number;
+    }
+    return number;
+  }
+};
+
+// What a frame of it costs on each device, and how much they say in a second.
+void SecondOfMatch(benchmark::State& state) {
+  LargestFight devices;
   struct Device {
     Scene& scene;
     double time = 0;

@@ -170,7 +170,7 @@ void Animator::FindAnswers(const std::string& event) {
 }
 
 void Animator::ShowFrame(float deltaTime) {
-  if (!_current) return;
+  if (!_current || _time >= _current->length) return;  // it has come to its end, and rests there
   float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
   // A long frame may pass several ends of a looping state; every event is called each time that it is passed.
   while (left > 0 && _time < _current->length) {

@@ -87,6 +87,7 @@ void AudioSource::Play() {
   Stop();
   if (!clip || clip->lengthInS <= 0 || !IsActiveAndEnabled()) return;
   _isPlaying = true;
+  Wake();
   _remaining = clip->lengthInS;
   Begin();
 }
@@ -104,9 +105,10 @@ void AudioSource::Stop() {
 
 // Whether a sound still plays is counted here, so that it is the same with and without a sound card.
 void AudioSource::ShowLate(float) {
+  if (!_isPlaying) return Sleep();
   constexpr float longEnough = 5;  // to be begun once more
-  if (_isPlaying && _card != Audio::Device()._card && (looping || _remaining > longEnough)) Begin();
-  if (!_isPlaying || looping || Audio::Device().IsPaused(kind)) return;
+  if (_card != Audio::Device()._card && (looping || _remaining > longEnough)) Begin();
+  if (looping || Audio::Device().IsPaused(kind)) return;
   _remaining -= GetScene().GetClock().UnscaledDeltaTime();
   if (_remaining <= 0) {
     _isPlaying = false;

@@ -12,6 +12,7 @@ struct CopyPlan {
   struct Step {
     ptrdiff_t offset;
     const Kind* kind;
+    bool leadsNowhere;
   };
   std::vector<Step> steps;
 };
@@ -81,7 +82,8 @@ struct Cloner {
         field.kind->addFields(field.value, inner);
         AddSteps(inner, start, plan);
       } else {
-        plan.steps.push_back({static_cast<const char*>(field.value) - start, field.kind});
+        plan.steps.push_back(
+            {static_cast<const char*>(field.value) - start, field.kind, detail::LeadsNowhere(*field.kind)});
       }
     }
   }
@@ -103,10 +105,13 @@ struct Cloner {
         }
       }
     }
-    for (const CopyPlan::Step& step : plan.steps) CopyValue(*step.kind, to + step.offset, from + step.offset);
+    for (const CopyPlan::Step& step : plan.steps) {
+      (step.leadsNowhere ? CopyAsItIs : CopyValue)(*step.kind, to + step.offset, from + step.offset);
+    }
   }
 
   // References lead to the copy of what they led to, if that was copied too.
+  static void CopyAsItIs(const Kind& kind, void* to, void* from) { kind.copy(to, from); }
   static void CopyValue(const Kind& kind, void* to, void* from) {
     switch (kind.type) {
       case Kind::Type::Object: {
@@ -130,11 +135,6 @@ struct Cloner {
         break;
       }
       case Kind::Type::List: {
-        const Kind::Type element = kind.element->type;
-        if (element != Kind::Type::Object && element != Kind::Type::Component && element != Kind::Type::Record) {
-          kind.copy(to, from);
-          break;
-        }
         kind.resize(to, kind.size(from));
         for (size_t i = 0; i < kind.size(from); ++i) CopyValue(*kind.element, kind.item(to, i), kind.item(from, i));
         break;

@@ -62,6 +62,7 @@ struct Kind {
   void (*resize)(void*, size_t) = nullptr;
   // Of a Record.
   void (*addFields)(void*, Fields&) = nullptr;
+  bool (*leadsNowhere)() = nullptr;    // no field refers to objects, so that a copy is the same
   std::string_view savedName;          // T::SavedName, under which saved files know it
   void (*afterLoad)(void*) = nullptr;  // T::OnDeserializedMethod, once all has been read
   // Of a Map: calls back for each entry, and makes an empty one; nothing when the key is there already.
@@ -124,6 +125,10 @@ const Kind& KindOf();
 
 class Fields {
  public:
+  Fields() {
+    constexpr size_t usualNumber = 40;  // so that the list need not grow, line by line
+    _fields.reserve(usualNumber);
+  }
   template <class T>
   Field& Add(std::string_view name, T& value) {
     return _fields.emplace_back(Field{name, &value, &KindOf<T>()});
@@ -151,6 +156,17 @@ concept Enumeration = std::is_enum_v<T>;
 template <class T>
 concept Record = std::is_class_v<T> && requires(T& record, Fields& fields) { record.AddFields(fields); };
 
+// References lead into a copy when what they led to was copied as well; all else is copied as it is.
+inline bool LeadsNowhere(const Kind& kind) {
+  switch (kind.type) {
+    case Kind::Type::Object:
+    case Kind::Type::Component: return false;
+    case Kind::Type::List: return LeadsNowhere(*kind.element);
+    case Kind::Type::Record: return kind.leadsNowhere && kind.leadsNowhere();
+    default: return true;
+  }
+}
+
 template <class T>
 struct KindMaker {
   static_assert(Record<T>,
@@ -159,6 +175,17 @@ struct KindMaker {
     Kind kind{.type = Kind::Type::Record,
               .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
               .className = ClassName<T>()};
+    if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
+      kind.leadsNowhere = [] {
+        static const bool answer = [] {
+          T example;
+          Fields fields;
+          example.AddFields(fields);
+          return std::ranges::all_of(fields.All(), [](const Field& field) { return LeadsNowhere(*field.kind); });
+        }();
+        return answer;
+      };
+    }
     if constexpr (requires { T::SavedName; }) kind.savedName = T::SavedName;
     if constexpr (requires(T& record) { record.OnDeserializedMethod(); }) {
       kind.afterLoad = [](void* value) { static_cast<T*>(value)->OnDeserializedMethod(); };

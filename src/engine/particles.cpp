@@ -85,6 +85,7 @@ void ParticleSystem::OnSwitchedOff() {
 }
 
 void ParticleSystem::Play() {
+  Wake();
   if (_state == State::Paused) {
     _state = State::Playing;
     return;
@@ -110,7 +111,9 @@ void ParticleSystem::Pause() {
 }
 
 void ParticleSystem::Stop() {
-  if (_state != State::Stopped) _state = State::Ending;
+  if (_state == State::Stopped) return;
+  _state = State::Ending;
+  Wake();
 }
 
 void ParticleSystem::StopAndClear() {
@@ -128,14 +131,15 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
   const float scale = std::sqrt(std::abs(frame.Determinant()));
   const float over =
       looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
-  const Vector2 along = follows ? UnitVector(AngleOf(frame.Vector({1, 0}))) : Vector2{1, 0};
+  const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
   const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
   count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
   constexpr size_t usualNumber = 32;
   if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
   for (int i = 0; i < count; ++i) {
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
-    const Vector2 heading = UnitVector(inWorld(direction + chance({-spread, spread})));
+    const Vector2 way = UnitVector(direction + chance({-spread, spread}));
+    const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
     Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
     if (shapeWidth > 0) offset += along * (chance({-0.5f, 0.5f}) * shapeWidth * scale);
     Particle particle{Lerp(from, to, share) + offset,
@@ -154,11 +158,12 @@ float ParticleSystem::Fall() const {
   return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
 }
 
-void ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
+bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
   // A great fight has thousands: what is the same for all of them is worked out once.
   const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
   const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
   const Vector2 way{seconds, velocityYFactor * seconds};
+  bool hasEnded = false;
   for (Particle& particle : particles) {
     Vector2 velocity = (particle.velocity + push) * kept;
     particle.age += seconds;
@@ -168,8 +173,9 @@ void ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
     }
     particle.velocity = velocity;
     particle.at += Vector2{velocity.x * way.x, velocity.y * way.y};
-    particle.turn += particle.spin * seconds;
+    hasEnded |= particle.age >= particle.lifetime;
   }
+  return hasEnded;
 }
 
 void ParticleSystem::Advance(float seconds) {
@@ -188,9 +194,9 @@ void ParticleSystem::Advance(float seconds) {
     }
     _lastAt = at;
   }
-  Move(_particles, seconds);
-  if (splash) SplashBelow(splash->GameObject().WorldPosition().y);
-  std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
+  bool hasEnded = Move(_particles, seconds);
+  if (splash) hasEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
+  if (hasEnded) std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
   if (_state != State::Playing) return;
   if (_time < 0) {
     _time += seconds;
@@ -216,12 +222,14 @@ static float OwnShare(const ParticleSystem::Particle& particle) {
   return share - std::floor(share);
 }
 
-void ParticleSystem::SplashBelow(float height) {
+bool ParticleSystem::SplashBelow(float height) {
   const float depth = splashDepth * Fall();
+  bool hasEnded = false;
   for (Particle& particle : _particles) {
     const float nearness = OwnShare(particle), surface = height - depth * nearness;
     if (particle.at.y > surface || particle.velocity.y > 0) continue;
     particle.age = particle.lifetime;
+    hasEnded = true;
     const Vector2 at{particle.at.x, surface};
     const size_t before = splash->_particles.size();
     splash->Emit(splash->burstCount, at, at, 0);
@@ -230,11 +238,13 @@ void ParticleSystem::SplashBelow(float height) {
         splash->_particles[i].size *= Lerp(0.6f, 1.4f, nearness);
     }
     if (splash->_state == State::Stopped) splash->_state = State::Ending;
+    splash->Wake();
   }
+  return hasEnded;
 }
 
 void ParticleSystem::ShowLate(float deltaTime) {
-  if (_state == State::Stopped || _state == State::Paused) return;
+  if (_state == State::Stopped || _state == State::Paused) return Sleep();
   const bool waited = _time < 0;
   Advance(deltaTime);
   if (prewarm && waited && _time >= 0) Prewarm();
@@ -279,7 +289,9 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
     float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
     if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
     const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
-    drawn.push_back({{particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn, colour}, share});
+    drawn.push_back({{particle.at, size,
+                      pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age, colour},
+                     share});
   }
   if (drawn.empty()) return;
   if (shades.empty()) {

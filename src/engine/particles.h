@@ -99,7 +99,7 @@ class ParticleSystem final : public Component {
 
   struct Particle {
     Vector2 at, velocity;
-    float age, lifetime, size, turn, spin;
+    float age, lifetime, size, turn, spin;  // turned as it was at first
   };
   const std::vector<Particle>& Particles() const { return _particles; }
 
@@ -110,9 +110,10 @@ class ParticleSystem final : public Component {
     Emit(count, from, GameObject().WorldPosition(), duringSeconds);
   }
   void Emit(int count, Vector2 from, Vector2 to, float duringSeconds);
-  void SplashBelow(float height);
   float Fall() const;  // metres a unit
-  void Move(std::span<Particle> particles, float seconds) const;
+  // Both are true when a life has come to its end.
+  bool Move(std::span<Particle> particles, float seconds) const;
+  bool SplashBelow(float height);
   // Those of that age, in shares of their lives.
   void DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge, int pose = -1) const;
   void Advance(float seconds);

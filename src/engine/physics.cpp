@@ -202,9 +202,9 @@ class Pairs {
   bool Has(int slot, int other) const {
     return _bits[static_cast<size_t>(slot) * _words + other / 64] >> (other % 64) & 1;
   }
-  void Set(int slot, int other) { Row(slot)[other / 64] |= uint64_t{1} << (other % 64); }
+  void Set(int slot, int other, bool set) { Row(slot)[other / 64] |= uint64_t{set} << (other % 64); }
   void Clear(int slot, int other) { Row(slot)[other / 64] &= ~(uint64_t{1} << (other % 64)); }
-  void ClearAll() { std::fill(_bits.begin(), _bits.end(), 0); }
+  void ClearAll(size_t slots) { std::fill_n(_bits.begin(), slots * _words, 0); }
   void MakeRoomFor(int slots) {
     if (slots <= _words * 64) return;
     const int words = std::max(2 * _words, 4);
@@ -231,6 +231,7 @@ struct PhysicsState {
     const Rigidbody* body = nullptr;
     size_t knownComponents = 0;
     bool hasListener = false;
+    LayerMask layer = 0, hears = 0;  // in this step: its own layer, and those of whoever it hears of
 
     ColliderShape shape;
     Vector2 centre;  // lies within the shape, all of it within `reach`
@@ -238,8 +239,6 @@ struct PhysicsState {
     Vector2 start;
     Vector2 moved;  // by its body, in this step
     Bounds bounds;  // within a step: with the way that it came
-
-    bool Listens() const { return hasListener && collider->isTrigger; }
   };
 
   // What settles most pairs without a look at their shapes: kept in order of x.
@@ -250,7 +249,9 @@ struct PhysicsState {
     float circle;  // everything this near to the centre belongs to the shape
     const void* owner;
     int slot;
-    bool listens;
+    LayerMask hears;
+    // Its layer with the layers that it hears, and the other way round: what one is the other must want.
+    uint64_t is, wants;
   };
 
   struct Meeting {
@@ -264,8 +265,10 @@ struct PhysicsState {
   std::vector<Slot> slots;
   std::vector<int> freeSlots;
   std::vector<Span> spans;
+  std::vector<Span> hearers, heard;  // in the same order
   std::vector<const Span*> certain, possible;
-  Pairs met, meets;  // in the last step, and in this one
+  LayerMask heardLayers = 0;  // by anybody, in this step
+  Pairs met, meets;           // in the last step, and in this one
   std::vector<Meeting> exits, entries;
 
   void Add(Collider& collider) {
@@ -293,6 +296,14 @@ struct PhysicsState {
 
   static void Inspect(Slot& slot) {
     const SceneObject& object = slot.collider->GameObject();
+    FindListener(slot, object);
+    slot.layer = MaskOf(object.layer);
+    slot.hears = 0;
+    if (slot.hasListener && slot.collider->isTrigger)
+      slot.hears = slot.collider->hears ? slot.collider->hears : ~LayerMask{0};
+  }
+
+  static void FindListener(Slot& slot, const SceneObject& object) {
     if (slot.knownComponents == object.Components().size()) return;
     slot.knownComponents = object.Components().size();
     slot.body = object.FindAbove<Rigidbody>();
@@ -331,7 +342,7 @@ struct PhysicsState {
     for (int i = 0; i < shape.count; ++i)
       farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
     slot.reach = std::sqrt(farthest) + shape.radius;
-    slot.moved = slot.collider->GameObject().WorldPosition() - slot.start;
+    slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
     if (!slot.moved.IsFinite()) slot.moved = {};
     const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
     slot.bounds.Include(before.min);
@@ -372,7 +383,7 @@ struct PhysicsState {
   }
 
   void FindMeetings() {
-    meets.ClearAll();
+    meets.ClearAll(slots.size());
     std::erase_if(spans, [this](const Span& span) { return slots[span.slot].use != Slot::Use::On; });
     for (Span& span : spans) {
       const Slot& slot = slots[span.slot];
@@ -381,7 +392,9 @@ struct PhysicsState {
       span.reach = slot.reach;
       span.circle = slot.shape.count == 1 ? slot.shape.radius : 0;
       span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
-      span.listens = slot.Listens();
+      span.hears = slot.hears;
+      span.is = slot.layer | uint64_t{slot.hears} << 32;
+      span.wants = slot.hears | uint64_t{slot.layer} << 32;
     }
     // Little changes from step to step, so this sort has little to do.
     for (size_t i = 1; i < spans.size(); ++i) {
@@ -391,35 +404,56 @@ struct PhysicsState {
       for (; place > 0 && spans[place - 1].bounds.min.x > span.bounds.min.x; --place) spans[place] = spans[place - 1];
       spans[place] = span;
     }
+    hearers.clear();
+    heard.clear();
+    for (const Span& span : spans) {
+      if (span.hears) hearers.push_back(span);
+      if (span.is & heardLayers) heard.push_back(span);
+    }
     certain.resize(spans.size());
     possible.resize(spans.size());
-    const Span* const end = spans.data() + spans.size();
-    for (const Span& a : spans) {
-      // Without a branch: whether the next one is near is anybody's guess, and wrong guesses are what takes time.
-      const Span** nextCertain = certain.data();
-      const Span** nextPossible = possible.data();
-      const float mostX = a.bounds.max.x;
-      for (const Span* next = &a + 1; next != end && next->bounds.min.x <= mostX; ++next) {
-        const Span& b = *next;
-        const bool overlap = (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) &
-                             (a.listens | b.listens) & (a.owner != b.owner);
-        // Most pairs are a wide circle and something small, whose centre lies within.
-        const float circle = std::max(a.circle, b.circle);
-        const bool within = (a.centre - b.centre).SquaredLength() <= circle * circle;
-        *nextCertain = *nextPossible = next;
-        nextCertain += overlap & within;
-        nextPossible += overlap & !within;
-      }
-      for (const Span** b = certain.data(); b != nextCertain; ++b) Note(a, **b);
-      for (const Span** b = possible.data(); b != nextPossible; ++b) {
-        if (Meet(a, **b)) Note(a, **b);
+    // Each looks to its right, at those who begin within its own width and could meet it.
+    const Span *nextHearer = hearers.data(), *nextHeard = heard.data();
+    for (const Span& span : spans) {
+      const bool isHeard = span.is & heardLayers;
+      nextHearer += span.hears != 0;
+      nextHeard += isHeard;
+      if (span.hears && isHeard) {
+        FindMeetings(span, &span + 1, spans.data() + spans.size());
+      } else if (span.hears) {
+        FindMeetings(span, nextHeard, heard.data() + heard.size());
+      } else if (isHeard) {
+        FindMeetings(span, nextHearer, hearers.data() + hearers.size());
       }
     }
   }
 
+  void FindMeetings(const Span& a, const Span* next, const Span* end) {
+    // Without a branch: whether the next one is near is anybody's guess, and wrong guesses are what takes time.
+    const Span** nextCertain = certain.data();
+    const Span** nextPossible = possible.data();
+    for (const float mostX = a.bounds.max.x; next != end && next->bounds.min.x <= mostX; ++next) {
+      const Span& b = *next;
+      const bool overlap =
+          (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) & ((a.is & b.wants) != 0);
+      // Most pairs are a wide circle and something small, whose centre lies within.
+      const float circle = std::max(a.circle, b.circle);
+      const bool within = (a.centre - b.centre).SquaredLength() <= circle * circle;
+      *nextCertain = *nextPossible = next;
+      nextCertain += overlap & within;
+      nextPossible += overlap & !within;
+    }
+    for (const Span** b = certain.data(); b != nextCertain; ++b) {
+      if (a.owner != (*b)->owner) Note(a, **b);
+    }
+    for (const Span** b = possible.data(); b != nextPossible; ++b) {
+      if (a.owner != (*b)->owner && Meet(a, **b)) Note(a, **b);
+    }
+  }
+
   void Note(const Span& a, const Span& b) {
-    meets.Set(a.slot, b.slot);
-    meets.Set(b.slot, a.slot);
+    meets.Set(a.slot, b.slot, (a.hears & b.is) != 0);
+    meets.Set(b.slot, a.slot, (b.hears & a.is) != 0);
   }
 
   bool Meet(const Span& a, const Span& b) const {
@@ -442,9 +476,7 @@ struct PhysicsState {
     entries.clear();
     for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
       Slot& slot = slots[number];
-      if (slot.use == Slot::Use::Free) continue;
-      if (!slot.Listens()) std::fill_n(meets.Row(number), meets.Words(), 0);
-      if (!slot.hasListener) continue;
+      if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
       for (int word = 0; word < met.Words(); ++word) {
         for (uint64_t changed = met.Row(number)[word] ^ meets.Row(number)[word]; changed; changed &= changed - 1) {
           const int other = word * 64 + std::countr_zero(changed);
@@ -514,14 +546,17 @@ void Physics::Step(float deltaTime, Contacts contacts) {
     state.FreeSlots();
     return;
   }
-  for (Slot& slot : state.slots) {
-    if (slot.use == Slot::Use::On) slot.start = slot.collider->GameObject().WorldPosition();
-  }
-  state.Move(deltaTime);
+  state.heardLayers = 0;
   for (Slot& slot : state.slots) {
     if (slot.use != Slot::Use::On) continue;
     PhysicsState::Inspect(slot);
-    PhysicsState::PlaceMoved(slot);
+    state.heardLayers |= slot.hears;
+    if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
+  }
+  state.Move(deltaTime);
+  for (Slot& slot : state.slots) {
+    // What is there for the pointer alone meets nobody.
+    if (slot.use == Slot::Use::On && (slot.hears || slot.layer & state.heardLayers)) PhysicsState::PlaceMoved(slot);
   }
   state.FindMeetings();
   state.Compare();

@@ -64,6 +64,7 @@ class Collider : public Component {
   // Hears of whatever enters and leaves it: all components on its object are told, through OnTriggerEnter and
   // OnTriggerExit. Colliders that belong to one body do not hear of each other.
   bool isTrigger = false;
+  LayerMask hears = 0;  // only of colliders on these layers
 
   // In the world, as the objects stand now; also of a collider that is switched off or in a template.
   virtual ColliderShape Shape() const = 0;

@@ -14,7 +14,7 @@ void Schedule::Add(Component& component) {
 
 void Schedule::Refresh() {
   std::erase_if(_components, [this](Component* component) {
-    if (component->_on) return false;
+    if (component->HearsOfFrames()) return false;
     component->_listed &= ~_callback;
     return true;
   });

@@ -24,7 +24,7 @@ class Schedule {
   void Run(Call call) {
     Refresh();
     for (size_t i = 0; i < _components.size(); ++i) {
-      if (Component& component = *_components[i]; component.IsActiveAndEnabled()) call(component);
+      if (Component& component = *_components[i]; component.HearsOfFrames()) call(component);
     }
   }
 

@@ -37,15 +37,24 @@ void Component::Update() {
     OnSwitchedOff();
     return;
   }
+  if (!_started) GetScene()._starting.push_back(this);
+  if (!_sleeps) Enlist();
+  OnSwitchedOn();
+}
+
+void Component::Enlist() {
   Scene& scene = GetScene();
-  if (!_started) scene._starting.push_back(this);
   const unsigned callbacks = _type->callbacks;
   if (callbacks & CallsSimulateStep) scene._simulateStep.Add(*this);
   if (callbacks & CallsShowStep) scene._showStep.Add(*this);
   if (callbacks & CallsSimulateFrame) scene._simulateFrame.Add(*this);
   if (callbacks & CallsShowFrame) scene._showFrame.Add(*this);
   if (callbacks & CallsShowLate) scene._showLate.Add(*this);
-  OnSwitchedOn();
+}
+
+void Component::Wake() {
+  if (!std::exchange(_sleeps, false) || !_on) return;
+  Enlist();
 }
 
 Affine SceneObject::ToParent() const {
@@ -61,10 +70,16 @@ Affine SceneObject::ToWorld() const {
   return frame;
 }
 
+// As ToParent() does. Most objects are not turned, and everybody asks where things are.
+Vector2 SceneObject::PointToParent(Vector2 point) const {
+  if (turn != 0) return ToParent().Point(point);
+  return {(mirrored ? -scale.x : scale.x) * point.x + at.x, scale.y * point.y + at.y};
+}
+
 Vector2 SceneObject::WorldPosition() const {
   Vector2 position = at;
   for (const SceneObject* parent = _parent; parent; parent = parent->_parent)
-    position = parent->ToParent().Point(position);
+    position = parent->PointToParent(position);
   return position;
 }
 

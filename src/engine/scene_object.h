@@ -74,12 +74,20 @@ class Component : public Listener, public TaskOwner {
 
   const ComponentType& Type() const { return *_type; }
 
+ protected:
+  // While it sleeps it hears of no steps and frames. Whoever gives it something to do wakes it: a battle has a thousand
+  // sounds and clouds of smoke that wait for their moment.
+  void Sleep() { _sleeps = true; }
+  void Wake();
+
  private:
   friend class SceneObject;
   friend class Scene;
   friend class Schedule;
   friend struct Cloner;
   void Update();
+  void Enlist();
+  bool HearsOfFrames() const { return _on && !_sleeps; }
 
   SceneObject* _object = nullptr;
   const ComponentType* _type = nullptr;
@@ -87,6 +95,7 @@ class Component : public Listener, public TaskOwner {
   unsigned _listed = 0;
   bool _enabled = true;
   bool _on = false;
+  bool _sleeps = false;
   bool _created = false;
   bool _started = false;
   bool _removed = false;
@@ -172,6 +181,7 @@ class SceneObject final {
   friend class Component;
   friend struct Cloner;
   void UpdateLive();
+  Vector2 PointToParent(Vector2 point) const;
   [[noreturn]] void Missing(const std::type_info& type) const;
 
   Scene* _scene;
@@ -188,15 +198,22 @@ class SceneObject final {
 
 namespace detail {
 
-// Most components are not what is asked for, and a cast that fails takes long: their classes are remembered.
+// A cast to an interface takes long, and its answer is the same for all components of a class: where in them the
+// interface lies, if they have it.
 template <class T>
 T* Cast(Component& component) {
-  static constinit std::array<const ComponentType*, 256> others{};
+  struct Answer {
+    const ComponentType* type;
+    bool isOne;
+    ptrdiff_t offset;
+  };
+  static constinit std::array<Answer, 256> answers{};
   const ComponentType* const type = &component.Type();
-  const ComponentType*& other = others[reinterpret_cast<uintptr_t>(type) / 16 % others.size()];
-  if (type && other == type) return nullptr;
+  Answer& answer = answers[reinterpret_cast<uintptr_t>(type) / 16 % answers.size()];
+  char* const start = reinterpret_cast<char*>(&component);
+  if (type && answer.type == type) return answer.isOne ? reinterpret_cast<T*>(start + answer.offset) : nullptr;
   T* const found = dynamic_cast<T*>(&component);
-  if (!found) other = type;
+  answer = {type, found != nullptr, found ? reinterpret_cast<char*>(found) - start : 0};
   return found;
 }
 

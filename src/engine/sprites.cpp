@@ -275,17 +275,15 @@ void TrailRenderer::AddFields(Fields& fields) {
 }
 
 void TrailRenderer::ShowLate(float deltaTime) {
-  for (Point& point : points) point.age += deltaTime;
-  // The oldest come first.
-  points.erase(points.begin(),
-               std::find_if(points.begin(), points.end(), [this](const Point& point) { return point.age < duration; }));
   _age += deltaTime;
+  points.erase(points.begin(), std::find_if(points.begin(), points.end(),
+                                            [this](const Point& point) { return _age - point.since < duration; }));
   if (!emitting || _age < delay) return;
   constexpr size_t usualNumber = 64;
   if (points.capacity() < usualNumber) points.reserve(usualNumber);
   const Vector2 at = GameObject().WorldPosition();
   constexpr float shortestPiece = 0.05f;
-  if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, 0});
+  if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
 }
 
 void TrailRenderer::Draw(Painter& painter) const {
@@ -296,7 +294,7 @@ void TrailRenderer::Draw(Painter& painter) const {
   static std::vector<Painter::LinePoint> line;
   line.clear();
   for (const Point& point : points) {
-    const float rest = Clamp(1 - point.age / duration, 0, 1);
+    const float rest = Clamp(1 - (_age - point.since) / duration, 0, 1);
     line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest)});
   }
   if (emitting) line.push_back({painter.state.world.Inverse().Point(painter.state.frame.Point({})), width, colour});

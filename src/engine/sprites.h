@@ -146,7 +146,7 @@ class TrailRenderer final : public Component {
  public:
   struct Point {
     Vector2 at;
-    float age;
+    float since;  // by the trail's own age
   };
   void AddFields(Fields& fields) override;
   void ShowLate(float deltaTime) override;
@@ -164,7 +164,7 @@ class TrailRenderer final : public Component {
   float sideShare = 0;  // how much of the colour is that of the side it belongs to
   Light light = Light::Own;
   bool emitting = true;
-  std::vector<Point> points;
+  std::vector<Point> points;  // the oldest come first
 
  private:
   float _age = 0;

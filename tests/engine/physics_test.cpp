@@ -72,6 +72,22 @@ TEST_F(PhysicsTest, BodiesAreDrawnMovingEvenlyThoughStepsAreFewerThanFrames) {
   EXPECT_GT(body.PlaceInDrawing().x, 499);
 }
 
+TEST_F(PhysicsTest, TriggersHearOnlyOfTheLayersThatTheyNeed) {
+  constexpr int ships = 17, aircraft = 18;
+  Guard& all = PutGuard("All", {});
+  Guard& seaGuard = PutGuard("Sea", {});
+  seaGuard.GameObject().Get<Collider>().hears = MaskOf(ships);
+  Put("Ship", {}).GameObject().layer = ships;
+  Put("Plane", {}).GameObject().layer = aircraft;
+  Put("Buoy", {});
+  RunSteps(1);
+  EXPECT_EQ("+Sea+Ship+Plane+Buoy", all.heard);
+  EXPECT_EQ("+Ship", seaGuard.heard);
+  seaGuard.GameObject().Get<Collider>().hears = MaskOf(aircraft);
+  RunSteps(1);
+  EXPECT_EQ("+Ship-Ship+Plane", seaGuard.heard);
+}
+
 TEST_F(PhysicsTest, TellsOfEveryPairOfKinds) {
   using Kind = Rigidbody::Kind;
   for (const std::optional<Kind> ofTrigger :

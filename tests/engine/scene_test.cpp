@@ -60,6 +60,34 @@ TEST(SceneTest, StepsKeepTheirRealRateAndStandStillAtScaleZero) {
   EXPECT_FLOAT_EQ(0.08f, scene.GetClock().StepLength());
 }
 
+// Counts its frames, and has enough after three.
+class Dozer final : public Component {
+ public:
+  void ShowFrame(float) override {
+    if (++frames == 3) Sleep();
+  }
+  void Rouse() { Wake(); }
+  int frames = 0;
+};
+
+TEST(SceneTest, WhoeverSleepsHearsOfFramesAgainWhenItIsWoken) {
+  Scene scene("Test");
+  Dozer& dozer = scene.AddObject("Object").Add<Dozer>();
+  for (int frame = 0; frame < 10; ++frame) scene.Frame(0.02);
+  EXPECT_EQ(3, dozer.frames);
+  dozer.GameObject().SetActive(false);
+  dozer.GameObject().SetActive(true);
+  scene.Frame(0.02);
+  EXPECT_EQ(3, dozer.frames);  // nobody has given it anything to do
+  dozer.GameObject().SetActive(false);
+  dozer.Rouse();
+  scene.Frame(0.02);
+  EXPECT_EQ(3, dozer.frames);
+  dozer.GameObject().SetActive(true);
+  for (int frame = 0; frame < 4; ++frame) scene.Frame(0.02);
+  EXPECT_EQ(7, dozer.frames);
+}
+
 TEST(SceneTest, PlacesAreMirroredExactly) {
   Scene scene("Test");
   SceneObject& cruiser = scene.AddObject("Cruiser");

@@ -43,6 +43,7 @@ bool BaseProgressBarController::AreImagesEnabled() const {
 }
 
 void BaseProgressBarController::SetShown(bool isShown) {
+  if (isShown) Wake();
   progressBarOutline->SetEnabled(isShown);
   progressSoFar->SetEnabled(isShown);
 }
@@ -94,6 +95,7 @@ void HealthBarController::SetOffset(Vector2 offset) {
 }
 
 void HealthBarController::ShowVariant(const Picture* icon) {
+  Wake();
   _hasVariant = icon != nullptr;
   if (!variantIcon) return;
   if (SpriteRenderer* const renderer = variantIcon->Find<SpriteRenderer>()) renderer->sprite = icon;
@@ -111,10 +113,11 @@ void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
   constexpr float seenForS = 1.2f, fadesForS = 0.4f;
   _sinceHit += deltaTime;
-  if (_aside) SetOpacity(_aside->isInCrowd ? Clamp(1 - (_sinceHit - seenForS) / fadesForS, 0.0f, 1.0f) : 1);
-  if (_followDamagable) Place();
   if (variantIcon && _hasVariant)
     variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
+  if (!AreImagesEnabled()) return Sleep();
+  if (_aside) SetOpacity(_aside->isInCrowd ? Clamp(1 - (_sinceHit - seenForS) / fadesForS, 0.0f, 1.0f) : 1);
+  if (_followDamagable) Place();
 }
 
 void BuildableProgressBarController::SetBuildable(IBuildable* buildable) {

@@ -100,6 +100,7 @@ ITarget* TargetOf(const Collider& collider);  // none for what is no target
 // What colliders are.
 struct Layer {
   enum { Buildings = 15, Cruisers, Ships, Aircraft, Shields, Rockets, Projectiles, Zones };
+  static constexpr uint32_t Targets = (1u << Projectiles) - (1u << Buildings);  // a mask: whatever can be hit
 };
 
 // What a side decides for a target is told to the other device fact by fact.

@@ -7,6 +7,8 @@ namespace warfleet::battle {
 
 static const RegisterComponents<TargetDetectorController, CircleTargetDetectorController> registered;
 
+void TargetDetectorController::OnCreated() { GameObject().Get<Collider>().hears = Layer::Targets; }
+
 void TargetDetectorController::OnTriggerEnter(Collider& other) {
   ITarget* const target = TargetOf(other);
   if (!target) return;

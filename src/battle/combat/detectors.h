@@ -15,6 +15,7 @@ namespace warfleet::battle {
 class TargetDetectorController : public Component, public virtual ITargetDetector {
  public:
   void StartDetecting() override {}
+  void OnCreated() override;
   void OnTriggerEnter(Collider& other) override;
   void OnTriggerExit(Collider& other) override;
   void OnSwitchedOff() override;

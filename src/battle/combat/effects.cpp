@@ -185,7 +185,7 @@ void ProjectileTrail::HideEffects() {
 void ProjectileTrail::EndAbove(float height) {
   if (!trail) return;
   std::erase_if(trail->points, [height](const TrailRenderer::Point& point) { return point.at.y < height; });
-  for (TrailRenderer::Point& point : trail->points) point.age += 0.5f * trail->duration;
+  for (TrailRenderer::Point& point : trail->points) point.since -= 0.5f * trail->duration;
 }
 
 namespace {

@@ -36,6 +36,7 @@ void ProjectileController::AddFields(Fields& fields) {
 void ProjectileController::Initialise(IFactoryProvider& factoryProvider) {
   _factoryProvider = &factoryProvider;
   _order = GameObject().order;
+  _collider->hears = Layer::Targets;
   if (_rocketTarget) _rocketTarget->StaticInitialise(*_commonStrings);
   GameObject().SetActive(false);
 }

@@ -269,6 +269,7 @@ void AircraftController::ApplyRam() {
 void KamikazeController::Initialise(AircraftController& parentAircraft, IFactoryProvider& factoryProvider,
                                     ITarget& target) {
   _parentAircraft = &parentAircraft;
+  GameObject().Get<Collider>().hears = Layer::Targets;
   _targetToDamage = nullptr;
   _remainingPotentialDamage = parentAircraft.MaxHealth();
   _targetFilter = &factoryProvider.Targets().CreateTargetFilter(

@@ -10,11 +10,20 @@
 namespace warfleet::battle {
 
 constexpr int NumOfRows = 3;
+constexpr size_t NumOfLanes = 6;
+constexpr Vector2 Near{10, 8};
 
 // From 0 to 1, spread evenly however many there are.
 static float ShareOf(int number) {
   constexpr float goldenShare = 0.618034f;
   return std::fmod(static_cast<float>(number) * goldenShare, 1.0f);
+}
+
+// In a crowd: in shares of the room that it needs, and the wider the more are there.
+static float SidewaysOf(int number) {
+  constexpr float goldenAngle = 137.508f, width = 0.7f;
+  const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
+  return UnitVector(angle).x * width * std::sqrt(ShareOf(number));
 }
 
 Airspace* MakeAirspace(Scene& scene, IUpdater& perFrameUpdater) {
@@ -31,14 +40,17 @@ void Airspace::Enter(DrawnAside& aside, const Rigidbody& body, Vector2 room, Vec
   aside.behind = 0;
   constexpr float air = 1.4f;
   constexpr size_t usualNumber = 100;
-  if (_planes.capacity() < usualNumber) _planes.reserve(usualNumber);
+  if (_planes.capacity() < usualNumber) {
+    _planes.reserve(usualNumber);
+    _lanes.reserve(NumOfLanes * usualNumber);
+  }
   const int number = _numOfEntered++;
   _planes.push_back({.aside = &aside,
                      .body = &body,
                      .room = room * air,
                      .height = Lerp(heights.x, heights.y, ShareOf(number)),
                      .row = number % NumOfRows,
-                     .number = number});
+                     .sideways = SidewaysOf(number)});
 }
 
 void Airspace::Leave(const DrawnAside& aside) {
@@ -78,46 +90,16 @@ static float TurnsInSight(float x) {
 // alone is where he is. That place follows from where all really are, never from how they came to be drawn: so both
 // devices of a match show much the same flock. Whoever is shot down falls to where he really strikes the sea.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float push = 32, pull = 2.5f, pullHome = 3, mostSpeed = 10, lowest = 2.5f;
-  constexpr Vector2 furthest{20, 18}, near{10, 8};
-  constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
+  constexpr float mostSpeed = 10, lowest = 2.5f;
+  constexpr Vector2 furthest{20, 18};
+  constexpr float looksEveryS = 0.03f;
   if (deltaTime <= 0) return;
   const float ceiling = FindCeiling(_scene);
-  for (Plane& plane : _planes) {
-    plane.at = plane.body->GameObject().WorldPosition();
-    plane.place = plane.at + plane.aside->by;
-    plane.neighbours = 0;
-    plane.wanted =
-        plane.goesHome ? plane.aside->by * -pullHome : (plane.PlaceInCrowd(ceiling) - plane.aside->by) * pull;
-    plane.company = 0;
-  }
-  for (size_t i = 0; i < _planes.size(); ++i) {
-    Plane& one = _planes[i];
-    for (size_t k = i + 1; k < _planes.size(); ++k) {
-      Plane& other = _planes[k];
-      const Vector2 way = one.place - other.place;
-      const Vector2 between = one.at - other.at;
-      if (std::abs(between.x) < near.x && std::abs(between.y) < near.y) {
-        const float together = std::max(0.0f, 1 - Vector2{between.x / near.x, between.y / near.y}.Length());
-        one.company += together;
-        other.company += together;
-      }
-      if (std::abs(way.x) < near.x && std::abs(way.y) < near.y) {
-        ++one.neighbours;
-        ++other.neighbours;
-      }
-      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * otherRow);
-      if (std::abs(way.x) >= room.x || std::abs(way.y) >= room.y) continue;
-      // In shares of the room that both need; those in the very same place part in different directions.
-      Vector2 share{way.x / room.x, way.y / room.y};
-      const float length = share.Length();
-      if (length >= 1) continue;
-      if (length < 0.01f) share = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
-      const Vector2 direction = share.Normalised();
-      const Vector2 apart = Vector2{direction.x * room.x, direction.y * room.y} * (push * (1 - length) / 2);
-      if (!one.goesHome) one.wanted += apart;
-      if (!other.goesHome) other.wanted -= apart;
-    }
+  for (Plane& plane : _planes) plane.at = plane.body->GameObject().WorldPosition();
+  _sinceLook += deltaTime;
+  if (_sinceLook >= looksEveryS) {
+    _sinceLook = 0;
+    FindWays(ceiling);
   }
   for (Plane& plane : _planes) {
     FallBehind(plane, deltaTime);
@@ -133,12 +115,75 @@ void Airspace::MoveApart(float deltaTime) {
   }
 }
 
+void Airspace::FindWays(float ceiling) {
+  constexpr float pull = 2.5f, pullHome = 3;
+  LookAround();
+  for (Plane& plane : _planes) {
+    const Vector2 by = plane.aside->by;
+    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling) - by) * pull;
+  }
+  PushApart();
+}
+
+void Airspace::PushApart() {
+  constexpr float push = 32;
+  constexpr float otherRow = 0.8f;  // of the room that is kept from those in another row
+  float mostRoom = 0;
+  for (const Plane& plane : _planes) mostRoom = std::max(mostRoom, plane.room.x);
+  for (size_t i = 0; i < _planes.size(); ++i) {
+    Plane& one = _planes[i];
+    for (size_t k = i + 1; k < _planes.size(); ++k) {
+      Plane& other = _planes[k];
+      const Vector2 way = one.place - other.place;
+      if (std::abs(way.x) >= mostRoom) continue;  // most pairs
+      const Vector2 room = (one.room + other.room) * (one.row == other.row ? 0.5f : 0.5f * otherRow);
+      if (std::abs(way.x) >= room.x || std::abs(way.y) >= room.y) continue;
+      // In shares of the room that both need; those in the very same place part in different directions.
+      Vector2 share{way.x / room.x, way.y / room.y};
+      const float length = share.Length();
+      if (length >= 1) continue;
+      if (length < 0.01f) share = UnitVector(static_cast<float>(i * 137 + k * 61)) * 0.01f;
+      const Vector2 direction = share.Normalised();
+      const Vector2 apart = Vector2{direction.x * room.x, direction.y * room.y} * (push * (1 - length) / 2);
+      if (!one.goesHome) one.wanted += apart;
+      if (!other.goesHome) other.wanted -= apart;
+    }
+  }
+}
+
+// Each looks at all others. Numbers of one kind lie side by side, so that the processor compares several at once.
+void Airspace::LookAround() {
+  const size_t count = _planes.size();
+  _lanes.assign(NumOfLanes * count, 0);
+  float* const atX = _lanes.data();
+  float *const atY = atX + count, *const placeX = atY + count, *const placeY = placeX + count;
+  float *const company = placeY + count, *const neighbours = company + count;
+  for (size_t i = 0; i < count; ++i) {
+    _planes[i].place = _planes[i].at + _planes[i].aside->by;
+    atX[i] = _planes[i].at.x / Near.x;
+    atY[i] = _planes[i].at.y / Near.y;
+    placeX[i] = _planes[i].place.x / Near.x;
+    placeY[i] = _planes[i].place.y / Near.y;
+  }
+  for (size_t i = 0; i < count; ++i) {
+    const Vector2 at{atX[i], atY[i]}, place{placeX[i], placeY[i]};
+#pragma clang loop vectorize(assume_safety)
+    for (size_t k = 0; k < count; ++k) {
+      const Vector2 between = at - Vector2{atX[k], atY[k]}, way = place - Vector2{placeX[k], placeY[k]};
+      company[k] += std::max(0.0f, 1 - between.Length());
+      neighbours[k] += std::max(std::abs(way.x), std::abs(way.y)) < 1 ? 1.0f : 0.0f;
+    }
+  }
+  for (size_t i = 0; i < count; ++i) {  // without itself
+    _planes[i].company = company[i] - 1;
+    _planes[i].neighbours = neighbours[i] - 1;
+  }
+}
+
 // The more are there, the wider and the higher.
 Vector2 Airspace::Plane::PlaceInCrowd(float ceiling) const {
-  constexpr float goldenAngle = 137.508f, width = 0.7f;
   constexpr float aboveMasts = 10, crowd = 6;
-  const float angle = std::fmod(static_cast<float>(number) * goldenAngle, 360.0f);
-  const float x = UnitVector(angle).x * width * room.x * std::sqrt(company * ShareOf(number));
+  const float x = sideways * room.x * std::sqrt(company);
   const float y = (Lerp(aboveMasts, ceiling, height) - at.y) * std::min(1.0f, company / crowd);
   return {TurnsInSight(at.x + x) - at.x, y};
 }
@@ -146,7 +191,7 @@ Vector2 Airspace::Plane::PlaceInCrowd(float ceiling) const {
 void Airspace::FallBehind(Plane& plane, float deltaTime) const {
   constexpr int few = 5, many = 12;
   constexpr float perS = 0.8f;
-  const float crowd = Clamp(static_cast<float>(plane.neighbours - few) / (many - few), 0.0f, 1.0f);
+  const float crowd = Clamp((plane.neighbours - few) / (many - few), 0.0f, 1.0f);
   const float wanted = plane.goesHome ? 0 : crowd * static_cast<float>(plane.row) / (NumOfRows - 1);
   DrawnAside& aside = *plane.aside;
   aside.isInCrowd = plane.neighbours > few || _planes.size() > static_cast<size_t>(many);

@@ -36,18 +36,23 @@ class Airspace final : public Listener {
     float height;    // in a crowd, from 0 to 1
     Vector2 at;      // at this moment
     Vector2 place;   // where it is drawn
-    Vector2 wanted;  // metres a second
+    Vector2 wanted;  // metres a second, as it looked around last
     bool goesHome = false;
-    int row = 0;         // in a crowd some fly behind the others
-    int neighbours = 0;  // at this moment
-    int number = 0;      // the same on both devices of a match
-    float company = 0;   // how many are really near it, and how near
+    int row = 0;           // in a crowd some fly behind the others
+    float sideways = 0;    // its own place in a crowd, in shares of its room; the same on both devices of a match
+    float neighbours = 0;  // at this moment
+    float company = 0;     // how many are really near it, and how near
     Vector2 PlaceInCrowd(float ceiling) const;
   };
   void MoveApart(float deltaTime);
+  void FindWays(float ceiling);
+  void LookAround();
+  void PushApart();
   void FallBehind(Plane& plane, float deltaTime) const;
   const Scene& _scene;
   std::vector<Plane> _planes;
+  std::vector<float> _lanes;  // memory for LookAround
+  float _sinceLook = 0;       // seconds
   int _numOfEntered = 0;
 };
 
