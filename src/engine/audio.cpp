@@ -6,6 +6,7 @@
 #include <AL/alext.h>
 #include <sndfile.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -250,8 +251,8 @@ struct AudioState {
   float effectsASecond = 0;
   float din = 0;  // 1 in a great fight
   bool isRecorded = false;
-  bool isLost = false;  // there was a sound card
-  int updatesSinceLook = 0;
+  bool isLost = false;                             // there was a sound card
+  std::chrono::steady_clock::time_point nextLook;  // for another sound card
   std::optional<SoundKind> only;
   AudioTally tally;
   Vector2 listener;
@@ -683,9 +684,9 @@ void Audio::SetListener(Vector2 position, float viewHeight) {
 
 void Audio::Update() {
   AudioState& state = *_state;
-  constexpr int updatesBetweenLooks = 30;
-  if (!state.isRecorded && ++state.updatesSinceLook >= updatesBetweenLooks) {
-    state.updatesSinceLook = 0;
+  const auto now = std::chrono::steady_clock::now();
+  if (!state.isRecorded && now >= state.nextLook) {
+    state.nextLook = now + std::chrono::milliseconds(300);  // however slowly frames are drawn
     FollowCard();
   }
   if (state.voices.empty()) return;
