@@ -252,7 +252,7 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   EXPECT_EQ("", notice.Get<ui::Text>().GetText());
   BuildFactory(Buildings::NavalFactory);
   Card("NavalFactory").TriggerClick();
-  EXPECT_EQ("No place is free. Take something down first.", notice.Get<ui::Text>().GetText());
+  EXPECT_EQ("The bow is taken. Take down what stands there first.", notice.Get<ui::Text>().GetText());
 }
 
 TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {

@@ -19,6 +19,7 @@
 #include "battle/scene/ui_manager.h"
 #include "battle/scene/waiting_marks.h"
 #include "engine/component_type.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/random.h"
@@ -214,7 +215,8 @@ void Hud::Initialise(const Args& args) {
     explanation->MakeRoomForLabel(isHelpShown.Value());
     attackers->GameObject().SetActive(!isHelpShown.Value());
   });
-  Listen(args.uiManager.NoPlaceIsFree(), [this] { notice->ShowMessage(texts::Find("BattleScene/NoPlace")); });
+  Listen(args.uiManager.NoPlaceIsFree(),
+         [this](SlotType type) { notice->ShowMessage(texts::Find("BattleScene/NoPlace/" + NameOf(type))); });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }

@@ -1,6 +1,7 @@
 #include "battle/scene/losses.h"
 
 #include "battle/battle.h"
+#include "battle/buildables/units/great_ships.h"
 #include "battle/hulls/monitors.h"
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
@@ -60,18 +61,22 @@ void Losses::Initialise(const Args& args) {
         !_args->battle.IsDecided())
       Tell(lost);
   });
+  if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>())
+    Listen(huntress->RearingStarted(), [this] { Tell(texts::Find("BattleScene/HuntressStruck")); });
 }
 
-void Losses::Tell(const IBuildable& lost) {
+void Losses::Tell(const IBuildable& lost) { Tell(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()})); }
+
+void Losses::Tell(std::string line) {
   constexpr size_t most = 3;  // a nuke takes many at once, and later ones are old news
-  if (_untold.size() < most) _untold.push_back(lost.Name());
+  if (_untold.size() < most) _untold.push_back(std::move(line));
   ShowFrame(0);
 }
 
 void Losses::ShowFrame(float) {
   if (_untold.empty()) return;
   if (_args->battle.IsDecided()) return _untold.clear();
-  if (!_args->notice.ShowMessage(texts::Fill(texts::Find("BattleScene/Lost"), {_untold.front()}))) return;
+  if (!_args->notice.ShowMessage(_untold.front())) return;
   _untold.erase(_untold.begin());
   _args->soundPlayer.PlaySound(*sound);
 }

@@ -1,5 +1,5 @@
 // What the player loses is noticed, wherever he looks: a bell, a word, and for a while its picture where a
-// building stood, finished or begun. Small boats go down without a word.
+// building stood, finished or begun. Small boats go down without a word. So is who struck the whole sea.
 #pragma once
 
 #include "engine/event.h"
@@ -48,11 +48,12 @@ class Losses final : public Component {
 
  private:
   void Tell(const IBuildable& lost);
+  void Tell(std::string line);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
   std::vector<const IBuilding*> _takenDown;
-  std::vector<std::string> _untold;  // names that wait until another notice has been read
+  std::vector<std::string> _untold;  // lines that wait until another notice has been read
 };
 
 }  // namespace warfleet::battle

@@ -32,7 +32,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   if (isAnyFree) return;
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
-  _noPlaceIsFree.Raise();
+  _noPlaceIsFree.Raise(specification.Type);
 }
 
 void UIManager::ShowFactoryUnits(IFactory& factory) {

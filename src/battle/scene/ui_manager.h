@@ -53,7 +53,7 @@ class UIManager : public IUIManager {
   // The player looks at something, or at nothing any more: other panels make room.
   const Event<>& TurnedElsewhere() const { return _turnedElsewhere; }
   // For the building that he would like to place.
-  const Event<>& NoPlaceIsFree() const { return _noPlaceIsFree; }
+  const Event<SlotType>& NoPlaceIsFree() const { return _noPlaceIsFree; }
 
  private:
   const ManagerArgs& Args() const { return _args.value(); }
@@ -66,7 +66,8 @@ class UIManager : public IUIManager {
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
   Subscription _selectedDestroyed, _selectedDeactivated;
-  Event<> _turnedElsewhere, _noPlaceIsFree;
+  Event<> _turnedElsewhere;
+  Event<SlotType> _noPlaceIsFree;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
 };
 
