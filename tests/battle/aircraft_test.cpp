@@ -19,6 +19,9 @@ using Units = data::StaticPrefabKeys::Units;
 
 class Sky {
  public:
+  explicit Sky(const data::HullKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor)
+      : battle(Rules(), data::StaticPrefabKeys::Hulls::Trident, opponentHull) {}
+
   // Out of its pool, complete, at a place of the test's choice.
   AircraftController& Launch(const IPrefabKey& key, Vector2 at, Faction faction = Faction::Blues) {
     IFactoryProvider& factories = battle.battle->Factories();
@@ -33,11 +36,14 @@ class Sky {
     return aircraft;
   }
 
-  TestBattle battle{[] {
+  TestBattle battle;
+
+ private:
+  static BattleRules Rules() {
     BattleRules rules;
     rules.isRich = rules.isTurbo = true;
     return rules;
-  }()};
+  }
 };
 
 TEST(AircraftProviderTest, MirrorsItsPointsForTheOtherSide) {
@@ -96,6 +102,31 @@ TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
   EXPECT_GE(hits, 2);
   EXPECT_GE(turns, 2);
   EXPECT_LT(sky.battle.opponent->Health(), before);
+}
+
+// Whoever aims at a ship wants to see her suffer, however much stands on her deck.
+TEST(BomberTest, FindsTheHullBetweenHerBuildings) {
+  using Buildings = data::StaticPrefabKeys::Buildings;
+  using Hulls = data::StaticPrefabKeys::Hulls;
+  for (const data::HullKey* const hull : {&Hulls::Trident, &Hulls::Raptor, &Hulls::Rickshaw}) {
+    for (const IPrefabKey* const key : {&Units::Bomber, &Units::StratBomber}) {
+      Sky sky(*hull);
+      Cruiser& ship = *sky.battle.opponent;
+      sky.battle.player->MakeInvincible();
+      for (const IPrefabKey* const building :
+           {&Buildings::Artillery, &Buildings::ControlTower, &Buildings::Mortar, &Buildings::DroneStation}) {
+        while (ship.SlotAccessor().IsSlotAvailable(sky.battle.Prefab(*building).Buildable().GetSlotSpecification()))
+          sky.battle.Build(*building, Faction::Reds);
+      }
+      ship.DroneManager().SetNumOfDrones(0);  // nobody repairs
+      sky.battle.battle->UserChosenTargetHelper().ToggleChosenTarget(ship);
+      int hits = 0;
+      const Subscription hit = ship.Damaged().Subscribe([&](const DamagedEventArgs&) { ++hits; });
+      sky.Launch(*key, {-30, 15});
+      sky.battle.Run(90);
+      EXPECT_GE(hits, 3) << hull->PrefabName() << " under a " << key->PrefabName();
+    }
+  }
 }
 
 TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {

@@ -85,6 +85,50 @@ void BomberController::SetTargetVelocity() {
   if (!_target) return;
   const float velocity = VelocityInMPerS();
   _bomberMovementController->SetTargetVelocity({_target->Position().x < Position().x ? -velocity : velocity, 0});
+  Aim();
+}
+
+// A hull is bombed in her middle, or as near to it as no building catches the bomb.
+void BomberController::Aim() {
+  constexpr float stepInM = 1, farthestInM = 10;
+  _aim = 0;
+  if (!_target || _target->GetTargetType() != TargetType::Cruiser) return;
+  const float heading = _bomberMovementController->TargetVelocity().x;
+  const float velocity = _haveDroppedBombOnRun ? -heading : heading;  // with the next bomb
+  for (float aside = 0; aside <= farthestInM; aside += stepInM) {
+    for (const float aim : {aside, -aside}) {
+      if (!IsFree(aim, velocity)) continue;
+      _aim = aim;
+      return;
+    }
+  }
+}
+
+// Whether a bomb on its way there meets the hull first.
+bool BomberController::IsFree(float aim, float velocity) const {
+  constexpr int numOfParts = 8;
+  constexpr float halfABombInM = 0.4f;
+  constexpr LayerMask mask = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  static std::vector<RayHit> hits;  // its memory is kept
+  const float fallTime = FindBombFallTimeInS(), gravity = _bombStats->GravityScale() * Gravity;
+  for (const float side : {-halfABombInM, halfABombInM}) {
+    const auto at = [&](int part) {
+      const float time = fallTime * part / numOfParts;
+      return Vector2{_target->Position().x + aim + side - (fallTime - time) * velocity,
+                     Position().y - 0.5f * gravity * time * time};
+    };
+    const ITarget* met = nullptr;
+    for (int part = 0; part < numOfParts && !met; ++part) {
+      const Vector2 way = at(part + 1) - at(part);
+      GetScene().GetPhysics().CastRay(at(part), way, way.Length(), mask, hits);
+      for (const RayHit& hit : hits) {
+        const ITarget* const target = TargetOf(*hit.collider);
+        if (!met && target && !target->IsDestroyed() && target->GetFaction() != GetFaction()) met = target;
+      }
+    }
+    if (met != _target) return false;
+  }
+  return true;
 }
 
 void BomberController::OnFixedUpdate(float deltaTime) {
@@ -101,6 +145,7 @@ void BomberController::TryBombTarget() {
   } else if (IsOnTarget()) {
     _bombSpawner->SpawnShell(Velocity().x);
     _haveDroppedBombOnRun = true;
+    Aim();
   }
 }
 
@@ -115,14 +160,14 @@ bool BomberController::IsReadyToTurnAround() const {
   const float distance = FindBombFallTimeInS() * VelocityInMPerS() * turnAroundDistanceMultiplier;
   const float way = Position().x - _target->Position().x;
   const float heading = _bomberMovementController->TargetVelocity().x;
-  return heading > 0 ? way >= distance : heading < 0 && way <= -distance;
+  return heading > 0 ? way >= distance + std::max(0.0f, _aim) : heading < 0 && way <= std::min(0.0f, _aim) - distance;
 }
 
 // A bomb flies on as fast as the plane while it falls. None is dropped in the middle of a turn.
 bool BomberController::IsOnTarget() const {
   const float velocity = Velocity().x;
   if (velocity * _bomberMovementController->TargetVelocity().x <= 0) return false;
-  const float releaseX = _target->Position().x - FindBombFallTimeInS() * velocity;
+  const float releaseX = _target->Position().x + _aim - FindBombFallTimeInS() * velocity;
   return velocity > 0 ? Position().x >= releaseX : Position().x <= releaseX;
 }
 

@@ -41,6 +41,8 @@ class BomberController final : public AircraftController, public ITargetConsumer
   bool IsReadyToTurnAround() const;
   bool IsOnTarget() const;
   void TurnAround();
+  void Aim();
+  bool IsFree(float aim, float velocity) const;
 
   ProjectileStats* _bombStats = nullptr;
   BombSpawner* _bombSpawner = nullptr;
@@ -50,6 +52,7 @@ class BomberController final : public AircraftController, public ITargetConsumer
   ITargetProcessor* _targetProcessor = nullptr;
   IBomberMovementController* _bomberMovementController = nullptr;
   ITarget* _target = nullptr;
+  float _aim = 0;  // how far from the middle of its target, in metres
   bool _haveDroppedBombOnRun = false;
   bool _isAtCruisingHeight = false;
 };
