@@ -184,7 +184,9 @@ void ParticleSystem::Advance(float seconds) {
     const Vector2 way = at - _lastAt;
     const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0})), turned = turn - std::exchange(_lastTurn, turn);
     if (turned == 0) {
-      for (Particle& particle : _particles) particle.at += way;
+      if (way != Vector2{}) {
+        for (Particle& particle : _particles) particle.at += way;
+      }
     } else {
       const Vector2 right = UnitVector(turned);
       for (Particle& particle : _particles) {

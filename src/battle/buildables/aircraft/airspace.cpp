@@ -90,17 +90,18 @@ static float TurnsInSight(float x) {
 // alone is where he is. That place follows from where all really are, never from how they came to be drawn: so both
 // devices of a match show much the same flock. Whoever is shot down falls to where he really strikes the sea.
 void Airspace::MoveApart(float deltaTime) {
-  constexpr float mostSpeed = 10, lowest = 2.5f;
+  constexpr float pull = 2.5f, pullHome = 3, mostSpeed = 10, lowest = 2.5f;
   constexpr Vector2 furthest{20, 18};
-  constexpr float looksEveryS = 0.03f;
   if (deltaTime <= 0) return;
   const float ceiling = FindCeiling(_scene);
-  for (Plane& plane : _planes) plane.at = plane.body->GameObject().WorldPosition();
-  _sinceLook += deltaTime;
-  if (_sinceLook >= looksEveryS) {
-    _sinceLook = 0;
-    FindWays(ceiling);
+  for (Plane& plane : _planes) {
+    const Vector2 by = plane.aside->by;
+    plane.at = plane.body->GameObject().WorldPosition();
+    plane.place = plane.at + by;
+    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling) - by) * pull;
   }
+  LookAround();
+  PushApart();
   for (Plane& plane : _planes) {
     FallBehind(plane, deltaTime);
     const float speed = plane.wanted.Length();
@@ -113,16 +114,6 @@ void Airspace::MoveApart(float deltaTime) {
     by.y = std::min(by.y, MostRise(y, ceiling));
     if (by.y < 0) by.y = std::min(0.0f, std::max(by.y, WaterLine + lowest - y));
   }
-}
-
-void Airspace::FindWays(float ceiling) {
-  constexpr float pull = 2.5f, pullHome = 3;
-  LookAround();
-  for (Plane& plane : _planes) {
-    const Vector2 by = plane.aside->by;
-    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling) - by) * pull;
-  }
-  PushApart();
 }
 
 void Airspace::PushApart() {
@@ -159,7 +150,6 @@ void Airspace::LookAround() {
   float *const atY = atX + count, *const placeX = atY + count, *const placeY = placeX + count;
   float *const company = placeY + count, *const neighbours = company + count;
   for (size_t i = 0; i < count; ++i) {
-    _planes[i].place = _planes[i].at + _planes[i].aside->by;
     atX[i] = _planes[i].at.x / Near.x;
     atY[i] = _planes[i].at.y / Near.y;
     placeX[i] = _planes[i].place.x / Near.x;

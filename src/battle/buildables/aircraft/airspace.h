@@ -36,7 +36,7 @@ class Airspace final : public Listener {
     float height;    // in a crowd, from 0 to 1
     Vector2 at;      // at this moment
     Vector2 place;   // where it is drawn
-    Vector2 wanted;  // metres a second, as it looked around last
+    Vector2 wanted;  // metres a second
     bool goesHome = false;
     int row = 0;           // in a crowd some fly behind the others
     float sideways = 0;    // its own place in a crowd, in shares of its room; the same on both devices of a match
@@ -45,14 +45,12 @@ class Airspace final : public Listener {
     Vector2 PlaceInCrowd(float ceiling) const;
   };
   void MoveApart(float deltaTime);
-  void FindWays(float ceiling);
   void LookAround();
   void PushApart();
   void FallBehind(Plane& plane, float deltaTime) const;
   const Scene& _scene;
   std::vector<Plane> _planes;
   std::vector<float> _lanes;  // memory for LookAround
-  float _sinceLook = 0;       // seconds
   int _numOfEntered = 0;
 };
 
