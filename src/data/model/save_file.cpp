@@ -20,9 +20,11 @@ ModelFilePathProvider::ModelFilePathProvider()
 bool Serializer::DoesSavedGameExist() const { return files::Exists(_path); }
 
 static bool Holds(const std::string& path, const std::string& content) {
+  std::error_code error;
+  if (std::filesystem::file_size(path, error) != content.size()) return false;  // also when there is none
   std::ifstream file(path, std::ios::binary);
-  using Characters = std::istreambuf_iterator<char>;
-  return file && std::equal(content.begin(), content.end(), Characters(file), Characters());
+  std::string held(content.size(), '\0');
+  return file.read(held.data(), static_cast<std::streamsize>(held.size())) && held == content;
 }
 
 // One press may ask for several saves, and the disk takes its time over each.
