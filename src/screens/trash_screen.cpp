@@ -11,9 +11,12 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
+#include "engine/enums.h"
 #include "engine/fields.h"
+#include "engine/picture.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 
@@ -29,9 +32,10 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("enemyCaptain", enemyCaptain).Child("EnemyBubble/Captain/Portrait");
   fields.Add("advice", advice).Child("Advice/Text");
   fields.Add("playerBubble", playerBubble).Child("PlayerBubble");
-  fields.Add("stars", stars).Child("EnemyBubble/Stars");
+  fields.Add("difficulty", difficulty).Child("Difficulty");
   fields.Add("enemyBubble", enemyBubble).Child("EnemyBubble");
   fields.Operation("LoadBattle", [this] { LoadBattle(); });
+  fields.Operation("ChangeDifficulty", [this] { ChangeDifficulty(); });
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
@@ -41,8 +45,7 @@ void TrashScreenController::OnPresenting() {
   const int number = isSideQuest ? Services().application.SelectedSideQuestID() : Services().application.BattleLevel();
   const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
   ShowBubbles(talk);
-  const int chosen = StarsOf(data.GetSettingsManager().AIDifficulty());
-  for (int i = 0; i < 3; ++i) stars->Children()[i]->SetActive(i < chosen);
+  ShowDifficulty();
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial
@@ -85,6 +88,26 @@ void TrashScreenController::ShowCruisers() {
                                     : Services().data.GetLevel(Services().application.BattleLevel()).Hull;
   ShowCruiser(*playerCruiser, game.PlayerLoadout->Hull.PrefabName(), game.PlayerLoadout->SelectedBodykit, false);
   ShowCruiser(*enemyCruiser, enemys.PrefabName(), game.ID_Bodykit_AIbot, true);
+}
+
+void TrashScreenController::ShowDifficulty() {
+  const Difficulty chosen = Services().data.GetSettingsManager().AIDifficulty();
+  difficulty->Child("Label").Get<ui::Text>().SetText(texts::Find("Common/Enums/Difficulty/" + NameOf(chosen)));
+  for (int i = 0; i < 3; ++i)
+    difficulty->Child("Stars").Children()[i]->Get<ui::Image>().SetSprite(
+        pictures::Find(i < StarsOf(chosen) ? "star" : "star-off"));
+}
+
+void TrashScreenController::ChangeDifficulty() {
+  ISettingsManager& settings = Services().data.GetSettingsManager();
+  switch (settings.AIDifficulty()) {
+    case Difficulty::Easy:
+    case Difficulty::Harder: settings.SetAIDifficulty(Difficulty::Normal); break;
+    case Difficulty::Normal: settings.SetAIDifficulty(Difficulty::Hard); break;
+    case Difficulty::Hard: settings.SetAIDifficulty(Difficulty::Harder); break;
+  }
+  settings.Save();
+  ShowDifficulty();
 }
 
 void TrashScreenController::LoadBattle() {

@@ -27,6 +27,8 @@ class TrashScreenController final : public ScreenController {
  private:
   void ShowBubbles(const data::TrashTalkData& talk);
   void ShowCruisers();
+  void ShowDifficulty();
+  void ChangeDifficulty();
 
   ui::Image* sky = nullptr;
   ui::ObjectView* playerCruiser = nullptr;
@@ -34,7 +36,7 @@ class TrashScreenController final : public ScreenController {
   ui::Image* playerCaptain = nullptr;
   ui::Image* enemyCaptain = nullptr;
   ui::Text* advice = nullptr;
-  SceneObject* stars = nullptr;  // of the difficulty that was chosen
+  SceneObject* difficulty = nullptr;
   SceneObject* playerBubble = nullptr;
   SceneObject* enemyBubble = nullptr;
 };
