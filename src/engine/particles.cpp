@@ -140,7 +140,8 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
     const float share = static_cast<float>(i + 1) / static_cast<float>(count);
     const Vector2 way = UnitVector(direction + chance({-spread, spread}));
     const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
-    Vector2 offset = UnitVector(chance({0, 360})) * (shapeRadius * scale * std::sqrt(chance({0, 1})));
+    const float side = chance({0, 360}), distance = chance({0, 1});
+    Vector2 offset = shapeRadius > 0 ? UnitVector(side) * (shapeRadius * scale * std::sqrt(distance)) : Vector2{};
     if (shapeWidth > 0) offset += along * (chance({-0.5f, 0.5f}) * shapeWidth * scale);
     Particle particle{Lerp(from, to, share) + offset,
                       heading * (chance(startSpeed) * scale),
