@@ -342,6 +342,14 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
     }
   }
 
+  // Shells in the air may sink the winner as well, but too late.
+  listening.push_back(battle.Mine().Destroyed().Subscribe([&] {
+    if (result.winner == Result::Nobody) result.winner = Result::Right;
+  }));
+  listening.push_back(battle.Theirs().Destroyed().Subscribe([&] {
+    if (result.winner == Result::Nobody) result.winner = Result::Left;
+  }));
+
   std::optional<PersonsEye> person;
   if (!match.isEven && !follower && match.left.plan.name != "Bombers") person.emplace(battle, *unlocks[0]);
   const float moment = follower ? Person::SecondsBetweenOrders : 2;
@@ -371,9 +379,6 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   happens();
   result.seconds = static_cast<float>(scene.GetClock().Time());
   result.lead = leads[leads.size() / 2];
-  if (battle.Mine().IsDestroyed() != battle.Theirs().IsDestroyed()) {
-    result.winner = battle.Theirs().IsDestroyed() ? Result::Left : Result::Right;
-  }
   return result;
 }
 
