@@ -19,7 +19,8 @@ using Buildings = data::StaticPrefabKeys::Buildings;
 
 class Fleet {
  public:
-  explicit Fleet(BattleRules rules = Rich()) : battle(std::move(rules)) {}
+  explicit Fleet(BattleRules rules = Rich(), const data::HullKey& opponentHull = data::StaticPrefabKeys::Hulls::Raptor)
+      : battle(std::move(rules), data::StaticPrefabKeys::Hulls::Trident, opponentHull) {}
   static BattleRules Rich() {
     BattleRules rules;
     rules.isRich = rules.isTurbo = true;
@@ -206,6 +207,20 @@ TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
   EXPECT_TRUE(archon.IsMoving());
   fleet.battle.Run(20);
   EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
+}
+
+// One small turret that idle builders mend must not keep her busy for the rest of the battle.
+TEST(ShipTest, TheArchonBurnsTheHullWhateverBuildersMend) {
+  Fleet fleet(BattleRules(), data::StaticPrefabKeys::Hulls::Trident);  // whose turret is just in range
+  Cruiser& enemy = *fleet.battle.opponent;
+  for (Cruiser* side : {fleet.battle.player, &enemy}) side->DroneManager().SetNumOfDrones(15);
+  fleet.battle.Build(Buildings::AntiShipTurret, Faction::Reds);
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));
+  fleet.Next(factory);
+  factory.StopBuildingUnit();
+  fleet.battle.Run(90);
+  EXPECT_LT(enemy.Health(), 0.7f * enemy.MaxHealth());
 }
 
 // Each by itself against a cruiser that does nothing.
