@@ -1,5 +1,6 @@
 #include "battle/scene/item_facts.h"
 
+#include "battle/buildables/launchers.h"
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/i_cruiser.h"
@@ -176,9 +177,10 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
                                 const char* look) {
   ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
+  const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
   figures->SetText(InWords({{"Health", stats.maxHealth},
                             {"Work", std::round(stats.buildTime)},
-                            {"CruiserDamage", stats.cruiserDamage},
+                            {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
                             {"ShipDamage", stats.shipDamage},
                             {"AirDamage", stats.airDamage},
                             {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
