@@ -1,6 +1,6 @@
-// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees otherwise than the
-// host: long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now and then,
-// and the guest orders what can't be done any more.
+// Plays long wars between two devices, every hull in one of them, and prints whatever the guest sees or hears otherwise
+// than the host: long-match [SEED [MINUTES [NUMBER]]], the last for one of them only. The way between them stalls now
+// and then, and the guest orders what can't be done any more.
 #include <cstdio>
 #include <cstdlib>
 
@@ -8,6 +8,7 @@
 #include "battle/player_commands.h"
 #include "engine/random.h"
 #include "network/same_look.h"
+#include "network/same_sound.h"
 #include "network/two_devices.h"
 
 using namespace warfleet;
@@ -79,7 +80,11 @@ static int Play(const data::HullKey& left, const data::HullKey& right, int minut
   int found = 0;
   for (int minute = 1; minute <= minutes; ++minute) {
     looks.clear();
-    play(20 + random.Below(20));
+    {
+      const network::SameSound sound(devices);
+      play(20 + random.Below(20));
+      looks += sound.Differences();
+    }
     devices.way->isStalled = random.Below(2) == 0;
     play(1 + random.Below(8));
     devices.way->isStalled = false;

@@ -25,6 +25,7 @@
 #include "network/match/match_record.h"
 #include "network/match/match_scene.h"
 #include "network/same_look.h"
+#include "network/same_sound.h"
 #include "network/two_devices.h"
 #include "player.h"
 
@@ -116,8 +117,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
   MatchPlayer left(battle, Faction::Blues, 3), right(battle, Faction::Reds, 20);
   constexpr double interval = 7 / 60.0, seconds = 40;
   SameLook look;
-  std::map<std::string, std::array<int, 2>> heard;
-  Audio::Device().onStart = [&](const AudioClip& clip) { ++heard[clip.name][devices.isGuestsTurn]; };
+  const SameSound sound(devices);
   for (int i = 0; i * interval < seconds; ++i) {
     devices.Run(interval);
     look.Compare(devices.host->GetStream(), devices.guest->GetStream(), i * interval);
@@ -126,15 +126,14 @@ TEST(MatchTest, BothDevicesLookAlike) {
     right.Play();
   }
   EXPECT_EQ("", look.Lasting());
-  Audio::Device().onStart = nullptr;
-  for (const char* answer : {"focusing", "all-focused", "dispersing", "not-enough-drones-to-focus"}) {
-    heard.erase(std::string("Events/drones-") + answer);  // is said to whoever sent the drones
-  }
-  for (const auto& [sound, times] : heard) {
-    const auto [host, guest] = times;
-    EXPECT_NEAR(host, guest, 3 + host / 10) << sound;  // hits half a second apart are one or two
-    const bool isForWhoeverOrdered = sound.starts_with("Completed/") || sound.starts_with("Placement/");
-    if (!isForWhoeverOrdered) EXPECT_EQ(host == 0, guest == 0) << sound;
+  EXPECT_EQ("", sound.Differences());
+  for (const auto& [name, times] : sound.Heard()) {
+    const size_t host = times[0].size(), guest = times[1].size();
+    const bool isForWhoeverOrdered = name.starts_with("Completed/") || name.starts_with("Placement/") ||
+                                     name.ends_with("focusing") || name.ends_with("all-focused") ||
+                                     name.ends_with("dispersing") || name.ends_with("not-enough-drones-to-focus");
+    if (SameSound::IsWord(name) && !isForWhoeverOrdered) EXPECT_EQ(host == 0, guest == 0) << name;
+    if (name.starts_with("Completed/")) EXPECT_NEAR(host, guest, 3) << name;  // some are not said while another is
   }
 }
 

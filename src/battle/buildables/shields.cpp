@@ -49,7 +49,7 @@ void Shield::Initialise(Faction faction, ISoundPlayer& soundPlayer, TargetType t
   _targetType = targetType;
   _timeSinceDamageInS = longAgoInS;
   _brightness = _flashBrightness = 0;
-  _isShownFull = true;
+  _wasFull = true;
   SetFaction(faction);
   SetHealthToMax();
   _collider->SetEnabled(true);
@@ -77,6 +77,7 @@ void Shield::SimulateStep(float deltaTime) {
       Tracker().AddHealth(_stats->ShieldRechargeRatePerS() * deltaTime);
     }
   }
+  DecideWhatIsHeard();
   constexpr int stepsBetweenUpdates = 100;  // to cover what was built since
   shieldUpdateCnt = (shieldUpdateCnt + 1) % stepsBetweenUpdates;
   if (shieldUpdateCnt == 0) CoverBuildings(_collider->Enabled());
@@ -92,12 +93,24 @@ void Shield::OnTakeDamage() { ShowHit(); }
 void Shield::ShowHealth() const { healthBar->GameObject().SetActive(true); }
 
 void Shield::ShowHit() {
-  constexpr double debounceTimeInS = 0.5;
   _flashBrightness = 1;
+  _isHit = true;
+}
+
+void Shield::DecideWhatIsHeard() {
+  constexpr double debounceTimeInS = 0.5;
   const double now = GetScene().GetClock().Time();
-  if (_lastDamageSound >= 0 && now - _lastDamageSound < debounceTimeInS) return;
-  _lastDamageSound = now;
-  _soundPlayer->PlaySound(ShieldSounds::HitWhileActive, Position());
+  if (std::exchange(_isHit, false) && (_lastDamageSound < 0 || now - _lastDamageSound >= debounceTimeInS)) {
+    _lastDamageSound = now;
+    Sound(ShieldSound::Hit);
+  }
+  if (!std::exchange(_wasFull, IsFullHealth()) && IsFullHealth()) Sound(ShieldSound::FullyCharged);
+}
+
+void Shield::Sound(ShieldSound sound) {
+  _soundPlayer->PlaySound(sound == ShieldSound::Hit ? ShieldSounds::HitWhileActive : ShieldSounds::FullyCharged,
+                          Position());
+  _sounded.Raise(sound);
 }
 
 void Shield::OnDestroyed() {
@@ -144,8 +157,6 @@ void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered
 
 // It swells up when it comes, bursts when it breaks, and lights up where it is hit.
 void Shield::ShowFrame(float deltaTime) {
-  if (!std::exchange(_isShownFull, IsFullHealth()) && IsFullHealth())
-    _soundPlayer->PlaySound(ShieldSounds::FullyCharged, Position());
   if (!visuals) return;
   constexpr float timeToComeInS = 0.5f, timeToBreakInS = 0.25f, timeOfFlashInS = 0.45f;
   const bool isUp = !IsDestroyed();

@@ -35,6 +35,9 @@ class ShieldStats final : public Component, public virtual IBoostable {
   float _boostMultiplier = 1;
 };
 
+enum class ShieldSound { Hit, FullyCharged };
+inline const char* NamesOf(ShieldSound) { return "Hit FullyCharged"; }
+
 // A target of its own. Without health it is not destroyed but down: nothing hits it, and after a while it stands again
 // and fills up. Hits do not keep it from filling.
 class Shield : public Target {
@@ -60,6 +63,9 @@ class Shield : public Target {
   // For the barrier, whose health is its shield's.
   void MirrorHealth(float health);
   void ShowHit();
+  // Of many hits some are heard. Which ones is decided once, for both players.
+  void Sound(ShieldSound sound);
+  const Event<ShieldSound>& Sounded() const { return _sounded; }
   void ShowHealth() const;  // a bar of its own
 
  protected:
@@ -77,6 +83,7 @@ class Shield : public Target {
 
  private:
   void EnableShield();
+  void DecideWhatIsHeard();
   void CoverBuildings(bool isUp);
 
   HealthBarController* healthBar = nullptr;
@@ -87,14 +94,16 @@ class Shield : public Target {
   TargetType _targetType = TargetType::Buildings;
   Vector2 _size;
   float _timeSinceDamageInS = 0;
+  bool _isHit = false;  // since the last step
+  bool _wasFull = true;
   double _lastDamageSound = -1;
+  Event<ShieldSound> _sounded;
   int shieldUpdateCnt = 0;
   std::vector<ITarget*> _covered, _coveredBefore;
 
   std::vector<SpriteRenderer*> _films;
   float _brightness = 0;
   float _flashBrightness = 0;
-  bool _isShownFull = true;
 };
 
 // A bubble around a building. It is drawn over everything that stands on the deck.

@@ -14,14 +14,18 @@ void NetCourse::Sample(float value, float tolerance, double now) {
   if (interval <= 0) return;
   const float growth = (value - _lastValue) / interval;
   const bool stands = value == _lastValue;
-  const bool isSteady = std::abs(growth - _lastGrowth) <= 0.1f * std::abs(growth);
+  // The steps in which it grows fall unevenly between the samples: now two of them, now three.
+  const float average = (growth * interval + _lastGrowth * _lastInterval) / (interval + _lastInterval);
+  const float unevenness = static_cast<float>(Object().GetScene().GetClock().StepLength()) / interval;
+  const bool isSteady = std::abs(growth - _lastGrowth) <= (0.1f + unevenness) * std::abs(average);
   _lastValue = value;
   _lastGrowth = growth;
+  _lastInterval = interval;
   _lastTime = now;
   const float guests = _course.value + _course.perSecond * static_cast<float>(now - _since);
   const bool isRecent = _course.perSecond == 0 || now - _since < LongestWayInS;
   if (stands ? _course == Course{value, 0} : isRecent && std::abs(value - guests) <= tolerance) return;
-  _course = {value, isSteady && !stands ? growth : 0};
+  _course = {value, isSteady && !stands ? average : 0};
   _since = now;
   Wait();
 }

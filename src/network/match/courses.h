@@ -28,6 +28,7 @@ class NetCourse final : public Member {
   double _since = 0;
   float _lastValue = 0;  // when it was sampled before, and how much it had grown by then
   float _lastGrowth = 0;
+  float _lastInterval = 0;
   double _lastTime = 0;
 };
 

@@ -94,14 +94,18 @@ void Take(Reader& reader, Vector2& value) {
   value.y = reader.Short() / Centimetres;
 }
 
+// Most stand still: a hit takes away something once.
 void Put(Writer& writer, const Course& course) {
   writer.Real(course.value);
-  writer.Real(course.perSecond);
+  Put(writer, course.perSecond != 0);
+  if (course.perSecond != 0) writer.Real(course.perSecond);
 }
 
 void Take(Reader& reader, Course& course) {
   course.value = reader.Real();
-  course.perSecond = reader.Real();
+  bool grows;
+  Take(reader, grows);
+  course.perSecond = grows ? reader.Real() : 0;
 }
 
 // Control characters, and Unicode's marks for lines and directions.

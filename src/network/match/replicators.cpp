@@ -3,6 +3,7 @@
 #include "battle/battle.h"
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/launchers.h"
+#include "battle/buildables/shields.h"
 #include "battle/buildables/turrets/barrels.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/beams.h"
@@ -80,6 +81,14 @@ void TargetReplicator::Sample() {
 void TargetReplicator::Advance(float deltaTime) {
   const float most = _target.MaxHealth();
   _health.Advance(deltaTime, 0.001f * most, 0.999f * most);
+}
+
+ShieldReplicator::ShieldReplicator(NetworkObject& object, Shield& shield)
+    : TargetReplicator(object, shield), _sounded(*this, [this, &shield](ShieldSound sound) {
+        CheckLives();
+        shield.Sound(sound);
+      }) {
+  if (IsHost()) Listen(shield.Sounded(), [this](const ShieldSound& sound) { _sounded(sound); });
 }
 
 void ShieldReplicator::CheckLives() const {

@@ -22,10 +22,12 @@ class LightningEmitter;
 class NukeLauncherController;
 class ProjectileController;
 class ProjectileSpawner;
+class Shield;
 class Slot;
 class Target;
 class Unit;
 enum class FlightEnd;
+enum class ShieldSound;
 }  // namespace warfleet::battle
 
 namespace warfleet::network {
@@ -59,12 +61,15 @@ class TargetReplicator : public NetworkBehaviour {
 // Shields are down for a while, not gone.
 class ShieldReplicator final : public TargetReplicator {
  public:
-  using TargetReplicator::TargetReplicator;
+  ShieldReplicator(NetworkObject& object, battle::Shield& shield);
   void Sample() override;
   void Advance(float deltaTime) override;
 
  protected:
   void CheckLives() const override;
+
+ private:
+  ClientCall<battle::ShieldSound> _sounded;
 };
 
 // How many drones work on something; less than none needed: nobody may.
