@@ -56,7 +56,6 @@ void PostBattleScreenController::AddFields(Fields& fields) {
   fields.Add("crate", crate).Child("Triumph/Crate");
   fields.Add("opening", opening).Child(".");
   fields.Add("unlockedItems", unlockedItems).Child("UnlockedItems");
-  fields.Add("hurry", hurry).Child("Hurry");
   fields.Add("itemDetails", itemDetails);
   fields.Add("prizes", prizes);
   fields.Add("buttons", buttons).Child("Buttons");
@@ -334,7 +333,6 @@ void PostBattleScreenController::OpenCrate() {
   if (!_unlockedLoot) return;
   ShowLoot();
   lootButton->SetActive(false);
-  hurry->SetActive(true);
   opening->Play("Opens");
   crate->Play("Bursts");
 }
@@ -346,7 +344,6 @@ void PostBattleScreenController::NameLoot() {
 void PostBattleScreenController::FinishOpening() {
   if (buttons->IsActive()) return;
   NameLoot();
-  hurry->SetActive(false);
   constexpr float hurried = 10;
   for (Animator* part : {opening, crate}) part->SetSpeed(hurried);
   buttons->SetActive(true);
@@ -418,6 +415,12 @@ bool PostBattleScreenController::CanGoToNextLevel() const {
   const auto& result = Services().data.GetGameModel().LastBattleResult;
   return _gameMode == GameMode::Campaign && result && result->LevelNum != LastLevel &&
          Services().data.LockedInfo().NumOfLevelsUnlocked() >= result->LevelNum + 1;
+}
+
+// Nobody passes by what he has won.
+void PostBattleScreenController::Cancel() {
+  if (buttons->IsActive()) return GoToHomeScreen();
+  lootButton->IsActive() ? OpenCrate() : FinishOpening();
 }
 
 void PostBattleScreenController::GoToHomeScreen() { God().GotoHubScreen(); }

@@ -55,7 +55,7 @@ class PostBattleScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
-  void Cancel() override { GoToHomeScreen(); }
+  void Cancel() override;
 
  protected:
   void OnInitialise() override;
@@ -98,7 +98,7 @@ class PostBattleScreenController final : public ScreenController {
   const Picture *victoryPlate = nullptr, *defeatPlate = nullptr;
   SceneObject *appraisalSection = nullptr, *lootButton = nullptr, *completedDifficultySymbol = nullptr;
   Animator *crate = nullptr, *opening = nullptr;  // opening: what the rest of the screen does meanwhile
-  SceneObject *unlockedItems = nullptr, *hurry = nullptr;
+  SceneObject* unlockedItems = nullptr;
   std::vector<battle::ItemDetails*> itemDetails;
   std::vector<ui::ObjectView*> prizes;  // the same things, as they rise out of the crate
   SceneObject *buttons = nullptr, *homeButton = nullptr, *loadoutButton = nullptr, *retryButton = nullptr,

@@ -1,3 +1,5 @@
+#include "screens/post_battle_screen.h"
+
 #include <gtest/gtest.h>
 
 #include "core/i_scene_navigator.h"
@@ -59,6 +61,8 @@ TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
   OpenAfter(GameMode::Campaign, 1, true);
   ui::Click(screen->Child("Loot"));
   scene.Run(0.2);
+  EXPECT_FALSE(IsShown("Hurry")) << "whoever taps twice wants to see it";
+  scene.Run(0.2);
   ASSERT_TRUE(IsShown("Hurry"));
   ui::Click(screen->Child("Hurry"));
   scene.Run(0.4);
@@ -69,6 +73,19 @@ TEST_F(PostBattleScreenTest, WhoeverTapsDoesNotWaitForTheChest) {
             screen->Child("TitlePlate/Title").Get<ui::Text>().GetText());
   scene.Run(4);
   EXPECT_TRUE(IsShown("Buttons/Next"));
+}
+
+TEST_F(PostBattleScreenTest, TheWayBackLeadsPastNoCrate) {
+  OpenAfter(GameMode::Campaign, 1, true);
+  auto& controller = screen->Get<PostBattleScreenController>();
+  controller.Cancel();
+  scene.Run(0.5);
+  EXPECT_TRUE(IsShown("Triumph/Crate/Rattling")) << "it opens";
+  controller.Cancel();
+  scene.Run(0.5);
+  EXPECT_TRUE(IsShown("Buttons"));
+  controller.Cancel();
+  EXPECT_FALSE(screen->IsActive());
 }
 
 TEST_F(PostBattleScreenTest, ADefeatCanBeTriedAgainAndOpensNothing) {
