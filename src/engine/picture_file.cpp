@@ -19,6 +19,8 @@ bool PictureFile::Begin() {
   _png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, ignore);
   if (_png) _info = png_create_info_struct(_png);
   if (!_info || setjmp(png_jmpbuf(_png))) return false;
+  constexpr png_uint_32 longestSide = 16'384;  // whoever claims more is damaged, and would take all memory
+  png_set_user_limits(_png, longestSide, longestSide);
   png_init_io(_png, _file.get());
   png_read_info(_png, _info);
   _isOpaque = !(png_get_color_type(_png, _info) & PNG_COLOR_MASK_ALPHA) && !png_get_valid(_png, _info, PNG_INFO_tRNS);

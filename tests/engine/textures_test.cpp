@@ -114,8 +114,11 @@ TEST(PictureFileTest, ADamagedFileIsNoPicture) {
   const std::string path = testing::TempDir() + "damaged.png";
   std::string bent = whole;
   bent[whole.size() / 2] ^= 0x55;
-  for (const std::string& damaged :
-       {std::string(), std::string("no picture"), whole.substr(0, 20), whole.substr(0, whole.size() / 2), bent}) {
+  constexpr char millionTimesMillion[] = "IHDR\0\x0f\x42\x40\0\x0f\x42\x40\x08\x02\0\0\0\xd3\x0f\xaf\x2a";
+  std::string boastful = whole;
+  boastful.replace(12, sizeof(millionTimesMillion) - 1, millionTimesMillion, sizeof(millionTimesMillion) - 1);
+  for (const std::string& damaged : {std::string(), std::string("no picture"), whole.substr(0, 20),
+                                     whole.substr(0, whole.size() / 2), bent, boastful}) {
     files::WriteWhole(path, damaged);
     PictureFile file(path);
     EXPECT_TRUE(file.Width() == 0 || Film::Of(file).IsEmpty()) << damaged.size();
