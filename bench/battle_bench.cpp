@@ -10,6 +10,7 @@
 #include "battle/hulls/monitors.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
+#include "engine/templates.h"
 #include "network/two_devices.h"
 #include "sandbox/scripted_battle.h"
 
@@ -112,6 +113,7 @@ class LargestFight final : public network::TwoDevices {
  public:
   LargestFight() : TwoDevices(Rules()) {
     constexpr Faction both[] = {Faction::Blues, Faction::Reds};
+    Templates::Clone(Templates::Load("Edges"), hostScene);  // as in every battle
     for (const Faction side : both) host->GetBattle().Of(side).MakeInvincible();
     for (const Faction side : both) FillSlots(host->GetBattle().Of(side));
     for (int tries = 0; !IsComplete(Faction::Blues) | !IsComplete(Faction::Reds); ++tries) {

@@ -10,6 +10,7 @@
 #include "core/prefab.h"
 #include "engine/random.h"
 #include "engine/sprites.h"
+#include "engine/templates.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -168,6 +169,28 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   sky.battle.Run(2);
   EXPECT_GT(second.Position().x, x);  // to its first patrol point, before its own cruiser
   EXPECT_LT(std::abs(second.Position().y - 16), 3);
+}
+
+TEST(EdgesTest, WhatFliesBeyondThemIsOutOfPlay) {
+  Sky sky;
+  Templates::Clone(Templates::Load("Edges"), *sky.battle.scene);
+  AircraftController& fighter = sky.Launch(Units::Fighter, {30, 12});
+  IFactoryProvider& factories = sky.battle.battle->Factories();
+  const auto& mortar = sky.battle.Prefab(data::StaticPrefabKeys::Buildings::Mortar);
+  const ProjectileController& shell =
+      *factories.PoolProviders()
+           .ProjectilePoolProvider()
+           .GetPool(ProjectileKind::ShellSmall)
+           .GetItem({.Position = {175, 60},
+                     .InitialVelocityInMPerS = {40, 0},
+                     .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
+                     .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
+                     .Parent = sky.battle.player});
+  ASSERT_TRUE(fighter.GameObject().IsActiveInScene() && shell.IsFlying());
+  fighter.SetPosition({190, 12});
+  sky.battle.Run(0.5);
+  EXPECT_FALSE(fighter.GameObject().IsActiveInScene());
+  EXPECT_FALSE(shell.IsFlying());
 }
 
 TEST(KamikazeTest, SpendsItsHealthAsDamage) {

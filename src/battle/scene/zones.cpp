@@ -8,6 +8,8 @@ namespace warfleet::battle {
 
 static const RegisterComponents<Remover> registered;
 
+void Remover::OnCreated() { GameObject().Get<Collider>().hears = Layer::Targets | MaskOf(Layer::Projectiles); }
+
 void Remover::OnTriggerEnter(Collider& other) {
   IRemovable* removable = other.GameObject().Find<IRemovable>();
   if (!removable) removable = dynamic_cast<IRemovable*>(TargetOf(other));

@@ -8,6 +8,7 @@ namespace warfleet::battle {
 // Takes whatever flies or sails into it out of play.
 class Remover final : public Component {
  public:
+  void OnCreated() override;
   void OnTriggerEnter(Collider& other) override;
 };
 
