@@ -201,6 +201,15 @@ TEST(TacticalTest, FogHidesTheCruiserOfAStealthGenerator) {
   battle.Run(1);  // sinks in the fog
 }
 
+TEST(TacticalTest, NoShieldGivesAwayWhoHidesInFog) {
+  TestBattle battle(Quick());
+  battle.Build(Buildings::ShieldGenerator, Faction::Reds);
+  battle.Build(Buildings::StealthGenerator, Faction::Reds);
+  battle.Run(3);
+  ASSERT_TRUE(battle.opponent->Fog().IsActive());
+  EXPECT_LT(battle.scene->FindObject("Visuals")->order, battle.scene->FindObject("StrongFog")->order);
+}
+
 TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
   TestBattle battle(Quick());
   const IPrefabKey& bomber = data::StaticPrefabKeys::Units::Bomber;

@@ -112,7 +112,7 @@ class ShieldController final : public Shield {
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(Faction faction, ISoundPlayer& soundPlayer);
   void PutUp() override;
-  void StandInFog(bool isInFog);  // which then lies before its foot
+  void StandInFog(bool isInFog);  // behind its banks
 
  protected:
   void FindCoveredBuildings(std::vector<Collider*>& covered) const override;

@@ -111,7 +111,7 @@ void FogOfWar::Initialise(FogStrength fogStrength, ICruiser* cruiser) {
     banks->GameObject().SetParent(nullptr);  // drawn by itself, before or behind the cruiser with all that stands on it
     if (isSeen) banks->Follow(GameObject());
   }
-  if (cruiser && fogStrength == FogStrength::Weak) _weakFog->Cool(*cruiser);
+  if (cruiser) (fogStrength == FogStrength::Weak ? _weakFog : _strongFog)->Cool(*cruiser);
 }
 
 FogOfWarManager::FogOfWarManager(SceneObject& fog, ICruiserBuildingMonitor& friendlyBuildingMonitor,

@@ -16,7 +16,7 @@ class FogBanks final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void Follow(const SceneObject& fog);
-  // Its colours, and those of its buildings, as long as there is fog.
+  // Its colours, and those of its buildings, as long as there is fog; its shields stand behind the banks.
   void Cool(ICruiser& cruiser) { _cooled = &cruiser; }
   // How much of the light of a low sun, from 0 to 1, clouds keep from the sea before this place.
   static float ShadeAt(const Scene& scene, float x);
