@@ -98,10 +98,6 @@ ProjectileActivationArgs NukeLauncherController::NukeArgs() {
 void NukeLauncherController::ApplyNuke(NukeController& nuke) {
   nuke.ApplyActivated(NukeArgs());
   nuke.GameObject().SetWorldRotation(false, Upwards);
-  _siloOpened = leftSiloHalf->ReachedDesiredAngle().Subscribe([this, &nuke] {
-    _siloOpened.End();
-    nuke.ShowLaunch();
-  });
 }
 
 void NukeLauncherController::LaunchNuke() {

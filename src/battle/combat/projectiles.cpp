@@ -307,6 +307,7 @@ void NukeController::ShowLaunch() { GameObject().Get<AudioSource>().Play(); }
 
 void NukeController::Launch() {
   ShowLaunch();
+  _left.Raise();
   FlyBy(FactoryProvider().FlightPointsProviderFactory().NukeFlightPointsProvider());
 }
 

@@ -153,9 +153,13 @@ class NukeController final : public RocketController {
  public:
   void Launch();
   void ShowLaunch();  // all that another device does of it
+  const Event<>& Left() const { return _left; }
 
  protected:
   void OnActivated(const ProjectileActivationArgs&) override {}
+
+ private:
+  Event<> _left;
 };
 
 // What can be hit of a rocket in flight.

@@ -485,12 +485,20 @@ ProjectileReplicator::ProjectileReplicator(NetworkObject& object, ProjectileCont
       _place(*this, projectile.GameObject(), projectile.GameObject().Get<Rigidbody>()),
       _launched(*this, [this](uint32_t parent, uint8_t spawner, Vector2 at,
                               Vector2 velocity) { ApplyLaunch(parent, spawner, at, velocity); }),
-      _ended(*this, [this](FlightEnd reason, Vector2 at) {
-        // Heard a moment later: it has flown on into what it met.
-        if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
-        _projectile.ApplyFlightEnded(reason);
+      _ended(*this,
+             [this](FlightEnd reason, Vector2 at) {
+               // Heard a moment later: it has flown on into what it met.
+               if (_projectile.IsFlying()) _projectile.GameObject().SetWorldPosition(at);
+               _projectile.ApplyFlightEnded(reason);
+             }),
+      _left(*this, [this] {
+        auto* const nuke = dynamic_cast<NukeController*>(&_projectile);
+        if (!nuke) throw Malformed("a silo that holds something else");
+        nuke->ShowLaunch();
       }) {
   if (!IsHost()) return;
+  if (const auto* const nuke = dynamic_cast<const NukeController*>(&projectile))
+    Listen(nuke->Left(), [this] { _left(); });
   Listen(projectile.Launched(), [this] { TellLaunch(); });
   Listen(projectile.FlightEnded(),
          [this](const FlightEnd& reason) { _ended(reason, _projectile.GameObject().WorldPosition()); });

@@ -212,6 +212,7 @@ class ProjectileReplicator final : public NetworkBehaviour {
   NetPlace _place;
   ClientCall<uint32_t, uint8_t, Vector2, Vector2> _launched;
   ClientCall<battle::FlightEnd, Vector2> _ended;
+  ClientCall<> _left;  // its silo
 };
 
 class CruiserReplicator final : public TargetReplicator {
