@@ -73,7 +73,8 @@ class ConnectionManagerTest : public testing::Test {
     other.reset();
     FinishLinks();  // so that nobody reaches him any more
   }
-  const uint16_t port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
+  const OwnPort own;
+  const uint16_t port = own.number;
   std::optional<OtherDevice> other;
   ConnectionManager* connection;
   std::vector<int> attempts;

@@ -195,7 +195,8 @@ TEST(ServiceFaultsTest, TheMatchGoesOnWithoutWhomItHasGivenUp) {
 
 // Two seconds of silence would be the cable's fault, and the host would not have won.
 TEST(DirectLinkTest, WhoseProgramDiesHasLeftAtOnce) {
-  const Route route{std::nullopt, "127.0.0.1", static_cast<uint16_t>(10000 + ::getpid() % 10000)};
+  const OwnPort port;
+  const Route route{std::nullopt, "127.0.0.1", port.number};
   OnlineService service(ServicePlace{}, "ann");
   const std::unique_ptr<Host> host = HostMatch(service, route);
   const std::unique_ptr<Link> guest = JoinMatch(service, route);

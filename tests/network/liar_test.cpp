@@ -171,15 +171,15 @@ void PlayOnServer(uint16_t port, Random& random, double longestInS) {
 
 TEST(LiarTest, EndsNoServer) {
   BeginAnew();
-  const uint16_t port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
-  Process server({Process::Built("warfleet-server"), "-port", std::to_string(port)},
+  const OwnPort port;
+  Process server({Process::Built("warfleet-server"), "-port", std::to_string(port.number)},
                  {"WARFLEET_SAVED=" + files::SavedData()});
   ASSERT_NE("", server.Hear("Starting server at ", 60000));
-  Random random(Patience() > 0 ? port : 1);
+  Random random(Patience() > 0 ? port.number : 1);
   const auto begin = std::chrono::steady_clock::now();
   int matches = 0;
   do {
-    PlayOnServer(port, random, Patience() > 0 ? 5 + random.Below(40) : 1);
+    PlayOnServer(port.number, random, Patience() > 0 ? 5 + random.Below(40) : 1);
     ASSERT_FALSE(HasFatalFailure()) << server.heard;
     ASSERT_NE("", server.Hear("Waiting for ")) << server.heard;
     EXPECT_EQ(std::string::npos, server.heard.find("runtime error")) << server.heard;

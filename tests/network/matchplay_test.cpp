@@ -82,8 +82,8 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   BeginAnew().GetDataProvider().GetGameModel().QueueName = MatchplayNetworkServer::Place().queue;
   const TestService place(R"("serversKey": "swordfish", )");
   OnlineService servers(ServicePlace{place.address, ""}, "server");
-  MatchplayNetworkServer server(servers,
-                                {.port = static_cast<uint16_t>(20000 + ::getpid() % 10000), .key = "swordfish"});
+  const OwnPort port;
+  MatchplayNetworkServer server(servers, {.port = port.number, .key = "swordfish"});
   const auto wait = [&](const auto&... tasks) {
     return RunUntil([&] { return server.Advance(), (tasks.IsDone() && ...); });
   };

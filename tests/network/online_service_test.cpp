@@ -163,6 +163,7 @@ class LinksTest : public OnlineServiceTest, public testing::WithParamInterface<b
 
 TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
   const auto ann = Player("ann"), bob = Player("bob"), eve = Player("eve");
+  const OwnPort port;
   Route hosts, guests;
   if (GetParam()) {
     hosts.relay = Answer(ann->CreateAllocation(2));
@@ -170,7 +171,7 @@ TEST_P(LinksTest, AHostAndHisGuestsHearEachOther) {
     EXPECT_NE(hosts.relay->Key, guests.relay->Key);
     EXPECT_THROW(Answer(bob->JoinAllocation("nonsense")), ServiceError);
   } else {
-    hosts.port = guests.port = static_cast<uint16_t>(20000 + ::getpid() % 10000);
+    hosts.port = guests.port = port.number;
   }
   std::unique_ptr<Link> early;
   if (GetParam()) early = JoinMatch(*bob, guests);  // before the host

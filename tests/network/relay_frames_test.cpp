@@ -218,7 +218,8 @@ while True: ends.append(Way(door.accept()[0], socket.create_connection(('127.0.0
 TEST(DirectLinkTest, StaysOpenWhileNothingIsSaid) {
   constexpr int longestLoadingInMs = 15000;  // by then a host who minds being asked has hung up
   OnlineService ann({}, "ann"), bob({}, "bob");
-  const Route route{std::nullopt, "127.0.0.1", static_cast<uint16_t>(20000 + ::getpid() % 10000)};
+  const OwnPort port;
+  const Route route{std::nullopt, "127.0.0.1", port.number};
   const std::unique_ptr<Host> host = HostMatch(ann, route);
   const std::unique_ptr<Link> guest = JoinMatch(bob, route);
   std::unique_ptr<Link> toGuest;

@@ -41,10 +41,12 @@ class OwnPort {
     if (::bind(_socket, reinterpret_cast<const sockaddr*>(&place), length) != 0 ||
         ::getsockname(_socket, reinterpret_cast<sockaddr*>(&place), &length) != 0)
       throw std::runtime_error("there is no free port");
-    address = "127.0.0.1:" + std::to_string(ntohs(place.sin_port));
+    number = ntohs(place.sin_port);
+    address = "127.0.0.1:" + std::to_string(number);
   }
   ~OwnPort() { ::close(_socket); }
   OwnPort(const OwnPort&) = delete;
+  uint16_t number;
   std::string address;
 
  private:
