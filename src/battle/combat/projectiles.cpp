@@ -160,9 +160,14 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   ShowBehindWaves();  // it may have been put back to where it hit
   _flightEnded.Raise(reason);
   const bool explodes = reason <= FlightEnd::Detonated;
-  if (explodes) ShowExplosion();
-  if (reason == FlightEnd::HitLow) ShowSplash(ExplosionKind::Splash);
-  if (reason == FlightEnd::Sunk) ShowSplash(splash);
+  if (explodes) {
+    const Vector2 position = FindSeenHit();
+    ShowExplosion(position);
+    const bool isSmall = explosion == ExplosionKind::Small;  // its water leaves the ship's guns in sight
+    if (reason == FlightEnd::HitLow)
+      ShowSplash(isSmall ? ExplosionKind::SmallSplash : ExplosionKind::Splash, position.x);
+  }
+  if (reason == FlightEnd::Sunk) ShowSplash(splash, GameObject().WorldPosition().x);
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
   _collider->SetEnabled(false);
@@ -177,8 +182,19 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   }
 }
 
-void ProjectileController::ShowExplosion() {
-  const Vector2 position = _factoryProvider->Airspace().FindSeenPlace(GameObject().WorldPosition());
+// A ship's or building's collider is as wide as its whole drawing, masts and barrels included, and a ship under way is
+// drawn behind its place: it bursts on the plating, not in the air before it.
+Vector2 ProjectileController::FindSeenHit() const {
+  constexpr float reach = 0.25f, toThePlating = 0.75f;  // metres
+  static std::vector<Collider*> found;                  // its memory is kept
+  const Vector2 position = GameObject().WorldPosition();
+  GetScene().GetPhysics().FindInCircle(position, reach, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings), found);
+  if (found.empty()) return _factoryProvider->Airspace().FindSeenPlace(position);
+  const Vector2 way = GameObject().ToWorld().Vector({1, 0}).Normalised();
+  return position + way * toThePlating + DrawnElsewhere::WayOf(found.front()->GameObject(), position);
+}
+
+void ProjectileController::ShowExplosion(Vector2 position) {
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(explosion).GetItem(position);
   if (_args.ImpactSound) _factoryProvider->Sound().SoundPlayer().PlaySound(*_args.ImpactSound, position);
 }
@@ -190,9 +206,8 @@ bool ProjectileController::ThrowsWater() const {
   return !isBullet && GameObject().WorldPosition().y < WaterLine + throwsWaterBelow;
 }
 
-void ProjectileController::ShowSplash(ExplosionKind size) {
-  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem(
-      {GameObject().WorldPosition().x, WaterLine});
+void ProjectileController::ShowSplash(ExplosionKind size, float x) {
+  _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem({x, WaterLine});
 }
 
 void ProjectileController::ReturnToPool() {

@@ -74,8 +74,9 @@ class ProjectileController : public Prefab,
   void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
   bool ThrowsWater() const;
-  void ShowExplosion();
-  void ShowSplash(ExplosionKind size);
+  Vector2 FindSeenHit() const;
+  void ShowExplosion(Vector2 position);
+  void ShowSplash(ExplosionKind size, float x);
   void ReturnToPool();
 
   ExplosionKind explosion = ExplosionKind::BulletImpact;
