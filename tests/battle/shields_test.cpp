@@ -5,7 +5,9 @@
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
+#include "battle/hulls/hull_damage.h"
 #include "engine/physics.h"
 #include "engine/sprites.h"
 #include "test_battle.h"
@@ -258,6 +260,20 @@ TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
   const float lost = 1 - battle.opponent->Health() / battle.opponent->MaxHealth();
   EXPECT_GT(lost, 0.3f);
   EXPECT_LT(lost, 0.8f);
+}
+
+TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackAndSmokesUntilTheWindHasCleanedIt) {
+  TestBattle battle(Quick());
+  IBuilding& tower = battle.Build(Buildings::ControlTower, Faction::Reds);
+  const Leaning& look = tower.GameObject().Get<Leaning>();
+  const auto& smoke = tower.GameObject().GetBelow<SmokeInitialiser>().GameObject().Get<ParticleSystem>();
+  battle.opponent->GameObject().GetBelow<HullDamage>().Burn(tower.Position() + Vector2{4, 0});
+  battle.Run(5);
+  EXPECT_GT(look.Soot(), 0.5f);
+  EXPECT_TRUE(smoke.IsPlaying());
+  battle.Run(90);
+  EXPECT_EQ(0, look.Soot());
+  EXPECT_FALSE(smoke.IsAlive());
 }
 
 TEST(LauncherTest, ANukeHurtsABossesBodyThoughNoPlayerMayBuildOneAgainstIt) {

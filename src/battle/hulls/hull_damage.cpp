@@ -1,5 +1,6 @@
 #include "battle/hulls/hull_damage.h"
 
+#include "battle/combat/effects.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "engine/fields.h"
@@ -155,7 +156,7 @@ void HullDamage::ShowFrame(float deltaTime) {
   }
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
   constexpr float soots[] = {0, 0.08f, 0.2f, 0.42f, 1}, sootPerS = 0.6f;
-  constexpr float afterANuke = 0.5f;
+  constexpr float afterANuke = 0.62f;
   const float blackest = std::max(soots[stage], _burnt->IsActive() ? afterANuke : 0);
   const float soot = Clamp(blackest, _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
   if (soot != _soot) {
@@ -165,6 +166,16 @@ void HullDamage::ShowFrame(float deltaTime) {
   const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);
   Lean();
+}
+
+// Whole again, or never hurt: wind and rain take the soot off, and what smouldered goes out before.
+void HullDamage::Clean(Leaning& building) const {
+  constexpr float perS = 0.0125f, smoulders = 0.45f;
+  const float soot = building.Soot(), left = std::max(0.0f, soot - perS * GetScene().GetClock().DeltaTime());
+  building.Blacken(left);
+  if (soot < smoulders || left >= smoulders) return;
+  if (auto* const smoke = building.GameObject().FindBelow<SmokeInitialiser>())
+    smoke->SetSmokeStrength(SmokeStrength::None);
 }
 
 // Water runs in at the bow: about the stern a hull leans and sinks at once. About its middle the waves move it.
@@ -180,7 +191,7 @@ void HullDamage::Lean() {
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     auto& leaning = building->GameObject().Get<Leaning>();
     leaning.Lean(_leans);
-    if (leaning.IsSooty() && building->Health() >= building->MaxHealth()) leaning.Blacken(0);
+    if (leaning.Soot() > 0 && building->Health() >= building->MaxHealth()) Clean(leaning);
   }
 }
 
@@ -192,10 +203,16 @@ void HullDamage::Burn(Vector2 at) {
   _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
   _burnt->SetActive(false);  // what burnt before burns anew
   _burnt->SetActive(true);
-  constexpr float reach = 6, soot = 0.75f;
+  constexpr float reach = 14, soot = 1, farthest = 0.6f;
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     const float way = std::abs(building->Position().x - at.x);
-    if (way < reach) building->GameObject().Get<Leaning>().Blacken(soot);
+    if (way > reach || building->GetBuildableState() == BuildableState::NotStarted) continue;
+    building->GameObject().Get<Leaning>().Blacken(Lerp(soot, farthest, way / reach));
+    const bool isWhole =
+        building->GetBuildableState() == BuildableState::Completed && building->Health() >= building->MaxHealth();
+    if (!isWhole) continue;  // who is hurt smokes by itself
+    if (auto* const smoke = building->GameObject().FindBelow<SmokeInitialiser>())
+      smoke->SetSmokeStrength(SmokeStrength::Normal);
   }
 }
 

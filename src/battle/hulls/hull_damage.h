@@ -44,7 +44,7 @@ class Leaning final : public DrawnElsewhere {
   // still while it gathers way, and lower while it stops.
   void SetWay(float way, float rises) { _way = way, _rises = rises; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
-  bool IsSooty() const { return _soot > 0; }
+  float Soot() const { return _soot; }
   static Affine Turned(float degrees, Vector2 about);
 
  protected:
@@ -78,6 +78,7 @@ class HullDamage final : public Component {
 
  private:
   void Lean();
+  void Clean(Leaning& building) const;
   void Blacken();
   std::vector<HullWound*> _wounds;
   std::vector<ParticleSystem*> _deckFires;
