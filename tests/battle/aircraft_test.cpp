@@ -8,6 +8,7 @@
 #include "battle/combat/projectiles.h"
 #include "battle/combat/target_chain.h"
 #include "core/prefab.h"
+#include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
@@ -157,7 +158,11 @@ TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {
   sky.battle.Run(2);
   first.Destroy();
   EXPECT_TRUE(first.GameObject().IsActiveInScene());
-  sky.battle.Run(4);
+  sky.battle.Run(1.5);
+  const Vector2 fall = first.GameObject().Get<Rigidbody>().velocity;
+  EXPECT_LT(fall.y, 0);
+  EXPECT_GT(Dot(first.GameObject().ToWorld().Vector({1, 0}).Normalised(), fall.Normalised()), 0.9) << "nose first";
+  sky.battle.Run(2.5);
   EXPECT_LT(first.Position().y, 15);
   sky.battle.Run(20);
   EXPECT_FALSE(first.GameObject().IsActiveInScene());

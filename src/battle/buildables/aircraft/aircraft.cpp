@@ -139,8 +139,8 @@ void AircraftController::FaceVelocityDirection() {
   if (velocity.SquaredLength() >= 1e-10f) GameObject().turn = FindAngle({}, velocity, GameObject().mirrored);
 }
 
-void AircraftController::ShowStep(float) {
-  if (_fall != Fall::None) FallOn();
+void AircraftController::ShowStep(float deltaTime) {
+  if (_fall != Fall::None) FallOn(deltaTime);
 }
 
 // At once: it may be shot down before its first frame.
@@ -201,7 +201,7 @@ void AircraftController::ShowDeathEffects() {
   if (_aside) _fallsFromAside = _aside->by;
 }
 
-void AircraftController::FallOn() {
+void AircraftController::FallOn(float deltaTime) {
   constexpr float seabedY = -14, waterResistance = 0.35f, noseInM = 1.3f;
   const float y = Position().y;
   // From where it was seen it falls to where it strikes the sea.
@@ -217,6 +217,16 @@ void AircraftController::FallOn() {
   } else if (_fall == Fall::ThroughWater && y < seabedY) {
     OnHitSeabed();
   }
+  if (_fall != Fall::Ended) TurnIntoFall(deltaTime);
+}
+
+// The air turns its nose where it falls, a little too far at first.
+void AircraftController::TurnIntoFall(float deltaTime) {
+  constexpr float strength = 16, resistance = 4;
+  Rigidbody& body = Body();
+  const SceneObject& object = GameObject();
+  const float rest = std::remainder(FindAngle({}, body.velocity, object.mirrored) - object.turn, 360.0f);
+  body.spin += (strength * (object.IsMirrored() ? -rest : rest) - resistance * body.spin) * deltaTime;
 }
 
 // It lies out of sight for a while, until its smoke has gone.

@@ -85,7 +85,8 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   void ShowSprite(size_t index);
 
   enum class Fall { None, ThroughAir, ThroughWater, Ended };
-  void FallOn();
+  void FallOn(float deltaTime);
+  void TurnIntoFall(float deltaTime);
   void OnHitSeabed();
 
   float cruisingAltitudeInM = 15;
