@@ -43,6 +43,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("spin", spin);
   fields.Add("rateOverTime", rateOverTime).Within(0, 2000);
   fields.Add("rateOverDistance", rateOverDistance).Within(0, 200);
+  fields.Add("puffsEachS", puffsEachS).Within(0, 60);
   fields.Add("dwindlesFrom", dwindlesFrom).Within(0, 1);
   fields.Add("burstCount", burstCount).Within(0, 1000);
   fields.Add("direction", direction);
@@ -210,11 +211,16 @@ void ParticleSystem::Advance(float seconds) {
     _time = 0;
   }
   const float emitting = looping ? seconds : std::min(seconds, duration - _time);
+  const auto puffs = [this] { return puffsEachS > 0 ? static_cast<int>(_time / puffsEachS) : 0; };
+  const int puffsBefore = puffs();
   _time += seconds;
   _owed += rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
-  const int due = static_cast<int>(_owed);
-  _owed -= static_cast<float>(due);
-  Emit(due, _lastAt, seconds);
+  if (puffsEachS == 0 || puffs() > puffsBefore) {
+    const int due = static_cast<int>(_owed);
+    _owed -= static_cast<float>(due);
+    constexpr int enoughForAPuff = 9;  // more would only hide each other
+    Emit(puffsEachS > 0 ? std::min(due, enoughForAPuff) : due, puffsEachS > 0 ? at : _lastAt, seconds);
+  }
   _lastAt = at;
   if (!looping && _time >= duration) _state = State::Ending;
 }

@@ -67,6 +67,7 @@ class ParticleSystem final : public Component {
   FloatRange spin{0, 0};          // degrees a second
   float rateOverTime = 0;
   float rateOverDistance = 0;  // a metre moved
+  float puffsEachS = 0;        // above 0 they come together, in puffs so many seconds apart
   float dwindlesFrom = 1;      // share of the duration, after which new ones are ever smaller: a fire goes out
   int burstCount = 0;          // at once when it starts
   float direction = 90;        // degrees; 90 is up in the object's frame

@@ -63,6 +63,26 @@ TEST(ParticleSystemTest, AFireThatGoesOutSmokesEverLess) {
   EXPECT_LT(smoke.Particles().back().lifetime, smoke.Particles()[5].lifetime);
 }
 
+TEST(ParticleSystemTest, AFunnelPuffsWhereItIsHoweverFastItSails) {
+  Scene scene("Test");
+  auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
+  smoke.looping = true;
+  smoke.puffsEachS = 1;
+  smoke.rateOverTime = 4;
+  smoke.rateOverDistance = 100;
+  smoke.startLifetime = {9, 9};
+  smoke.startSpeed = {0, 0};
+  smoke.Play();
+  std::set<float> places;
+  for (int i = 0; i < 35; ++i) {
+    smoke.GameObject().at.x += 0.2f;
+    scene.Frame(0.1);
+  }
+  for (const ParticleSystem::Particle& particle : smoke.Particles()) places.insert(particle.at.x);
+  EXPECT_EQ(3u, places.size());
+  EXPECT_LT(smoke.Particles().size(), 30u);
+}
+
 TEST(ParticleSystemTest, WhatFallsIntoTheSeaSplashesWhereItMeetsIt) {
   Scene scene("Test");
   auto& coins = scene.AddObject("Coins").Add<ParticleSystem>();

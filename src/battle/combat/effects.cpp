@@ -367,9 +367,12 @@ void MovementEffect::Draw(Painter& painter) const {
   const Camera* const camera = Camera::Main(GetScene());
   const float far = camera ? Clamp(camera->orthographicSize / nearView, 1, most) : 1;
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
+  constexpr float slowest = 0.9f, gains = 0.13f,
+                  fastest = 1.25f;  // by each metre a second: a quick boat throws up much
+  const float size = _size * std::min(slowest + gains * _speed, fastest);
   const auto draw = [&](const Picture* foam, Vector2 at, float height) {
     if (!foam) return;
-    const Vector2 scale{_size * (0.4f + 0.6f * _way) * std::pow(far, 0.25f), _size * _way * height};
+    const Vector2 scale{size * (0.4f + 0.6f * _way) * std::pow(far, 0.25f), size * _way * height};
     const Bounds& box = foam->box;
     painter.Picture(*foam,
                     {{at.x + box.min.x * scale.x, at.y + box.min.y * scale.y},
@@ -378,8 +381,8 @@ void MovementEffect::Draw(Painter& painter) const {
   };
   constexpr float runsOn = 2.4f;  // metres
   const float catchesUp = _isMoving ? 0 : runsOn * _size * (1 - _way);
-  draw(_stern, {_sternX + catchesUp, 0}, (1 - ripple) * far);
-  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(far, 0.25f));
+  draw(_stern, {_sternX + catchesUp, 0}, 1.2f * (1 - ripple) * far);
+  if (_particleSystem) draw(_bow, _particleSystem->GameObject().at, (1 + ripple) * std::pow(far, 0.33f));
 }
 
 void MovementEffect::StartEffects() {

@@ -52,7 +52,7 @@ void Leaning::OnLoaded() {
 
 Affine Leaning::Now() const {
   if (sway == 0) return _lean;
-  constexpr float usualLength = 8, usualSeconds = 3.3f, risesInM = 0.17f;
+  constexpr float usualLength = 8, usualSeconds = 3.3f, risesInM = 0.23f;
   constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, in shares of the sway
   const Vector2 at = GameObject().WorldPosition();
   const double time = GetScene().GetClock().Time();
@@ -180,7 +180,7 @@ void HullDamage::Clean(Leaning& building) const {
 
 // Water runs in at the bow: about the stern a hull leans and sinks at once. About its middle the waves move it.
 void HullDamage::Lean() {
-  constexpr float fromMiddle = 12, secondsEach = 5.6f, risesInM = 0.17f, pitchInDegrees = 0.5f;
+  constexpr float fromMiddle = 12, secondsEach = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
   const bool looksLeft = _cruiser->GameObject().IsMirrored();
   const Vector2 middle = _cruiser->Position(), stern = middle + Vector2{looksLeft ? fromMiddle : -fromMiddle, 0};
   const double time = GetScene().GetClock().Time();
