@@ -182,16 +182,28 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   }
 }
 
+// Ships are high amidships and low at their ends, their colliders are as high everywhere.
+static bool IsAboveDeck(const Collider& ship, Vector2 point) {
+  const Bounds box = ship.WorldBounds();
+  const float fromTheMiddle = std::abs(point.x - box.Centre().x) / (0.5f * box.Size().x);
+  return point.y > std::max(WaterLine, Lerp(box.max.y, box.min.y, fromTheMiddle));
+}
+
 // A ship's or building's collider is as wide as its whole drawing, masts and barrels included, and a ship under way is
 // drawn behind its place: it bursts on the plating, not in the air before it.
 Vector2 ProjectileController::FindSeenHit() const {
-  constexpr float reach = 0.25f, toThePlating = 0.75f;  // metres
-  static std::vector<Collider*> found;                  // its memory is kept
+  constexpr float reach = 0.25f, toThePlating = 0.75f, furthest = 3, step = 0.25f;  // metres
+  static std::vector<Collider*> found;                                              // its memory is kept
   const Vector2 position = GameObject().WorldPosition();
   GetScene().GetPhysics().FindInCircle(position, reach, MaskOf(Layer::Ships) | MaskOf(Layer::Buildings), found);
   if (found.empty()) return _factoryProvider->Airspace().FindSeenPlace(position);
+  const Collider& target = *found.front();
   const Vector2 way = GameObject().ToWorld().Vector({1, 0}).Normalised();
-  return position + way * toThePlating + DrawnElsewhere::WayOf(found.front()->GameObject(), position);
+  float further = toThePlating;
+  if (target.GameObject().layer == Layer::Ships) {
+    while (further < furthest && IsAboveDeck(target, position + way * further)) further += step;
+  }
+  return position + way * further + DrawnElsewhere::WayOf(target.GameObject(), position);
 }
 
 void ProjectileController::ShowExplosion(Vector2 position) {
