@@ -2,6 +2,7 @@
 
 #include "battle/buildables/aircraft/satellites.h"
 #include "battle/buildables/boosts.h"
+#include "battle/buildables/health_bar.h"
 #include "battle/buildables/variants.h"
 #include "battle/combat/damage.h"
 #include "battle/hulls/hull_damage.h"
@@ -40,6 +41,20 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   battle.Run(1.1);
   EXPECT_FALSE(battle.player->SlotAccessor().GetSlot(station));
   EXPECT_TRUE(slot.IsFree());
+}
+
+TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {
+  TestBattle battle;
+  IBuilding& station = battle.Start(Buildings::DroneStation);
+  const FillImage& bar = station.HealthBar().GameObject().Child("Fill").Get<FillImage>();
+  const auto seenAfter = [&](double seconds) {
+    battle.Run(seconds);
+    return bar.Enabled() ? bar.colour.a : 0;
+  };
+  EXPECT_EQ(0, seenAfter(0.5)) << "its drawing shows how far they are";
+  station.TakeDamage(1, nullptr);
+  EXPECT_EQ(1, seenAfter(0.1));
+  EXPECT_EQ(0, seenAfter(2));
 }
 
 TEST(BuildingTest, AStationsBuildersGoOnToWhoeverWaitsForMany) {

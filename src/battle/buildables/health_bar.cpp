@@ -68,6 +68,8 @@ void HealthBarController::OnCreated() {
 void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable) {
   _damagable = &damagable;
   _target = dynamic_cast<const ITarget*>(&damagable);
+  _buildable = dynamic_cast<const IBuildable*>(&damagable);
+  _health = damagable.Health();
   _maxHealth = damagable.MaxHealth();
   _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
   _followDamagable = followDamagable;
@@ -76,9 +78,26 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   StopListening();
   Listen(damagable.HealthChanged(), [this] {
     ShowSide();
-    _sinceHit = 0;
+    NoteChange();
     OnProgressChanged(_damagable->Health() / _maxHealth);
   });
+}
+
+bool HealthBarController::IsBeingBuilt() const {
+  return _buildable && _buildable->GetBuildableState() != BuildableState::Completed;
+}
+
+// While it is built its health grows all the time, which its drawing tells already.
+void HealthBarController::NoteChange() {
+  constexpr float longAgo = 100;
+  const float before = std::exchange(_health, _damagable->Health());
+  if (!IsBeingBuilt()) {
+    _sinceHit = 0;
+  } else if (_buildable->GetBuildableState() == BuildableState::NotStarted) {
+    _sinceHit = longAgo;
+  } else if (_health < before) {
+    _sinceHit = 0;
+  }
 }
 
 // Whose it is can change in flight.
@@ -111,12 +130,14 @@ void HealthBarController::Place() {
 
 void HealthBarController::ShowLate(float deltaTime) {
   if (!_damagable) return;
-  constexpr float seenForS = 1.2f, fadesForS = 0.4f;
+  constexpr float seenForS = 1.2f, fadesForS = 0.4f, quiet = 0.5f;
   _sinceHit += deltaTime;
   if (variantIcon && _hasVariant)
     variantIcon->SetActive(_damagable->Health() != _maxHealth && _damagable->Health() > 0);
   if (!AreImagesEnabled()) return Sleep();
-  if (_aside) SetOpacity(_aside->isInCrowd ? Clamp(1 - (_sinceHit - seenForS) / fadesForS, 0.0f, 1.0f) : 1);
+  const bool isUnit = _aside, canWait = IsBeingBuilt() || (isUnit && _aside->isInCrowd);
+  const float opacity = Clamp(1 - (_sinceHit - seenForS) / fadesForS, canWait ? 0 : quiet, 1);
+  SetOpacity(isUnit && IsBeingBuilt() ? 0 : opacity);  // a ship often grows where the last one is still sinking
   if (_followDamagable) Place();
 }
 

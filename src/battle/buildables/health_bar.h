@@ -41,7 +41,8 @@ class BaseProgressBarController : public Component {
   float _outlineAlpha = 1;
 };
 
-// Follows a target and tells its health, while it is damaged; in a crowd of aircraft only for a moment after each hit.
+// Follows a target and tells its health, while it is damaged. A moment after each hit it is quieter, so that one sees
+// where the fight is; in a crowd of aircraft, and while the target is still being built, it is gone by then.
 class HealthBarController final : public BaseProgressBarController {
  public:
   void AddFields(Fields& fields) override;
@@ -57,14 +58,18 @@ class HealthBarController final : public BaseProgressBarController {
   void ShowVariant(const Picture* icon);
 
  private:
+  bool IsBeingBuilt() const;
+  void NoteChange();
   void Place();
   void ShowSide();
   SceneObject* variantIcon = nullptr;
   bool manualOffsetOverride = false;
   Vector2 manualOffset;
   IDamagable* _damagable = nullptr;
-  const ITarget* _target = nullptr;  // the same
+  const ITarget* _target = nullptr;        // the same
+  const IBuildable* _buildable = nullptr;  // the same, unless it is a shield
   const DrawnAside* _aside = nullptr;
+  float _health = 0;
   float _sinceHit = 0;  // seconds
   bool _followDamagable = false;
   bool _hasVariant = false;
