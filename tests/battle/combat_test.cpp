@@ -262,6 +262,15 @@ TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
   EXPECT_TRUE(isHurt);
 }
 
+TEST(RecentHitsTest, LeaveLessRoomForSmokeWhereManyAre) {
+  RecentHits hits;
+  EXPECT_EQ(1, hits.FindRoom({0, 5}, 0));
+  for (int i = 0; i < 20; ++i) hits.FindRoom({1, 5}, 0.1);
+  EXPECT_EQ(0.5f, hits.FindRoom({0, 5}, 0.2));
+  EXPECT_EQ(1, hits.FindRoom({30, 5}, 0.2));
+  EXPECT_EQ(1, hits.FindRoom({0, 5}, 5));
+}
+
 TEST(ScreenShakeTest, TheViewStandsStillAgainAfterAMoment) {
   Scene scene("Test");
   SceneObject& eye = scene.AddObject("Camera");

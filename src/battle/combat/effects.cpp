@@ -53,7 +53,19 @@ void ParticleSystemGroup::Stop() {
   for (ParticleSystem* system : Systems()) system->Stop();
 }
 
+float RecentHits::FindRoom(Vector2 at, double time) {
+  constexpr float near = 5, fadesInS = 1.6f, lessForEach = 0.14f, least = 0.5f;
+  float room = 1;
+  for (const Hit& hit : _hits) {
+    if (time - hit.time < fadesInS && Distance(at, hit.at) < near) room -= lessForEach;
+  }
+  _hits[_next] = {at, time};
+  _next = (_next + 1) % _hits.size();
+  return std::max(room, least);
+}
+
 void ExplosionController::AddFields(Fields& fields) {
+  fields.Add("smoke", _smoke).Child("Smoke").Optional();
   fields.Add("light", _light).Optional();
   fields.Add("burnsHullsWithin", _burnsHullsWithin).Within(0, 50);
 }
@@ -71,8 +83,15 @@ void ExplosionController::Initialise() {
       _deactivated.Raise();
     });
   }
+  if (_smoke) _smokeLifetime = _smoke->startLifetime;
   _order = GameObject().order;
   GameObject().SetActive(false);
+}
+
+void ExplosionController::FitSmoke(Vector2 position) {
+  const float room = _recentHits->FindRoom(position, GetScene().GetClock().Time());
+  _smoke->startSizeMultiplier = room;
+  _smoke->startLifetime = {room * _smokeLifetime.min, room * _smokeLifetime.max};
 }
 
 // At the water line it bursts behind the nearest waves.
@@ -83,6 +102,7 @@ void ExplosionController::Activate(const Vector2& position) {
   GameObject().SetWorldPosition(position);
   GameObject().SetActive(true);
   _systemsCompletedCount = 0;
+  if (_smoke && _recentHits) FitSmoke(position);
   Play();
   if (_ownLight) _ownLight->Activate(position);
   if (_burnsHullsWithin > 0) BurnHulls(position);
@@ -152,6 +172,7 @@ Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind
     pool = std::make_unique<Pool<ExplosionController, Vector2>>([this, &key]() -> ExplosionController& {
       ExplosionController& explosion = _prefabFactory.Create(key).GetBelow<ExplosionController>();
       explosion.Initialise();
+      if (&key != &Keys::Explosion500) explosion.SetRecentHits(_recentHits);  // a nuke's cloud stands for itself
       return explosion;
     });
   }

@@ -58,16 +58,36 @@ inline const char* NamesOf(ExplosionKind) {
          "RocketShellImpact Huge Splash SmallSplash";
 }
 
+// Where it has just exploded. The smoke of many hits in one place would hide what is hit.
+class RecentHits final {
+ public:
+  // How large a hit's smoke may be, as a share of its own. Remembers the hit.
+  float FindRoom(Vector2 at, double time);
+
+ private:
+  struct Hit {
+    Vector2 at;
+    double time = -100;
+  };
+  std::array<Hit, 12> _hits;
+  size_t _next = 0;
+};
+
 // Complete in one call: placed, shown, and back in its pool once the last particle has gone.
 class ExplosionController : public ParticleSystemGroup, public IExplosion {
  public:
   void AddFields(Fields& fields) override;
   void Initialise();
+  void SetRecentHits(RecentHits& hits) { _recentHits = &hits; }
   void Activate(const Vector2& position) override;
   const Event<>& Deactivated() const override { return _deactivated; }
 
  private:
   void BurnHulls(Vector2 position);
+  void FitSmoke(Vector2 position);
+  ParticleSystem* _smoke = nullptr;
+  FloatRange _smokeLifetime;
+  RecentHits* _recentHits = nullptr;
   float _burnsHullsWithin = 0;           // metres
   Template<ExplosionController> _light;  // what shines over everything, while the blast itself stands among the ships
   ExplosionController* _ownLight = nullptr;
@@ -113,6 +133,7 @@ class ExplosionPoolProvider final {
 
  private:
   IPrefabFactory& _prefabFactory;
+  RecentHits _recentHits;
   std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 13> _pools;
 };
 
