@@ -185,7 +185,8 @@ void BattleHotkeys::CheckThings(bool presses, int step) {
   ITarget* const selected = Selected();
   if (presses) {
     if (selected && CanActOn(*selected)) return Act(*selected);
-    if (!_args.explanation.IsAsking()) SelectNextInNeed();  // otherwise it is the answer
+    if (selected && selected->GetFaction() != _args.playerCruiser.GetFaction()) return;  // he is busy over there
+    if (!_args.explanation.IsAsking()) SelectNextInNeed();                               // otherwise it is the answer
   }
   if (step == 0) return;
   const std::vector<ITarget*> things = ThingsInSight();

@@ -127,9 +127,20 @@ void ItemDetailsPanel::ShowButtons() {
   show(*toggleDronesButton, isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute());
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
   show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
+  MakeRoomForDelete();
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
   ShowMissing(item);
+}
+
+// A damaged factory that is at work has one button more than fit beside it.
+void ItemDetailsPanel::MakeRoomForDelete() {
+  const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
+  const float left = isCrowded ? -76.0f : 0;
+  ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
+  if (place.left == left) return;
+  place.left = left;
+  place.Changed();
 }
 
 // "Needs 11 builders, you have 8": of a template whose card is pale.

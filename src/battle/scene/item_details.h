@@ -70,6 +70,7 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   void Select(ITarget& item);
   void ShowHealth();
   void ShowButtons();
+  void MakeRoomForDelete();
   void ShowMissing(const ITarget& item);
   void BeginDelete();
   void EndDelete();
