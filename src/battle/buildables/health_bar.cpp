@@ -50,7 +50,7 @@ void BaseProgressBarController::SetShown(bool isShown) {
 
 void BaseProgressBarController::SetOpacity(float opacity) {
   progressBarOutline->colour.a = opacity * _outlineAlpha;
-  progressSoFar->colour.a = opacity;
+  progressSoFar->colour.a = std::min(1.0f, 2 * opacity);  // whose it is stays plain for longest
 }
 
 void HealthBarController::AddFields(Fields& fields) {
