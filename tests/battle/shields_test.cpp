@@ -276,6 +276,18 @@ TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackAndSmokesUntilTheWindHasClea
   EXPECT_FALSE(smoke.IsAlive());
 }
 
+TEST(LauncherTest, AShellsHitJoltsTheHullForAMoment) {
+  TestBattle battle(Quick());
+  battle.Build(Buildings::Artillery);
+  const Leaning& hull = battle.opponent->GameObject().GetBelow<Leaning>();
+  const auto pushed = [&, at = battle.opponent->Position()] { return hull.Now().Point(at).x - at.x; };
+  constexpr float visible = 0.02f, step = 0.05f, longestInS = 20;
+  for (float time = 0; time < longestInS && pushed() < visible; time += step) battle.Run(step);
+  EXPECT_GT(pushed(), visible);
+  battle.Run(0.5f);
+  EXPECT_LT(std::abs(pushed()), 0.01f);
+}
+
 TEST(LauncherTest, ANukeHurtsABossesBodyThoughNoPlayerMayBuildOneAgainstIt) {
   BattleRules rules = Quick();
   rules.Of(Faction::Blues).buildings = {Buildings::NukeLauncher, Buildings::Artillery};

@@ -4,6 +4,7 @@
 #include "battle/buildables/aircraft/airspace.h"
 #include "battle/buildables/units/unit.h"
 #include "battle/combat/damage.h"
+#include "battle/hulls/hull_damage.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
 #include "core/i_sound_players.h"
@@ -163,6 +164,7 @@ void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (explodes) {
     const Vector2 position = FindSeenHit();
     ShowExplosion(position);
+    JoltWhoIsHit();
     const bool isSmall = explosion == ExplosionKind::Small;  // its water leaves the ship's guns in sight
     if (reason == FlightEnd::HitLow)
       ShowSplash(isSmall ? ExplosionKind::SmallSplash : ExplosionKind::Splash, position.x);
@@ -204,6 +206,26 @@ Vector2 ProjectileController::FindSeenHit() const {
     while (further < furthest && IsAboveDeck(target, position + way * further)) further += step;
   }
   return position + way * further + DrawnElsewhere::WayOf(target.GameObject(), position);
+}
+
+// Whoever is hit is seen to feel it, except for bullets.
+static float FindJolt(ExplosionKind explosion) {
+  using enum ExplosionKind;
+  if (explosion <= TinyBulletImpact || explosion == Flak) return 0;
+  if (explosion == Small) return 1;
+  return explosion == Huge ? 3 : 1.7f;
+}
+
+void ProjectileController::JoltWhoIsHit() const {
+  constexpr float reach = 0.25f;
+  static std::vector<Collider*> found;  // its memory is kept
+  const float jolt = FindJolt(explosion);
+  if (jolt == 0) return;
+  constexpr LayerMask whoJolts = MaskOf(Layer::Ships) | MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers);
+  GetScene().GetPhysics().FindInCircle(GameObject().WorldPosition(), reach, whoJolts, found);
+  if (found.empty()) return;
+  if (auto* const leaning = found.front()->GameObject().FindBelow<Leaning>())
+    leaning->Jolt(GameObject().ToWorld().Vector({1, 0}).x < 0 ? -jolt : jolt);
 }
 
 void ProjectileController::ShowExplosion(Vector2 position) {

@@ -75,6 +75,7 @@ class ProjectileController : public Prefab,
   bool HasSunk() const;
   bool ThrowsWater() const;
   Vector2 FindSeenHit() const;
+  void JoltWhoIsHit() const;
   void ShowExplosion(Vector2 position);
   void ShowSplash(ExplosionKind size, float x);
   void ReturnToPool();

@@ -46,12 +46,32 @@ static float WaveAt(double time, float x, float secondsEach) {
 void Leaning::AddFields(Fields& fields) { fields.Add("sway", sway).Within(0, 10); }
 
 void Leaning::OnLoaded() {
-  const SpriteRenderer* const drawing = sway > 0 ? GameObject().FindBelow<SpriteRenderer>() : nullptr;
+  const SpriteRenderer* const drawing = GameObject().FindBelow<SpriteRenderer>();
   if (drawing && drawing->sprite) _length = drawing->sprite->box.Size().x;
 }
 
+void Leaning::Jolt(float strength) {
+  _jolt = strength;
+  _joltedAt = GetScene().GetClock().Time();
+}
+
+// Away from the hit at once, and back in a few swings. What floats freely swings further and slower.
+Affine Leaning::Jolted(const Affine& lean) const {
+  const bool floats = sway > 0;
+  const float lasts = floats ? 0.55f : 0.35f, swings = floats ? 1.25f : 2;
+  const auto age = static_cast<float>(GetScene().GetClock().Time() - _joltedAt) / lasts;
+  if (age >= 1) return lean;
+  constexpr float usualLength = 8, shortest = 3;
+  const float size = std::max(shortest, _length) / usualLength;
+  const float kick = _jolt * (1 - age) * (1 - age) * std::cos(2 * Pi * swings * age);
+  const float degrees = floats ? 2.4f / size : 2.6f / (size * size);  // a hull hardly feels it
+  Affine jolted = Turned(-degrees * kick, GameObject().WorldPosition()) * lean;
+  jolted.tx += (floats ? 0.14f : 0.07f / size) * kick;
+  return jolted;
+}
+
 Affine Leaning::Now() const {
-  if (sway == 0) return _lean;
+  if (sway == 0) return Jolted(_lean);
   constexpr float usualLength = 8, usualSeconds = 3.3f, risesInM = 0.23f;
   constexpr float bowRises = 1.2f, pitch = 0.6f;  // at full speed, in shares of the sway
   const Vector2 at = GameObject().WorldPosition();
@@ -61,7 +81,7 @@ Affine Leaning::Now() const {
       sway * (1 + pitch * _way) / size * WaveAt(time + seconds / 4, at.x, seconds) + sway * bowRises * _way + _rises;
   Affine now = Turned(GameObject().IsMirrored() ? -toBow : toBow, at);
   now.ty += risesInM * WaveAt(time, at.x, seconds);
-  return now;
+  return Jolted(now);
 }
 
 static Colour Sooty(float soot) {
@@ -187,7 +207,9 @@ void HullDamage::Lean() {
   _leans = Leaning::Turned(pitchInDegrees * WaveAt(time + secondsEach / 4, middle.x, secondsEach), middle) *
            Leaning::Turned(looksLeft ? _list : -_list, stern);
   _leans.ty += risesInM * WaveAt(time, middle.x, secondsEach);
-  _cruiser->GameObject().GetBelow<Leaning>().Lean(_leans);  // a boss's body leans, not its hull
+  auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // a boss's body leans, not its hull
+  hull.Lean(_leans);
+  _leans = hull.Now();  // a hit jolts it with all that stands on it
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     auto& leaning = building->GameObject().Get<Leaning>();
     leaning.Lean(_leans);

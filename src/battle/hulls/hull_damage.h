@@ -44,6 +44,8 @@ class Leaning final : public DrawnElsewhere {
   // still while it gathers way, and lower while it stops.
   void SetWay(float way, float rises) { _way = way, _rises = rises; }
   void Blacken(float soot) { _soot = soot; }  // 0 to 1
+  void Jolt(float strength);                  // of a hit: 1 is a small shell's, below 0 it comes from the right
+  Affine Now() const;
   float Soot() const { return _soot; }
   static Affine Turned(float degrees, Vector2 about);
 
@@ -52,7 +54,7 @@ class Leaning final : public DrawnElsewhere {
   float Reach() const override;
 
  private:
-  Affine Now() const;
+  Affine Jolted(const Affine& lean) const;
 
   float sway = 0;  // degrees to both sides, for a ship of usual length
   float _length = 8;
@@ -60,6 +62,8 @@ class Leaning final : public DrawnElsewhere {
   float _rises = 0;
   Affine _lean;
   float _soot = 0;
+  float _jolt = 0;
+  double _joltedAt = -100;
 };
 
 // From afar one sees how a cruiser fares. Below four fifths of its health it is scorched, below half it burns,
