@@ -295,7 +295,7 @@ void TrailRenderer::Draw(Painter& painter) const {
   line.clear();
   for (const Point& point : points) {
     const float rest = Clamp(1 - (_age - point.since) / duration, 0, 1);
-    line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest)});
+    line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest * rest)});
   }
   if (emitting) line.push_back({painter.state.world.Inverse().Point(painter.state.frame.Point({})), width, colour});
   const Affine before = painter.state.frame;

@@ -239,9 +239,15 @@ TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
                .Parent = battle.player,
            });
   std::optional<FlightEnd> end;
-  const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) { end = reason; });
+  bool hasSplashed = false;
+  const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) {
+    end = reason;
+    const SceneObject* const splash = battle.scene->FindObject("SmallSplash(Clone)");
+    hasSplashed = splash && splash->IsActive();
+  });
   for (int i = 0; i < 50 && !end; ++i) battle.Run(0.1);
   EXPECT_EQ(FlightEnd::Sunk, end);
+  EXPECT_TRUE(hasSplashed) << "when its nose touched the water, not when it had gone";
   EXPECT_TRUE(battle.scene->FindObject("SmallSplash(Clone)")) << "it is seen on every device";
   battle.Run(5);
   EXPECT_FALSE(shell.GameObject().IsActive());

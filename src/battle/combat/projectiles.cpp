@@ -60,6 +60,7 @@ void ProjectileController::ApplyActivated(const ProjectileActivationArgs& args) 
   const auto* const shooter = dynamic_cast<const Component*>(args.Parent);
   _lifeOfShooter = unit ? unit->Life() : nullptr;
   _isFlying = true;
+  _hasSplashed = false;
   GameObject().order = _order;
   GameObject().SetWorldPosition(args.Position);
   if (_aside) _aside->by = shooter ? DrawnElsewhere::WayOf(shooter->GameObject(), args.Position) : Vector2{};
@@ -128,12 +129,13 @@ void ProjectileController::ShowStep(float deltaTime) {
   if (_aside) _aside->by *= std::max(0.0f, 1 - share * deltaTime);
   TurnAlongVelocity();
   ShowBehindWaves();
+  if (IsNoseWet()) ShowSplash(splash, GameObject().WorldPosition().x);
   _positionChanged.Raise();
 }
 
 // What falls into the sea is behind the waves, and behind the water that it throws up.
 void ProjectileController::ShowBehindWaves() {
-  constexpr float touches = 0.35f;
+  constexpr float touches = 0.5f;
   constexpr int behindTheSplash = 22;
   const bool isInWater = _rigidBody->velocity.y < 0 && GameObject().WorldPosition().y < WaterLine + touches;
   GameObject().order = isInWater ? std::min(_order, behindTheSplash) : _order;
@@ -236,11 +238,20 @@ void ProjectileController::ShowExplosion(Vector2 position) {
 // Decided where it is decided what was hit: on another device it may be drawn a little higher or lower.
 bool ProjectileController::ThrowsWater() const {
   constexpr float throwsWaterBelow = 1;  // metres above the sea
-  const bool isBullet = explosion <= ExplosionKind::TinyBulletImpact;
-  return !isBullet && GameObject().WorldPosition().y < WaterLine + throwsWaterBelow;
+  return !IsBullet() && GameObject().WorldPosition().y < WaterLine + throwsWaterBelow;
 }
 
+// Bullets skim low over the sea towards boats: they splash when they have sunk.
+bool ProjectileController::IsNoseWet() const {
+  constexpr float noseInM = 0.5f;
+  const Vector2 velocity = _rigidBody->velocity;
+  return !IsBullet() && velocity.y < 0 &&
+         GameObject().WorldPosition().y + noseInM * velocity.Normalised().y < WaterLine;
+}
+
+// Once a flight, however that ends.
 void ProjectileController::ShowSplash(ExplosionKind size, float x) {
+  if (std::exchange(_hasSplashed, true)) return;
   _factoryProvider->PoolProviders().ExplosionPoolProvider().GetPool(size).GetItem({x, WaterLine});
 }
 

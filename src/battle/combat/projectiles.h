@@ -73,7 +73,9 @@ class ProjectileController : public Prefab,
   void ShowBehindWaves();
   void StopWhereItMet(const Collider& other);
   bool HasSunk() const;
+  bool IsBullet() const { return explosion <= ExplosionKind::TinyBulletImpact; }
   bool ThrowsWater() const;
+  bool IsNoseWet() const;
   Vector2 FindSeenHit() const;
   void JoltWhoIsHit() const;
   void ShowExplosion(Vector2 position);
@@ -98,6 +100,7 @@ class ProjectileController : public Prefab,
   ITarget* _targetToDamage = nullptr;  // the first one touched that it may hit
   IMovementController* _movementController = nullptr;
   bool _isFlying = false;
+  bool _hasSplashed = false;
   int _order = 0;  // while it is in the air
   Event<> _deactivated, _destroyed, _positionChanged, _launched;
   Event<FlightEnd> _flightEnded;

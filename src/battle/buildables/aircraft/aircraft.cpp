@@ -202,7 +202,7 @@ void AircraftController::ShowDeathEffects() {
 }
 
 void AircraftController::FallOn(float deltaTime) {
-  constexpr float seabedY = -14, waterResistance = 0.35f, noseInM = 1.3f;
+  constexpr float seabedY = -14, waterResistance = 0.6f, noseInM = 1.3f;
   const float y = Position().y;
   // From where it was seen it falls to where it strikes the sea.
   const float surface = WaterLine + noseInM;
