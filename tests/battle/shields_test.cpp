@@ -288,6 +288,20 @@ TEST(LauncherTest, AShellsHitJoltsTheHullForAMoment) {
   EXPECT_LT(std::abs(pushed()), 0.01f);
 }
 
+TEST(LauncherTest, ANukeKicksTheHullDownWhereItStrikesUntilItRightsItself) {
+  for (const float side : {-6.0f, 6.0f}) {
+    TestBattle battle(Quick());
+    const Leaning& hull = battle.opponent->GameObject().GetBelow<Leaning>();
+    const Vector2 middle = battle.opponent->Position(), struck = middle + Vector2{side, 0};
+    const auto sinks = [&] { return hull.Now().Point(middle).y - hull.Now().Point(struck).y; };
+    battle.opponent->GameObject().GetBelow<HullDamage>().Burn(struck);
+    battle.Run(2);
+    EXPECT_GT(sinks(), 0.25f) << side;
+    battle.Run(10);
+    EXPECT_LT(std::abs(sinks()), 0.1f) << side;
+  }
+}
+
 TEST(LauncherTest, ANukeHurtsABossesBodyThoughNoPlayerMayBuildOneAgainstIt) {
   BattleRules rules = Quick();
   rules.Of(Faction::Blues).buildings = {Buildings::NukeLauncher, Buildings::Artillery};

@@ -185,6 +185,7 @@ void HullDamage::ShowFrame(float deltaTime) {
   }
   const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
   _list = Clamp(wanted, _list - step, _list + step);
+  _sinceNuke += deltaTime;
   Lean();
 }
 
@@ -198,6 +199,15 @@ void HullDamage::Clean(Leaning& building) const {
     smoke->SetSmokeStrength(SmokeStrength::None);
 }
 
+// From 0 to 1 and back: a nuke kicks a hull down on one side, where it rocks, lies for some seconds, and rights itself.
+static float KickAfter(float seconds) {
+  constexpr float kicks = 0.35f, lies = 3, isRight = 9, rocks = 0.3f, rockSeconds = 1.9f, calms = 1.6f;
+  if (seconds >= isRight) return 0;
+  const float back = Clamp((seconds - lies) / (isRight - lies), 0, 1), lists = 1 - back * back * (3 - 2 * back);
+  const float rocking = rocks * std::exp(-seconds / calms) * std::sin(2 * Pi * seconds / rockSeconds);
+  return lists * (std::min(1.0f, seconds / kicks) + rocking);
+}
+
 // Water runs in at the bow: about the stern a hull leans and sinks at once. About its middle the waves move it.
 void HullDamage::Lean() {
   constexpr float fromMiddle = 12, secondsEach = 5.6f, risesInM = 0.21f, pitchInDegrees = 0.6f;
@@ -207,6 +217,11 @@ void HullDamage::Lean() {
   _leans = Leaning::Turned(pitchInDegrees * WaveAt(time + secondsEach / 4, middle.x, secondsEach), middle) *
            Leaning::Turned(looksLeft ? _list : -_list, stern);
   _leans.ty += risesInM * WaveAt(time, middle.x, secondsEach);
+  if (const float kick = KickAfter(_sinceNuke); kick != 0) {
+    constexpr float kickInDegrees = 6, sinksInM = 0.35f;
+    _leans = Leaning::Turned(_wasStruckRight ? -kickInDegrees * kick : kickInDegrees * kick, middle) * _leans;
+    _leans.ty -= sinksInM * kick;
+  }
   auto& hull = _cruiser->GameObject().GetBelow<Leaning>();  // a boss's body leans, not its hull
   hull.Lean(_leans);
   _leans = hull.Now();  // a hit jolts it with all that stands on it
@@ -225,6 +240,8 @@ void HullDamage::Burn(Vector2 at) {
   _burnt->at = {Clamp(x, middle - room, middle + room), _wounds.front()->GameObject().at.y};
   _burnt->SetActive(false);  // what burnt before burns anew
   _burnt->SetActive(true);
+  _sinceNuke = 0;
+  _wasStruckRight = at.x > _cruiser->Position().x;
   constexpr float reach = 14, soot = 1, farthest = 0.6f;
   for (const IBuilding* building : _cruiser->BuildingMonitor().AliveBuildings()) {
     const float way = std::abs(building->Position().x - at.x);

@@ -76,8 +76,9 @@ class HullDamage final : public Component {
   void OnCreated() override;
   void ShowFrame(float deltaTime) override;
   void BeforeDraw(Painter& painter) const override;  // fire and smoke begin where the leaning deck is seen
-  void Burn(Vector2 at);  // a nuke has struck there: a broad patch of the side is black, and burns for a while
-  void LeaveSmoke();      // in the air, when the hull is no more
+  // A nuke has struck there: a broad patch of the side is black and burns for a while, and the hull is pressed down.
+  void Burn(Vector2 at);
+  void LeaveSmoke();  // in the air, when the hull is no more
   static int FindStage(float healthProportionRemaining);
 
  private:
@@ -91,6 +92,8 @@ class HullDamage final : public Component {
   const Cruiser* _cruiser = nullptr;
   int _stage = 0;
   float _list = 0;
+  float _sinceNuke = 1000;  // seconds
+  bool _wasStruckRight = false;
   float _soot = 0;
   Affine _leans;  // with the waves
 };
