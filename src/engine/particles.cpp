@@ -122,8 +122,9 @@ void ParticleSystem::StopAndClear() {
   Stop();
 }
 
-void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds) {
+void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last, float apart) {
   if (count <= 0) return;
+  if (apart == 0) apart = 1 / static_cast<float>(count);
   const auto chance = [this](const FloatRange& range) {
     _chance = _chance * 1664525u + 1013904223u;
     return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
@@ -138,7 +139,7 @@ void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSecon
   constexpr size_t usualNumber = 32;
   if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
   for (int i = 0; i < count; ++i) {
-    const float share = static_cast<float>(i + 1) / static_cast<float>(count);
+    const float share = std::max(0.0f, last - apart * static_cast<float>(count - 1 - i));
     const Vector2 way = UnitVector(direction + chance({-spread, spread}));
     const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
     const float side = chance({0, 360}), distance = chance({0, 1});
@@ -214,12 +215,17 @@ void ParticleSystem::Advance(float seconds) {
   const auto puffs = [this] { return puffsEachS > 0 ? static_cast<int>(_time / puffsEachS) : 0; };
   const int puffsBefore = puffs();
   _time += seconds;
-  _owed += rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
+  const float added = rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
+  _owed += added;
   if (puffsEachS == 0 || puffs() > puffsBefore) {
     const int due = static_cast<int>(_owed);
     _owed -= static_cast<float>(due);
     constexpr int enoughForAPuff = 9;  // more would only hide each other
-    Emit(puffsEachS > 0 ? std::min(due, enoughForAPuff) : due, puffsEachS > 0 ? at : _lastAt, seconds);
+    if (puffsEachS > 0) {
+      Emit(std::min(due, enoughForAPuff), at, seconds);
+    } else if (due > 0 && added > 0) {  // each where it was due: a trail has no beads, however few come in a frame
+      Emit(due, _lastAt, at, seconds, 1 - _owed / added, 1 / added);
+    }
   }
   _lastAt = at;
   if (!looping && _time >= duration) _state = State::Ending;

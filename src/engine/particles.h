@@ -110,7 +110,8 @@ class ParticleSystem final : public Component {
   void Emit(int count, Vector2 from, float duringSeconds) {
     Emit(count, from, GameObject().WorldPosition(), duringSeconds);
   }
-  void Emit(int count, Vector2 from, Vector2 to, float duringSeconds);
+  // The last one comes at that share of the way, those before it so much earlier each; 0: evenly spread.
+  void Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last = 1, float apart = 0);
   float Fall() const;  // metres a unit
   // Both are true when a life has come to its end.
   bool Move(std::span<Particle> particles, float seconds) const;

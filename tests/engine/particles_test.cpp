@@ -63,6 +63,23 @@ TEST(ParticleSystemTest, AFireThatGoesOutSmokesEverLess) {
   EXPECT_LT(smoke.Particles().back().lifetime, smoke.Particles()[5].lifetime);
 }
 
+TEST(ParticleSystemTest, ATrailIsEvenHoweverFewComeInAFrame) {
+  Scene scene("Test");
+  auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
+  smoke.looping = true;
+  smoke.rateOverDistance = 3.1f;
+  smoke.startLifetime = {9, 9};
+  smoke.startSpeed = {0, 0};
+  smoke.Play();
+  for (int i = 0; i < 50; ++i) {
+    smoke.GameObject().at.x += 0.12f;
+    scene.Frame(0.02);
+  }
+  const auto& particles = smoke.Particles();
+  ASSERT_GT(particles.size(), 10u);
+  for (size_t i = 1; i < particles.size(); ++i) EXPECT_NEAR(1 / 3.1f, particles[i].at.x - particles[i - 1].at.x, 0.01f);
+}
+
 TEST(ParticleSystemTest, AFunnelPuffsWhereItIsHoweverFastItSails) {
   Scene scene("Test");
   auto& smoke = scene.AddObject("Smoke").Add<ParticleSystem>();
