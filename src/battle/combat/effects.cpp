@@ -333,6 +333,7 @@ void BarrelAnimation::Play() { _animator->Play("BarrelAnimation"); }
 
 void BroadcastingAnimationController::AddFields(Fields& fields) {
   fields.Add("animator", _animator).Child(".").Optional();
+  fields.Operation("Announced", [this] { _announced.Raise(); });
   fields.Operation("Started", [this] { _started.Raise(); });
   fields.Operation("Done", [this] { _done.Raise(); });
 }

@@ -192,12 +192,13 @@ class BroadcastingAnimationController final : public Component, public virtual I
  public:
   void AddFields(Fields& fields) override;
   void Play() override;
+  const Event<>& AnimationAnnounced() const { return _announced; }  // of one that gives a warning
   const Event<>& AnimationStarted() const { return _started; }
   const Event<>& AnimationDone() const { return _done; }
 
  private:
   Animator* _animator = nullptr;
-  Event<> _started, _done;
+  Event<> _announced, _started, _done;
 };
 
 // Wheels, pistons and the wake of a moving ship. Foam at bow and stern rises as it gets under way, and settles.

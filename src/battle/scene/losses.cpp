@@ -2,6 +2,7 @@
 
 #include "battle/battle.h"
 #include "battle/buildables/units/great_ships.h"
+#include "battle/combat/effects.h"
 #include "battle/hulls/monitors.h"
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
@@ -61,8 +62,11 @@ void Losses::Initialise(const Args& args) {
         !_args->battle.IsDecided())
       Tell(lost);
   });
-  if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>())
+  if (auto* const huntress = args.battle.Theirs().GameObject().FindBelow<HuntressUnit>()) {
+    Listen(huntress->GameObject().GetBelow<BroadcastingAnimationController>().AnimationAnnounced(),
+           [this] { Tell(texts::Find("BattleScene/HuntressRears")); });
     Listen(huntress->RearingStarted(), [this] { Tell(texts::Find("BattleScene/HuntressStruck")); });
+  }
 }
 
 void Losses::Tell(const IBuildable& lost) { Tell(texts::Fill(texts::Find("BattleScene/Lost"), {lost.Name()})); }

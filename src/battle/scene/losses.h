@@ -1,5 +1,5 @@
 // What the player loses is noticed, wherever he looks: a bell, a word, and for a while its picture where a
-// building stood, finished or begun. Small boats go down without a word. So is who struck the whole sea.
+// building stood, finished or begun. Small boats go down without a word. So is who strikes the whole sea.
 #pragma once
 
 #include "engine/event.h"
