@@ -430,7 +430,7 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
     for (const Spot& spot : spots) {
       const uint32_t colour = Premultiplied(spot.colour, light);
       if (colour == 0) continue;
-      const Vector2 right = UnitVector(spot.turn) * spot.size, up{-right.y, right.x};
+      const Vector2 right = UnitVector(spot.turn) * spot.size, up = Vector2{-right.y, right.x} * spot.height;
       const auto add = [&](float x, float y, float u, float v) {
         const Vector2 pixel = world.Point(spot.at + right * x + up * y);
         _vertices.push_back({pixel.x, pixel.y, colour, u, v});

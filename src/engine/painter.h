@@ -83,6 +83,7 @@ class Painter {
     float size;  // width
     float turn;  // degrees
     Colour colour;
+    float height = 1;  // share of the picture's own
   };
   void Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light);
 

@@ -59,6 +59,7 @@ void ParticleSystem::AddFields(Fields& fields) {
   fields.Add("endSize", endSize);
   fields.Add("swells", swells);
   fields.Add("shrinksFrom", shrinksFrom).Within(0, 1);
+  fields.Add("highestAt", highestAt).Within(0, 0.99);
   fields.Add("startColour", startColour);
   fields.Add("endColour", endColour);
   fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
@@ -303,10 +304,16 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
     if (share < fromAge || share >= toAge || (pose >= 0 && pose != poseOf(particle))) continue;
     float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
     if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
+    float height = 1;
+    if (highestAt > 0) {  // like all that is thrown up: it slows down, hangs, and falls ever faster
+      const float fromTop = share < highestAt ? 1 - share / highestAt : (share - highestAt) / (1 - highestAt);
+      height -= fromTop * fromTop;
+    }
     const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
-    drawn.push_back({{particle.at, size,
-                      pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age, colour},
-                     share});
+    drawn.push_back(
+        {{particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age,
+          colour, height},
+         share});
   }
   if (drawn.empty()) return;
   if (shades.empty()) {
@@ -324,7 +331,7 @@ void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, flo
         Colour colour = spot.colour * shade->colour;
         colour.a *= Lerp(1, shade->endAlpha, share);
         spots.push_back({spot.at + shade->offset * (spot.size / room),
-                         spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour});
+                         spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour, spot.height});
       }
     }
     painter.Spots(picture, spots, first->light);

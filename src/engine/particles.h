@@ -83,6 +83,7 @@ class ParticleSystem final : public Component {
   float endSize = 1;      // share of the starting size at the end of a life
   bool swells = false;    // it grows fast at first, then hardly
   float shrinksFrom = 1;  // share of a life, after which it dwindles to nothing
+  float highestAt = 0;    // share of a life, until which it rises from its foot; then it falls back. 0: it does neither
   Colour startColour;
   Colour endColour{1, 1, 1, 0};
   float fadesFrom = 0;                         // share of a life, until which it keeps its first colour

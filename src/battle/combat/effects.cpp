@@ -165,6 +165,7 @@ Pool<ExplosionController, Vector2>& ExplosionPoolProvider::GetPool(ExplosionKind
       &Keys::Explosion500,
       &data::StaticPrefabKeys::Effects::Splash,
       &data::StaticPrefabKeys::Effects::SmallSplash,
+      &data::StaticPrefabKeys::Effects::LargeSplash,
   };
   auto& pool = _pools[static_cast<size_t>(kind)];
   if (!pool) {

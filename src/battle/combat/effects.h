@@ -52,10 +52,11 @@ enum class ExplosionKind {
   Huge,
   Splash,
   SmallSplash,
+  LargeSplash,
 };
 inline const char* NamesOf(ExplosionKind) {
   return "BulletImpact HighCalibreBulletImpact TinyBulletImpact Small Flak Bomb Medium Large NovaShellImpact "
-         "RocketShellImpact Huge Splash SmallSplash";
+         "RocketShellImpact Huge Splash SmallSplash LargeSplash";
 }
 
 // Where it has just exploded. The smoke of many hits in one place would hide what is hit.
@@ -134,7 +135,7 @@ class ExplosionPoolProvider final {
  private:
   IPrefabFactory& _prefabFactory;
   RecentHits _recentHits;
-  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 13> _pools;
+  std::array<std::unique_ptr<Pool<ExplosionController, Vector2>>, 14> _pools;
 };
 
 // The body and glow of a projectile vanish when it hits; its trail fades by itself.

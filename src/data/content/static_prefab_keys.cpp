@@ -102,7 +102,7 @@ std::vector<std::shared_ptr<const IPrefabKey>> AllBattleKeys() {
   add(Units::AllKeys());
   add(Projectiles::AllKeys());
   add(Explosions::AllKeys());
-  add(std::vector{Effects::BuilderDrone, Effects::Splash, Effects::SmallSplash});
+  add(std::vector{Effects::BuilderDrone, Effects::Splash, Effects::SmallSplash, Effects::LargeSplash});
   add(std::vector{AudioSource});
   return keys;
 }

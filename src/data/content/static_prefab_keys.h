@@ -166,7 +166,8 @@ struct Hulls : Catalogue<HullKey> {
 };
 
 struct Effects {
-  static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"}, SmallSplash{"SmallSplash"};
+  static inline const EffectKey BuilderDrone{"BuilderDrone"}, Splash{"Splash"}, SmallSplash{"SmallSplash"},
+      LargeSplash{"LargeSplash"};
 };
 
 struct Explosions : Catalogue<ExplosionKey> {

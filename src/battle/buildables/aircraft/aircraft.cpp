@@ -207,15 +207,22 @@ void AircraftController::FallOn(float deltaTime) {
   // From where it was seen it falls to where it strikes the sea.
   const float surface = WaterLine + noseInM;
   if (_aside) _aside->by = _fallsFromAside * Clamp((y - surface) / std::max(1.0f, _fallsFrom - surface), 0, 1);
+  const auto holdSplash = [this] {  // upright and on the water, however the wreck turns and sinks
+    _splash->GameObject().SetWorldPosition({_splashX, WaterLine});
+    _splash->GameObject().SetWorldRotation(false, 0);
+  };
   if (_fall == Fall::ThroughAir && y < surface) {
     _fall = Fall::ThroughWater;
     Parent().order = BehindTheWaves;
-    _splash->GameObject().SetWorldPosition({Position().x, WaterLine});
+    _splashX = Position().x;
+    holdSplash();
     _splash->Play();
     _splashSound->Play();
     Body().velocity *= waterResistance;
   } else if (_fall == Fall::ThroughWater && y < seabedY) {
     OnHitSeabed();
+  } else if (_fall == Fall::ThroughWater) {
+    holdSplash();
   }
   if (_fall != Fall::Ended) TurnIntoFall(deltaTime);
 }

@@ -94,6 +94,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   Vector2 heightsInCrowd{0, 1};  // see Airspace
   KamikazeController* _kamikazeController = nullptr;
   ParticleSystemGroup* _splash = nullptr;
+  float _splashX = 0;
   AudioSource* _splashSound = nullptr;
   Collider* _collider = nullptr;
 
