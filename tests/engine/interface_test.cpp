@@ -18,8 +18,9 @@ namespace {
 using Kind = PointerEvent::Kind;
 
 // Writes down what it hears, and takes the kinds it is told to.
-class Ear final : public Component {
+class Ear final : public Component, public IPointerOffer {
  public:
+  bool IsOffered() const override { return isOffered; }
   bool OnPointer(const PointerEvent& event) override {
     static constexpr const char* names[] = {"Enter",     "Exit", "Down",    "Up",   "Click",
                                             "BeginDrag", "Drag", "EndDrag", "Drop", "Wheel"};
@@ -29,6 +30,7 @@ class Ear final : public Component {
     return takes.find(name) != std::string::npos;
   }
   std::string takes = "Down Up Click";
+  bool isOffered = false;
   std::string heard;
   std::function<void()> onDown;
 };
@@ -192,6 +194,25 @@ TEST_F(InterfaceTest, WhateverIsDrawnAsideIsPressedWhereItIsSeen) {
   EXPECT_EQ("", ear.heard);
   Click({1060, 590});
   EXPECT_EQ("Enter Down Up Click ", ear.heard);
+}
+
+// A free place on deck is pressed through the long barrels beside it.
+TEST_F(InterfaceTest, WhatIsOfferedComesBeforeWhatStandsInFrontOfIt) {
+  scene.AddObject("Camera").Add<Camera>().orthographicSize = 540;  // a metre is a pixel, the middle is 0
+  const auto add = [this](const char* name, int order) -> Ear& {
+    SceneObject& object = scene.AddObject(name);
+    object.order = order;
+    object.Add<BoxCollider>().size = {40, 40};
+    return object.Add<Ear>();
+  };
+  Ear &place = add("Place", 0), &gun = add("Gun", 15);
+  Click({960, 540});
+  EXPECT_EQ("", place.heard);
+  place.isOffered = true;
+  gun.heard.clear();
+  Click({960, 540});
+  EXPECT_EQ("Enter Down Up Click ", place.heard);
+  EXPECT_EQ("Exit ", gun.heard);
 }
 
 TEST_F(InterfaceTest, AWidgetShieldsTheWorldAndTheWorldTheBackground) {

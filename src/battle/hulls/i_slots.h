@@ -6,6 +6,7 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_buildable.h"
 #include "engine/scene_object.h"
+#include "engine/ui/pointer.h"
 
 namespace warfleet {
 class ParticleSystem;
@@ -32,13 +33,14 @@ struct SlotSpecification {
   bool operator==(const SlotSpecification&) const = default;
 };
 
-class Slot final : public Component, public virtual IClickableEmitter {
+class Slot final : public Component, public virtual IClickableEmitter, public ui::IPointerOffer {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(ICruiser& parentCruiser, std::vector<Slot*> neighbouringSlots);
   bool OnPointer(const PointerEvent& event) override;
 
   bool IsFree() const { return !_building.Value(); }
+  bool IsOffered() const override { return IsVisible() && IsFree(); }
   SlotType Type() const { return type; }
   BuildingFunction BuildingFunctionAffinity() const { return buildingFunctionAffinity; }
   Direction GetDirection() const { return direction; }

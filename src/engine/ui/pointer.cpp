@@ -140,6 +140,15 @@ static bool IsInFront(const SceneObject& object, const SceneObject& other) {
   return std::find(siblings.begin(), siblings.end(), one[i]) > std::find(siblings.begin(), siblings.end(), two[i]);
 }
 
+static bool ComesFirst(const SceneObject& object, const SceneObject& other) {
+  const auto isOffered = [](const SceneObject& thing) {
+    const auto* const offer = thing.Find<IPointerOffer>();
+    return offer && offer->IsOffered();
+  };
+  const bool isObjectOffered = isOffered(object);
+  return isObjectOffered == isOffered(other) ? IsInFront(object, other) : isObjectOffered;
+}
+
 static SceneObject* HitWorld(Vector2 position) {
   for (Canvas* canvas : Canvas::All()) {
     if (!canvas->inWorld || !canvas->takesPointer) continue;
@@ -165,7 +174,7 @@ static SceneObject* HitWorld(Vector2 position) {
       const std::vector<Component*>& components = collider->GameObject().Components();
       const bool hears = std::any_of(components.begin(), components.end(),
                                      [](const Component* c) { return c->IsActiveAndEnabled() && Hears(*c); });
-      if (hears && (!foremost || IsInFront(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
+      if (hears && (!foremost || ComesFirst(collider->GameObject(), *foremost))) foremost = &collider->GameObject();
     }
     if (foremost) return foremost;
   }

@@ -35,6 +35,13 @@ class PointerBackground final : public Component {
   void OnSwitchedOff() override;
 };
 
+// What the player is offered to press, on a thing in the world: it comes before all that stands around it.
+class IPointerOffer {
+ public:
+  virtual ~IPointerOffer() = default;
+  virtual bool IsOffered() const = 0;
+};
+
 // A press and click as if the player had done it, also of what is hidden or out of reach.
 void Click(SceneObject& object);
 
