@@ -262,18 +262,15 @@ TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
   EXPECT_LT(lost, 0.8f);
 }
 
-TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackAndSmokesUntilTheWindHasCleanedIt) {
+TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackUntilTheWindHasCleanedIt) {
   TestBattle battle(Quick());
   IBuilding& tower = battle.Build(Buildings::ControlTower, Faction::Reds);
   const Leaning& look = tower.GameObject().Get<Leaning>();
-  const auto& smoke = tower.GameObject().GetBelow<SmokeInitialiser>().GameObject().Get<ParticleSystem>();
   battle.opponent->GameObject().GetBelow<HullDamage>().Burn(tower.Position() + Vector2{4, 0});
   battle.Run(5);
   EXPECT_GT(look.Soot(), 0.5f);
-  EXPECT_TRUE(smoke.IsPlaying());
   battle.Run(90);
   EXPECT_EQ(0, look.Soot());
-  EXPECT_FALSE(smoke.IsAlive());
 }
 
 TEST(LauncherTest, AShellsHitJoltsTheHullForAMoment) {

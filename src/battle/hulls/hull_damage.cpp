@@ -1,6 +1,5 @@
 #include "battle/hulls/hull_damage.h"
 
-#include "battle/combat/effects.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "engine/fields.h"
@@ -189,14 +188,10 @@ void HullDamage::ShowFrame(float deltaTime) {
   Lean();
 }
 
-// Whole again, or never hurt: wind and rain take the soot off, and what smouldered goes out before.
+// Whole again, or never hurt: wind and rain take the soot off.
 void HullDamage::Clean(Leaning& building) const {
-  constexpr float perS = 0.0125f, smoulders = 0.45f;
-  const float soot = building.Soot(), left = std::max(0.0f, soot - perS * GetScene().GetClock().DeltaTime());
-  building.Blacken(left);
-  if (soot < smoulders || left >= smoulders) return;
-  if (auto* const smoke = building.GameObject().FindBelow<SmokeInitialiser>())
-    smoke->SetSmokeStrength(SmokeStrength::None);
+  constexpr float perS = 0.0125f;
+  building.Blacken(std::max(0.0f, building.Soot() - perS * GetScene().GetClock().DeltaTime()));
 }
 
 // From 0 to 1 and back: a nuke kicks a hull down on one side, where it rocks, lies for some seconds, and rights itself.
@@ -247,11 +242,6 @@ void HullDamage::Burn(Vector2 at) {
     const float way = std::abs(building->Position().x - at.x);
     if (way > reach || building->GetBuildableState() == BuildableState::NotStarted) continue;
     building->GameObject().Get<Leaning>().Blacken(Lerp(soot, farthest, way / reach));
-    const bool isWhole =
-        building->GetBuildableState() == BuildableState::Completed && building->Health() >= building->MaxHealth();
-    if (!isWhole) continue;  // who is hurt smokes by itself
-    if (auto* const smoke = building->GameObject().FindBelow<SmokeInitialiser>())
-      smoke->SetSmokeStrength(SmokeStrength::Normal);
   }
 }
 
