@@ -48,20 +48,23 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   game.GameMap = 1;
   game.Coins = game.Credits = 100'000;
   // The host of the only lobby where he may play has gone.
-  OnlineService rich{{search.service.address, ""}, "eve"}, old{{search.service.address, ""}, "old"};
-  const auto openLobby = [](OnlineService& host, const char* name, const char* map, const char* version) {
-    const auto entry = [](const char* value) { return DataEntry{value, Visibility::Public}; };
+  OnlineService rich{{search.service.address, ""}, "eve"}, old{{search.service.address, ""}, "old"},
+      liar{{search.service.address, ""}, "liar"};
+  const auto openLobby = [](OnlineService& host, const char* name, const char* map, const std::string& version,
+                            const char* region = "home") {
+    const auto entry = [](const std::string& value) { return DataEntry{value, Visibility::Public}; };
     Answer(host.SignIn());
     Answer(host.CreateLobby(name, 2, false, {},
                             {{"GameMap", entry(map)},
                              {"Version", entry(version)},
                              {"RelayJoinCode", entry(name)},
-                             {"Region", entry("home")},
+                             {"Region", entry(region)},
                              {"Latency", entry("1")}}));
   };
   openLobby(search.other, "Bob's", "PracticeWreckyards", Device::applicationVersion);
   openLobby(rich, "Dearer", "UACArena", Device::applicationVersion);
   openLobby(old, "Older", "OzPenitentiary", "0.9.0");
+  openLobby(liar, "Nowhere", "OzPenitentiary", Device::applicationVersion, "nowhere");
   search.Begin();
   ASSERT_TRUE(search.Reaches("Joined Lobby Bob's"));
   EXPECT_EQ(1, game.GameMap) << "he plays elsewhere once, and has chosen nothing else";

@@ -179,9 +179,18 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
 }
 
 static int MillisecondsOf(const std::string& text) {
+  constexpr int longest = 10'000;  // others write it
   int latency = 0;
   std::from_chars(text.data(), text.data() + text.size(), latency);
-  return latency;
+  return std::clamp(latency, 0, longest);
+}
+
+int PvPBootManager::LatencyTo(const Lobby& lobby) const {
+  const int hosts = MillisecondsOf(*lobby.ValueOf("Latency"));
+  if (_latencies.empty()) return hosts;
+  const auto own = _latencies.find(*lobby.ValueOf("Region"));
+  const bool isNear = own != _latencies.end() && own->second <= ConnectionManager::LatencyLimit() / 2;
+  return isNear ? own->second + hosts : std::numeric_limits<int>::max();
 }
 
 bool PvPBootManager::IsOpen(const Lobby& lobby) const {
@@ -198,23 +207,22 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
   if (!map || (onlyWantedMap && *map != WantedMap())) return false;
   const data::GameModel& game = Data().GetGameModel();
-  const bool isNear = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency <=
-                      ConnectionManager::LatencyLimit();  // as far as it was measured
-  return isNear && CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map);
+  return LatencyTo(lobby) <= ConnectionManager::LatencyLimit() && CostsNoMore(game, *map, WantedMap()) &&
+         IsAffordable(game, *map);
 }
 
 // Hosts who never answer take up a player's time, while others would come to his own lobby.
 constexpr int MostSilentHosts = 2;
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
+  std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
+  if (lobbies.empty()) co_return Outcome::Nobody;
+  const bool isNear = co_await IsNear();
+  if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   for (const Lobby& lobby : lobbies) {
     if (_silentHosts >= MostSilentHosts && CheckMinCPUReq()) break;
-    if (!Fits(lobby, onlyWantedMap)) continue;
-    const bool isNear = co_await IsNear(*lobby.ValueOf("Region"));
-    if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
-    const int latency = MillisecondsOf(*lobby.ValueOf("Latency")) + _ownLatency;
-    if (latency > ConnectionManager::LatencyLimit()) continue;
-    log::Message("===>joined latency ---> " + std::to_string(latency));
+    if (!Fits(lobby, onlyWantedMap)) continue;  // now that all ways are measured
+    log::Message("===>joined latency ---> " + std::to_string(LatencyTo(lobby)));
     const bool hasJoined = co_await TryJoin(lobby);
     if (hasJoined) co_return Outcome::Joined;
   }
@@ -245,7 +253,7 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
 
 Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   MatchServices& services = Services();
-  const bool isNear = co_await IsNear("");
+  const bool isNear = co_await IsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
@@ -315,10 +323,12 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
 
 // ---------------------------------------------------------------- how far it is
 
-Task<bool> PvPBootManager::IsNear(std::string region) {
-  const std::vector<std::string> regions = region.empty() ? std::vector<std::string>() : std::vector{region};
-  const std::vector<LatencyResult> results = co_await Services().service.MeasureLatency(regions);
+// Only the nearest region says how good this player's own way is. Lobbies that are in others, or say so, are left out.
+Task<bool> PvPBootManager::IsNear() {
+  const std::vector<LatencyResult> results = co_await Services().service.MeasureLatency({});
   if (results.empty()) throw std::runtime_error("No relay answers.");
+  _latencies.clear();
+  for (const LatencyResult& result : results) _latencies[result.Region] = result.AverageLatencyMs;
   _ownLatency = results.front().AverageLatencyMs;
   log::Message("===>client latency ---> " + std::to_string(_ownLatency));
   Screen().SetConnectionQuality(_ownLatency);

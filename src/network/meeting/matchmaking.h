@@ -2,6 +2,7 @@
 // goes.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -49,7 +50,8 @@ class PvPBootManager final : public GameStateBehaviour {
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
   Task<Outcome> OpenLobby();
-  Task<bool> IsNear(std::string region);  // else counts it, and waits a little
+  Task<bool> IsNear();                      // else counts it, and waits a little
+  int LatencyTo(const Lobby& lobby) const;  // as far as it was measured
   void HandleClientLatency();
   std::string GenerateName() const;
   data::Map WantedMap() const;
@@ -59,8 +61,9 @@ class PvPBootManager final : public GameStateBehaviour {
   std::set<std::string> _triedLobbies;
   int _silentHosts = 0;  // in a row
   bool _isJoining = false;
-  std::exception_ptr _whyNot;  // of the last host who was asked
-  int _ownLatency = 0;
+  std::exception_ptr _whyNot;             // of the last host who was asked
+  std::map<std::string, int> _latencies;  // to each region of the relay; none before they are measured
+  int _ownLatency = 0;                    // to the nearest one
   int _joinTryCount = 0;
 };
 
