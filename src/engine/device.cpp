@@ -8,6 +8,8 @@
 
 namespace warfleet {
 
+const char* const Device::applicationVersion = "1.0.0";
+
 static std::string LanguageOfUser() {
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
     const char* const value = std::getenv(variable);

@@ -8,7 +8,7 @@
 namespace warfleet {
 
 struct Device {
-  static constexpr const char* applicationVersion = "1.0.0";
+  static const char* const applicationVersion;
 
   bool isHandheld = false;          // a phone or tablet: fingers instead of mouse and keys
   bool isMouseFinger = false;       // to try a phone's game on a desk, WARFLEET_HANDHELD=1 makes it one

@@ -16,7 +16,6 @@
 #include "battle/scene/hud_panels.h"
 #include "data/model/game_model.h"
 #include "engine/audio.h"
-#include "engine/device.h"
 #include "engine/random.h"
 #include "engine/sprites.h"
 #include "engine/templates.h"
@@ -571,7 +570,7 @@ TEST(MatchTest, AServerPlaysForTwoGuests) {
 TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   ConnectionPayload player;
   player.playerHullPrefabName = "Trident";
-  player.gameVersion = Device::applicationVersion;
+  player.gameVersion = MatchVersion();
   player.playerName = std::string(40, 'a') + "é";
   player.playerCaptainPrefabName = "Nobody";
   player.playerBodykit = 4711;

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/device.h"
 #include "engine/log.h"
+#include "network/match/match_record.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online.h"
 #include "network/test_service.h"
@@ -61,10 +61,10 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
                              {"Region", entry(region)},
                              {"Latency", entry("1")}}));
   };
-  openLobby(search.other, "Bob's", "PracticeWreckyards", Device::applicationVersion);
-  openLobby(rich, "Dearer", "UACArena", Device::applicationVersion);
+  openLobby(search.other, "Bob's", "PracticeWreckyards", MatchVersion());
+  openLobby(rich, "Dearer", "UACArena", MatchVersion());
   openLobby(old, "Older", "OzPenitentiary", "0.9.0");
-  openLobby(liar, "Nowhere", "OzPenitentiary", Device::applicationVersion, "nowhere");
+  openLobby(liar, "Nowhere", "OzPenitentiary", MatchVersion(), "nowhere");
   search.Begin();
   ASSERT_TRUE(search.Reaches("Joined Lobby Bob's"));
   EXPECT_EQ(1, game.GameMap) << "he plays elsewhere once, and has chosen nothing else";

@@ -15,6 +15,8 @@ namespace warfleet::network {
 
 using namespace data::StaticPrefabKeys;
 
+std::string MatchVersion() { return std::string(Device::applicationVersion) + "/" + std::to_string(ProtocolVersion); }
+
 std::string MatchRecord::Encode(battle::Faction receiver) const {
   return nlohmann::json{{"host", host.Encode()},
                         {"guest", guest.Encode()},
@@ -103,7 +105,7 @@ bool MatchRecord::Restore(ConnectionPayload own) {
 }
 
 bool Accept(ConnectionPayload& player) {
-  if (player.gameVersion != Device::applicationVersion) return false;
+  if (player.gameVersion != MatchVersion()) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
   player.playerName = FixedPlayerName(player.playerName);
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())

@@ -11,6 +11,11 @@
 
 namespace warfleet::network {
 
+// Changes with every change of what two devices say to each other, so that different versions never meet in a battle.
+constexpr uint32_t ProtocolVersion = 8;
+// Both players need the same: the game's own version, and that one.
+std::string MatchVersion();
+
 struct MatchRecord {
   ConnectionPayload host;   // on the left
   ConnectionPayload guest;  // on the right

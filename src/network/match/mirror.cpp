@@ -12,14 +12,12 @@
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/templates.h"
+#include "network/match/match_record.h"
 #include "network/match/replicators.h"
 
 namespace warfleet::network {
 
 using namespace battle;
-
-// Changes with every change of what is said, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 7;
 
 Mirror::Mirror(NetworkObject& object, Battle& battle)
     : NetworkBehaviour(object),

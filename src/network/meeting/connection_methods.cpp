@@ -9,8 +9,8 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/device.h"
 #include "engine/log.h"
+#include "network/match/match_record.h"
 #include "network/meeting/lobby_facade.h"
 #include "network/service/authentication.h"
 
@@ -79,7 +79,7 @@ ConnectionPayload ConnectionPayload::OfThisDevice(std::string playerName) {
   payload.playerGameMap = game.GameMap;
   payload.playerRating = game.BattleWinScore();
   payload.playerBodykit = loadout.SelectedBodykit;
-  payload.gameVersion = Device::applicationVersion;
+  payload.gameVersion = MatchVersion();
   PrefabFetcher prefabs;
   const battle::SideSetup side = battle::SetupOf(loadout, prefabs);
   for (const data::BuildingKey& building : side.buildings) payload.buildings.push_back(building.PrefabName());

@@ -13,6 +13,7 @@
 #include "engine/random.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "network/match/match_record.h"
 #include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
@@ -200,7 +201,7 @@ bool PvPBootManager::IsOpen(const Lobby& lobby) const {
          lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(JoinedCode, " ");
 }
 
-static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version") == Device::applicationVersion; }
+static bool IsOfThisVersion(const Lobby& lobby) { return lobby.ValueOf("Version") == MatchVersion(); }
 
 bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   if (!IsOpen(lobby) || !IsOfThisVersion(lobby)) return false;
@@ -257,7 +258,7 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
   Screen().SetMMStatus(MMStatus::CreatingLobby);
   const DataMap lobbyData{{"GameMap", {NameOf(WantedMap()), Visibility::Public, DataIndex::S1}},
-                          {"Version", {Device::applicationVersion, Visibility::Public, DataIndex::None}},
+                          {"Version", {MatchVersion(), Visibility::Public, DataIndex::None}},
                           {"Score",
                            {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
                             Visibility::Public, DataIndex::N1}}};
