@@ -371,13 +371,16 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     if (!GetScene().Simulates()) EndShots(GetScene());
     return;
   }
-  const bool isBlamed = end.cause == Cause::OpponentLeft ||
+  const bool isNonsense = end.cause == Cause::Misunderstood;
+  // Both devices begin with comparing their versions: who talks nonsense later would rather not be beaten.
+  const bool isBlamed = end.cause == Cause::OpponentLeft || (isNonsense && _match->HasBegun()) ||
                         (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
   const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {
     MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
-    return isOpponentsFault ? screen.OpponentLeft()
-                            : screen.ConnectionFailed(std::make_exception_ptr(Disconnected({}, end.reason)));
+    if (isOpponentsFault) return screen.OpponentLeft();
+    const ConnectStatus status = isNonsense ? ConnectStatus::IncompatibleBuildType : ConnectStatus::Undefined;
+    return screen.ConnectionFailed(std::make_exception_ptr(Disconnected({status}, end.reason)));
   }
   // A guest's own time: nobody counts it for him any more.
   if (!GetScene().Simulates())
