@@ -505,6 +505,12 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
          };
        },
        OpponentLeft, Misunderstood},
+      {"orders without end",
+       [](TwoDevices& devices) {
+         battle::Battle& battle = devices.guest->GetBattle();
+         for (int i = 0; i < 600; ++i) battle.CommandsOf(Faction::Reds).ToggleChosenTarget(battle.Theirs());
+       },
+       Misunderstood, OpponentLeft},
   };
   for (const Case& end : cases) {
     SCOPED_TRACE(end.name);
@@ -810,6 +816,20 @@ TEST(MatchTest, NoMessageEndsTheProgram) {
     };
     PlayOn(devices, left, right, 6);
   }
+}
+
+// The host answers each shout, and would have more to say than the way to him bears.
+TEST(MatchTest, NobodyIsHeardWhoNeverStopsShouting) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  battle::DestructionStatistics statistics;
+  MatchScore hosts(statistics, Difficulty::Normal), guests(statistics, Difficulty::Normal);
+  int heard = 0;
+  const MatchTunnel::Listeners listeners{[&heard](int, Faction) { ++heard; }, [] {}, [] {}};
+  devices.host->Add<MatchTunnel>(*devices.host, hosts, listeners);
+  MatchTunnel& guest = devices.guest->Add<MatchTunnel>(*devices.guest, guests, listeners);
+  for (int i = 0; i < 1000; ++i) guest.SendHeckle(1);
+  devices.Run(0.5);
+  EXPECT_EQ(2, heard) << "once on each device";
 }
 
 TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {

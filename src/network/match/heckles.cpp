@@ -193,9 +193,13 @@ void MatchTunnel::SendHeckle(int heckle) {
   }
 }
 
+// Nobody has breath for more than one shout in a second.
 void MatchTunnel::Heckle(int heckle, Faction speaker) {
   static const int known = static_cast<int>(data::ShopCatalogue::Heckles().size());
-  if (heckle < 0 || heckle >= known) return;
+  const double now = Object().GetScene().GetClock().UnscaledTime();
+  double& last = _lastShout[static_cast<int>(speaker)];
+  if (heckle < 0 || heckle >= known || now - last < 1) return;
+  last = now;
   _heard(heckle, speaker == Faction::Blues);
   _listeners.heckled(heckle, speaker);
 }

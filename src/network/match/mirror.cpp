@@ -87,8 +87,10 @@ void Mirror::SendGreeting() {
 }
 
 void Mirror::Greet(uint32_t print) {
+  const size_t speaker = Object().GetStream().Speaker();
+  if (_greeted.contains(speaker)) throw Malformed("a second greeting");  // they take long to compare
   if (print != Fingerprint()) throw Malformed("another version of the game, or other rules");
-  _greeted.insert(Object().GetStream().Speaker());
+  _greeted.insert(speaker);
 }
 
 // The second guest of a server is on the left.
@@ -177,9 +179,20 @@ void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void
   _dronesSent(SideOfSpeaker(), before, consumer->State());
 }
 
+// Each order is answered with more than it takes. Nobody who plays gives so many, and whoever does would have his host
+// say more than the way to him bears.
+void Mirror::CheckOrders(Faction side) {
+  constexpr double mostAtOnce = 500, mostPerSecond = 50;
+  const double now = Object().GetScene().GetClock().UnscaledTime();
+  Orders& orders = _orders.try_emplace(side, Orders{mostAtOnce, now}).first->second;
+  orders.credit = std::min(mostAtOnce, orders.credit + mostPerSecond * (now - std::exchange(orders.since, now))) - 1;
+  if (orders.credit < 0) throw Malformed("more orders than anybody gives");
+}
+
 // An order may come too late: whoever it is about may have gone, and then nothing happens.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSpeaker();
+  CheckOrders(side);
   if (!_battle.Of(side).IsAlive()) return;
   IPlayerCommands& commands = _battle.CommandsOf(side);
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {

@@ -48,6 +48,7 @@ class Mirror final : public NetworkBehaviour {
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
   void CheckNumber(bool isUnit);
+  void CheckOrders(battle::Faction side);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
@@ -58,6 +59,11 @@ class Mirror final : public NetworkBehaviour {
   double _since = 0;
   int _numOfUnits = 0, _numOfOthers = 0;  // that the host had made
   std::set<size_t> _greeted;              // by whom
+  struct Orders {
+    double credit = 0;
+    double since = 0;
+  };
+  std::map<battle::Faction, Orders> _orders;  // of a host's guests
   ClientCall<uint32_t> _welcome;
   ServerCall<uint32_t> _hello;
   ClientCall<uint32_t> _made;
