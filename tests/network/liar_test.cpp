@@ -109,7 +109,10 @@ double Patience() {
 struct Guest {
   explicit Guest(const std::string& name, Random& random) : service(ServicePlace{}, name) {
     payload = ConnectionPayload::OfThisDevice(name);
-    payload.playerHullPrefabName = random.Item(data::StaticPrefabKeys::Hulls::AllKeysExplicit()).PrefabName();
+    using data::StaticPrefabKeys::Hulls;
+    std::vector<data::HullKey> hulls = Hulls::AllKeysExplicit();
+    std::erase(hulls, Hulls::FortressPrime);
+    payload.playerHullPrefabName = random.Item(hulls).PrefabName();
   }
   Task<MatchRecord> Enter(uint16_t port) {
     return client.Connect(JoinMatch(service, {std::nullopt, "127.0.0.1", port}), payload.Encode());

@@ -605,8 +605,10 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
     const size_t at = nested.find(answer) + answer.size();
     MatchRecord::Decode(nested.substr(0, at) + std::string(depth, '[') + std::string(depth, ']') + "}");
   }
-  player.playerHullPrefabName = "Canoe";
-  EXPECT_FALSE(Accept(player));
+  for (const char* hull : {"Canoe", "FortressPrime"}) {
+    player.playerHullPrefabName = hull;
+    EXPECT_FALSE(Accept(player)) << "no player has her";
+  }
 
   EXPECT_FLOAT_EQ(1215, NewRating(1200, 1200, true));
   EXPECT_FLOAT_EQ(1185, NewRating(1200, 1200, false));

@@ -71,7 +71,8 @@ static void KeepAMenuOf(std::vector<std::string>& names, const std::vector<TKey>
 }
 
 static std::optional<data::HullKey> FindHull(const std::string& name) {
-  const std::vector<data::HullKey> found = KeysOf({name}, Hulls::AllKeysExplicit());
+  std::vector<data::HullKey> found = KeysOf({name}, Hulls::AllKeysExplicit());
+  std::erase(found, Hulls::FortressPrime);  // nobody wins her
   return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
