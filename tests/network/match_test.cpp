@@ -657,8 +657,8 @@ TEST(MatchTest, AllGoesDownForAGuestWhoseHostHasGone) {
   TwoDevices devices(QuickRules(Hulls::Longbow, Hulls::Raptor));
   MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
   battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
-  mine.Reset(Difficulty::Normal, Faction::Reds);
-  MatchScore score(mine, Difficulty::Normal);
+  mine.Reset(Difficulty::Harder, Faction::Reds);
+  MatchScore score(mine, Difficulty::Harder);
   score.Watch(devices.guest->GetBattle());
   int built = 0;
   const Subscription completed = devices.guest->GetBattle()

@@ -141,7 +141,11 @@ void MatchScore::SinkAbandoned(battle::Cruiser& cruiser) {
       ledger->Set(type, 0, 0);
   }
   for (const auto& [type, worth] : _fleets[static_cast<int>(side)].completed) AddDeadBuildable(side, type, worth);
-  AddDeadBuildable(side, TargetType::Cruiser, WorthOfAbandoned(cruiser));
+  const int worth = WorthOfAbandoned(cruiser);
+  AddDeadBuildable(side, TargetType::Cruiser, worth);
+  for (battle::DestructionStatistics* ledger : {&_left, &_right}) {
+    if (ledger->LocalSide() != side) ledger->Set(TargetType::Cruiser, 1, worth);  // however hard the victor's battles
+  }
   Scene& scene = cruiser.GameObject().GetScene();
   scene.GetClock().SetTimeScale(1);
   if (scene.Simulates()) return cruiser.Destroy();
