@@ -97,7 +97,7 @@ void DestructionSceneGod::AddFields(Fields& fields) {
   fields.Add("coins", coins);
   fields.Add("credits", credits);
   fields.Add("uses", uses);
-  fields.Add("paidBefore", paidBefore);
+  fields.Add("unpaid", unpaid);
   fields.Add("entry", entry);
   fields.Add("entryCoins", entryCoins);
   fields.Add("entryCredits", entryCredits);
@@ -193,11 +193,12 @@ void DestructionSceneGod::PopulateScreen() {
                                                                                                 : "Defeat")));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     ShowEntry(paid->entryCoins, paid->entryCredits);
+    if (!paid->counts) _whyUnpaid = paid->wasCutOff ? "CutOff" : "TooShort";
     return ShowRewards(paid->coins, paid->credits);
   }
   const auto reward = std::exchange(application.LastReward, std::nullopt);
   if (reward) ShowRewards(reward->coins, reward->credits);
-  _wasPaidBefore = !reward && application.Mode == GameMode::Campaign;
+  if (!reward && application.Mode == GameMode::Campaign) _whyUnpaid = "PaidBefore";
 }
 
 void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
@@ -253,7 +254,10 @@ Task<> DestructionSceneGod::AnimateScreen() {
   });
   skipButton->SetActive(false);
   rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive());
-  paidBefore->SetActive(_wasPaidBefore);
+  if (_whyUnpaid) {
+    unpaid->SetText(texts::Find(std::string("ScreensScene/UI/DestructionScene/") + _whyUnpaid));
+    unpaid->GameObject().Parent()->SetActive(true);
+  }
   constexpr float looked = 0.5f;  // at what was paid, also by whoever presses twice
   GetScene().Defer(*this, looked, [this] { nextButton->SetActive(true); });
   const int64_t before = _report.allTime - _counted;

@@ -92,9 +92,9 @@ class DestructionSceneGod final : public Component {
   ui::Slider* rankBar = nullptr;
   SceneObject *rankUpPanel = nullptr, *rewards = nullptr, *skipButton = nullptr, *nextButton = nullptr;
   ui::Text *coins = nullptr, *credits = nullptr;
-  std::vector<SceneObject*> uses;     // of coins and credits, in words
-  SceneObject* paidBefore = nullptr;  // in place of the rewards: a level of the campaign pays once
-  SceneObject* entry = nullptr;       // matches only
+  std::vector<SceneObject*> uses;  // of coins and credits, in words
+  ui::Text* unpaid = nullptr;      // in place of the rewards: why there are none
+  SceneObject* entry = nullptr;    // matches only
   ui::Text *entryCoins = nullptr, *entryCredits = nullptr;
   ui::Text *notoriety = nullptr, *notorietyGained = nullptr;  // matches only
   float timeStep = 0.9f;                                      // for counting up one card
@@ -102,7 +102,8 @@ class DestructionSceneGod final : public Component {
 
   Report _report{};
   bool _isBattleKnown = false;
-  bool _isMatch = false, _wasPaidBefore = false;
+  bool _isMatch = false;
+  const char* _whyUnpaid = nullptr;  // the text's name; none where the rewards say it all
   int _coinsToAward = 0, _creditsToAward = 0;
   int _rank = 0;         // as shown
   int64_t _counted = 0;  // of the report, in the lifetime score

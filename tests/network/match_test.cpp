@@ -764,6 +764,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     mine.Reset(Difficulty::Normal, Faction::Blues);
     mine.Set(battle::TargetType::PlayedTime, 0, 0, devices.host->SecondsPlayed());
     if (match.wasVictory) mine.Set(battle::TargetType::Cruiser, 1, 1);
+    if (match.isCutOff) mine.Set(battle::TargetType::Buildings, 20, 8000);  // which is paid to nobody
 
     MatchCompletionHandler completion(application, record, Faction::Blues, *devices.host);
     completion.Begin();

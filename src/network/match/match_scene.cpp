@@ -228,7 +228,7 @@ void MatchCompletionHandler::Settle() {
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   const float seconds = mine.Of(TargetType::PlayedTime).GetPlayedTime();
   data::ApplicationModel::MatchReward reward{*_wasVictory};
-  reward.counts = seconds > CountsAfterInS;
+  reward.counts = seconds > CountsAfterInS && !_wasCutOff;
   if (reward.counts) {
     const int64_t total = mine.TotalScore();
     game.LifetimeDestructionScore += total;
@@ -241,19 +241,14 @@ void MatchCompletionHandler::Settle() {
       reward.coins += arena->prizecoins;
       reward.credits += arena->prizecredits;
     }
-  }
-  if (reward.counts && !_wasCutOff) {
-    reward.entryCoins = _paidCoins;
-    reward.entryCredits = _paidCredits;
-  } else {
-    reward.coins += _paidCoins;
-    reward.credits += _paidCredits;
+    reward.entryCoins = std::exchange(_paidCoins, 0);
+    reward.entryCredits = std::exchange(_paidCredits, 0);
   }
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
   reward.wasCutOff = _wasCutOff;
   _application.LastMatchReward = reward;
-  _application.GetDataProvider().GetWallet().Earn(reward.coins, reward.credits);
+  _application.GetDataProvider().GetWallet().Earn(reward.coins + _paidCoins, reward.credits + _paidCredits);
 }
 
 void MatchCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel) {
