@@ -148,13 +148,16 @@ void Match::Receive(size_t number) {
   }
   const Link& link = *opposite.link;
   if (link.Attempt() > 0) opposite.lastReceived = now;
+  if (opposite.lastReceived == now) opposite.isSilent = false;
   // Whoever leaves, or whose program ends, is heard of until then: every device speaks many times a second.
   constexpr double longestPauseInS = 2;
   const double silence = now - opposite.lastReceived;
   switch (state) {
     case Link::State::Open:
       if (silence > (HasBegun() ? LongestSilenceInS : longestLoadingInS))
-        Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+        return Lose(number, MatchEnd::Cause::OpponentSilent, "silence");
+      if (silence > longestPauseInS && !std::exchange(opposite.isSilent, true) && HasBegun() && !IsDecided())
+        _opponentSilent.Raise();
       break;
     case Link::State::Left:
       Lose(number,

@@ -39,6 +39,8 @@ class Match final : public Component {
   // The way between the devices is broken, and the battle stands still while it is looked for: the attempt, from 1; 0
   // when it goes on.
   const Event<int>& Searching() const { return _searching; }
+  // Nothing has come from the other device for a moment, though nobody knows of a broken way: it may end soon.
+  const Event<>& OpponentSilent() const { return _opponentSilent; }
   // Of a server: this side's player has gone, the other one is still there.
   const Event<battle::Faction>& GuestLeft() const { return _guestLeft; }
   float SecondsPlayed() const;  // since both devices stand, in real time
@@ -60,7 +62,7 @@ class Match final : public Component {
   struct Opposite {
     std::unique_ptr<Link> link;
     double lastReceived;
-    bool hasGone = false;
+    bool hasGone = false, isSilent = false;
   };
   bool WasAsleep();
   bool IsDecided() const;
@@ -80,6 +82,7 @@ class Match final : public Component {
   bool _hasEnded = false;
   Event<> _begun;
   Event<int> _searching;
+  Event<> _opponentSilent;
   Event<MatchEnd> _ended;
   Event<battle::Faction> _guestLeft;
 };

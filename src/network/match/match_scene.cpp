@@ -331,6 +331,7 @@ Task<> PvPBattleSceneGod::SetUp() {
     ApplicationController::Instance()->Services().reconnects->Publish(
         {attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
   });
+  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(CommonText("EnemySilent")); });
   using Role = Match::Role;
   _match->Begin(std::move(link),
                 connection.IsHost()      ? Role::Host
