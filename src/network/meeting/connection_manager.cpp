@@ -140,9 +140,11 @@ void ConnectionManager::ShowFrame(float) {
 void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
   if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
-  const data::Map map = data::ArenaAt(Game().GameMap);
-  if (!CostsNoMore(Game(), map, data::ArenaAt(caller.payload.playerGameMap)))
-    return caller.link->Close(NameOf(ConnectStatus::ArenaTooDear));
+  const data::Map map = data::ArenaAt(Game().GameMap), his = data::ArenaAt(caller.payload.playerGameMap);
+  if (!CostsNoMore(Game(), map, his)) {
+    caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
+    return _cameForLess.Raise(his);
+  }
   caller.payload.playerNetworkId = 1;
   _record = MatchRecord{*std::move(host), std::move(caller.payload), map};
   _link = std::move(caller.link);
@@ -192,7 +194,7 @@ void ConnectionManager::Agree(MatchRecord& record) const {
   const auto& lobby = Services().lobbies.CurrentOnlineLobby();
   const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
   if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
-    throw Disconnected({ConnectStatus::ArenaTooDear}, "the host plays for more");
+    throw Disconnected({ConnectStatus::ArenaTooDear, record.map}, "the host plays for more");
 }
 
 void ConnectionManager::Reconnect() {

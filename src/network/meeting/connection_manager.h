@@ -48,6 +48,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   // Both players, once they are connected; raised then.
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
+  const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
   const Event<std::exception_ptr>& Failed() const { return _failed; }
   std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
 
@@ -81,6 +82,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::optional<MatchRecord> _record;
   Event<State> _stateChanged;
   Event<> _opponentFound;
+  Event<data::Map> _cameForLess;
   Event<std::exception_ptr> _failed;
 };
 

@@ -1,5 +1,6 @@
 #include "network/meeting/connection_status.h"
 
+#include "data/content/levels.h"
 #include "engine/enums.h"
 #include "engine/texts.h"
 #include "network/service/link.h"
@@ -7,9 +8,17 @@
 namespace warfleet::network {
 
 DisconnectReason DisconnectReason::Of(const Link& link) {
-  int64_t number = 0;
-  if (EnumNumber(NamesOf(ConnectStatus{}), link.Reason(), number)) return {static_cast<ConnectStatus>(number)};
+  const std::string& name = link.Reason();
+  const size_t end = name.find(' ');
+  int64_t number = 0, arena = 0;
+  if (EnumNumber(NamesOf(ConnectStatus{}), name.substr(0, end), number) &&
+      (end == std::string::npos || EnumNumber(NamesOf(data::Map{}), name.substr(end + 1), arena)))
+    return {static_cast<ConnectStatus>(number), static_cast<data::Map>(arena)};
   return {link.GetState() == Link::State::Left ? ConnectStatus::HostEndedSession : ConnectStatus::GenericDisconnect};
+}
+
+std::string DisconnectReason::Name() const {
+  return NameOf(Reason) + (Reason == ConnectStatus::ArenaTooDear ? " " + NameOf(Arena) : "");
 }
 
 std::string DisconnectReason::Words() const {
@@ -18,8 +27,10 @@ std::string DisconnectReason::Words() const {
     case ConnectStatus::LoggedInAgain:
     case ConnectStatus::IncompatibleBuildType:
     case ConnectStatus::HostEndedSession:
-    case ConnectStatus::Timeout:
-    case ConnectStatus::ArenaTooDear: return texts::Find("Common/Disconnected/" + NameOf(Reason));
+    case ConnectStatus::Timeout: return texts::Find("Common/Disconnected/" + NameOf(Reason));
+    case ConnectStatus::ArenaTooDear:
+      return texts::Fill(texts::Find("Common/Disconnected/ArenaTooDear"),
+                         {texts::Find("ScreensScene/" + data::ArenaNameKey(Arena))});
     default: return texts::Find("Common/NetworkError");
   }
 }

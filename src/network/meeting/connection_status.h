@@ -7,6 +7,9 @@
 namespace warfleet {
 class Link;
 }
+namespace warfleet::data {
+enum class Map;
+}
 
 namespace warfleet::network {
 
@@ -32,15 +35,17 @@ inline const char* NamesOf(ConnectStatus) {
 }
 using MatchplayConnectStatus = ConnectStatus;  // what a server says is what a player's device says
 
-// Whoever closes a link gives the name of a status as the reason.
+// Whoever closes a link gives the name of a status as the reason, and that of his arena if it is too dear.
 struct DisconnectReason {
   static DisconnectReason Of(const Link& link);
+  std::string Name() const;
   void SetDisconnectReason(MatchplayConnectStatus reason) { Reason = reason; }
   void Clear() { Reason = MatchplayConnectStatus::Undefined; }
   bool HasTransitionReason() const { return Reason != MatchplayConnectStatus::Undefined; }
   // For the player, in his language.
   std::string Words() const;
   MatchplayConnectStatus Reason = MatchplayConnectStatus::Undefined;
+  data::Map Arena{};
 };
 
 // A connection that did not come about.

@@ -274,12 +274,24 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   co_return Outcome::Hosting;
 }
 
-// Those who can't be played with are no reason to wait in silence.
+// Those who can't be played with are no reason to wait in silence: neither of two comes to the other where each stakes
+// what the other one doesn't.
 void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
-  const bool isAnyOfOtherVersion = std::any_of(
-      others.begin(), others.end(), [this](const Lobby& lobby) { return IsOpen(lobby) && !IsOfThisVersion(lobby); });
+  const data::GameModel& game = Data().GetGameModel();
+  bool isAnyOfOtherVersion = false;
+  std::optional<data::Map> otherArena;
+  for (const Lobby& lobby : others) {
+    if (!IsOpen(lobby)) continue;
+    if (!IsOfThisVersion(lobby)) {
+      isAnyOfOtherVersion = true;
+    } else if (const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
+               map && !CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map)) {
+      otherArena = map;
+    }
+  }
   if (isAnyOfOtherVersion) log::Message("Those who wait sail another version of the game.");
   Screen().SetMMStatus(isAnyOfOtherVersion ? MMStatus::OtherVersions : MMStatus::LookingVictim);
+  if (otherArena) Screen().ShowOtherArena(*otherArena);
   Screen().SetConnectionQuality(_ownLatency);
 }
 

@@ -102,6 +102,7 @@ void MatchmakingScreenController::OnStart() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
+  Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
 }
 
 void MatchmakingScreenController::OnRemoved() {
@@ -131,6 +132,10 @@ void MatchmakingScreenController::SetMMStatus(MMStatus status) {
                                           "NoAnswer",     "WaitingForHost", "OtherVersions"};
   statusText->SetText(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
+}
+
+void MatchmakingScreenController::ShowOtherArena(data::Map map) {
+  statusText->SetText(texts::Fill(CommonText("OtherArena"), {texts::Find("ScreensScene/" + data::ArenaNameKey(map))}));
 }
 
 void MatchmakingScreenController::SetConnectionQuality(std::optional<int> latencyInMs) {

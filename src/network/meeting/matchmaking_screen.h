@@ -58,6 +58,7 @@ class MatchmakingScreenController final : public Component {
   void OnRemoved() override;
 
   void SetMMStatus(MMStatus status);
+  void ShowOtherArena(data::Map map);                         // where somebody plays who could not be met in this one
   void SetConnectionQuality(std::optional<int> latencyInMs);  // nothing: nobody has looked yet
   void ShowBadInternetMessageBox();
   void ConnectionFailed(const std::exception_ptr& reason);
