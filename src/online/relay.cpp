@@ -30,6 +30,12 @@ struct RelayService::Match {
   };
   std::map<uint64_t, Absence> absent;  // whose ways have broken, 0 for the host: may be on their way back
   std::set<std::string> counted;       // the guests with whom it has lasted long enough
+  // What each may send, by however many ways he comes.
+  struct Allowance {
+    double bytes = MostBytesAtOnce;
+    Clock::time_point at = Clock::now();
+  };
+  std::map<std::string, Allowance> allowances;
   bool hasEnded = false;
   Clock::time_point withoutHostSince = Clock::now();
 };
@@ -216,6 +222,10 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Match& match = *_match;
     _returns = who.returns();
     _player = entry.player;
+    std::erase_if(match.allowances, [now = Clock::now()](const auto& other) {
+      constexpr std::chrono::duration<double> untilFull{MostBytesAtOnce / MostBytesPerSecond};
+      return now - other.second.at > untilFull;  // as if he came for the first time
+    });
     if (entry.role == Role::None || match.hasEnded) return Refuse("There is no such match, or it has ended.");
     if (entry.role == Role::Elsewhere)
       return Close({grpc::StatusCode::FAILED_PRECONDITION, "Another process carries this match.", entry.address});
@@ -291,14 +301,19 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
 
   bool IsWithinLimits() {
     const Clock::time_point now = Clock::now();
-    const double seconds = std::chrono::duration<double>(now - std::exchange(_lastFrame, now)).count();
     const size_t size = std::max(_incoming.data().size(), LeastBytesCounted);
-    _allowance = std::min(_allowance + seconds * MostBytesPerSecond, MostBytesAtOnce) - static_cast<double>(size);
-    if (_relay.WasAway()) _allowance = std::max(_allowance, 0.0);  // it has piled up here
-    if (_allowance >= 0 && size <= LongestMessage) return true;
+    Match::Allowance& own = _match->allowances[Sender()];
+    const double seconds = std::chrono::duration<double>(now - std::exchange(own.at, now)).count();
+    own.bytes = std::min(own.bytes + seconds * MostBytesPerSecond, MostBytesAtOnce) - static_cast<double>(size);
+    if (_relay.WasAway()) own.bytes = std::max(own.bytes, 0.0);  // it has piled up here
+    _lastFrame = now;
+    if (own.bytes >= 0 && size <= LongestMessage) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
     return false;
   }
+
+  // Players of a match without a service have no account.
+  std::string Sender() const { return _number == 0 ? "" : _player.empty() ? _home.first : _player; }
 
   // His device looks for the match anew. He has not left it.
   void GoOn(const char* reason = "The match goes on elsewhere.") {
@@ -348,7 +363,6 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
-  double _allowance = MostBytesAtOnce;
   Clock::time_point _lastFrame = Clock::now();
   bool _hasKnocked = false;
   bool _hasJoined = false;

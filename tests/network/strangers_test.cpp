@@ -114,6 +114,34 @@ TEST(StrangersTest, NobodyFromOutsideJoinsOrEndsAMatch) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
+// His key opens as many ways as he likes. All together they bring no more to the host than one.
+TEST(StrangersTest, WhoeverComesAgainMaySendNoMore) {
+  const TestService service;
+  Battle battle(service);
+  const auto zed = Player(service, "zed");
+  const Allocation place = Join(*zed, *battle.ann, battle.code);
+  const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  bool isStopped = false;
+  for (int time = 0; time < 6; ++time) {
+    grpc::ClientContext context;
+    const auto stream = stub->Carry(&context);
+    online::Frame frame, answer;
+    frame.mutable_open()->set_allocation_id(place.AllocationId);
+    frame.mutable_open()->set_key(place.Key);
+    stream->Write(frame);
+    stream->Read(&answer);
+    frame.set_data(std::string(250 * 1024, 'x'));
+    for (int i = 0; i < 2; ++i) stream->Write(frame);
+    frame.mutable_closed();
+    stream->Write(frame);
+    while (stream->Read(&answer)) {
+    }
+    isStopped |= stream->Finish().error_code() == grpc::StatusCode::RESOURCE_EXHAUSTED;
+  }
+  EXPECT_TRUE(isStopped);
+  EXPECT_TRUE(battle.CanTalk());
+}
+
 TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   const TestService service;
   std::optional<Battle> battle(std::in_place, service);
