@@ -193,6 +193,8 @@ Server::Server(const Settings& settings)
   builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 10 * second);
   builder.AddChannelArgument(GRPC_ARG_HTTP2_MIN_RECV_PING_INTERVAL_WITHOUT_DATA_MS, second);
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
+  // No game packs what it says, and a small packet could hold more than there is memory.
+  builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
   for (grpc::Service* const service :
        std::initializer_list<grpc::Service*>{&_players, &_boards, &_lobbies, &_allocations, &_relay, &_matchmaker}) {
     builder.RegisterService(service);

@@ -142,6 +142,19 @@ TEST(StrangersTest, WhoeverComesAgainMaySendNoMore) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
+// A few bytes can be packed so that they fill the memory.
+TEST(StrangersTest, NothingPackedIsOpened) {
+  const TestService service;
+  const auto stub = online::Players::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  grpc::ClientContext context;
+  context.set_compression_algorithm(GRPC_COMPRESS_GZIP);
+  online::SignInRequest request;
+  request.set_key(std::string(100'000, 'x'));
+  online::Player player;
+  EXPECT_NE(grpc::StatusCode::INVALID_ARGUMENT, stub->SignIn(&context, request, &player).error_code())
+      << "nobody has read it";
+}
+
 TEST(StrangersTest, AnswersThatNobodyTakesKeepNobodyWaiting) {
   const TestService service;
   std::optional<Battle> battle(std::in_place, service);

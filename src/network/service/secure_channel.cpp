@@ -28,6 +28,7 @@ static std::shared_ptr<grpc::Channel> Open(const std::string& address, const std
   arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, (isForMatches ? 4 : 10) * second);
   arguments.SetInt(GRPC_ARG_HTTP2_MAX_PINGS_WITHOUT_DATA, 0);
   arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, 0);
+  arguments.SetInt(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);  // a few packed bytes could fill the memory
   channel = grpc::CreateCustomChannel(
       address, isPlain ? grpc::InsecureChannelCredentials() : grpc::SslCredentials({certificate, "", ""}), arguments);
   return channel;
