@@ -80,6 +80,7 @@ static Lobby SeenBy(const std::string& viewer, Lobby lobby) {
     }
   };
   hide(*lobby.mutable_data(), lobby.host_id());
+  lobby.clear_sent_away();
   for (LobbyPlayer& player : *lobby.mutable_players()) hide(*player.mutable_data(), player.player_id());
   return lobby;
 }
@@ -198,21 +199,48 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
   throw Refusal{grpc::StatusCode::ABORTED, "Too many change this lobby at once."};
 }
 
-// Nobody fills the list that the others look through.
-void LobbiesService::KeepOrigin(const std::string& address, const std::string& host) {
+// Nobody fills the list that the others look through, nor all the places in it.
+void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, const std::string& player) {
   const int64_t now = Now();
   constexpr size_t many = 4096;
   const std::lock_guard lock(_mutex);
-  const auto isOld = [now](const auto& host) { return host.second < now; };
-  if (_hosts.size() > many) {
-    std::erase_if(_hosts,
+  const auto isOld = [now](const auto& player) { return player.second < now; };
+  if (origins.size() > many) {
+    std::erase_if(origins,
                   [&](const auto& entry) { return std::all_of(entry.second.begin(), entry.second.end(), isOld); });
   }
-  auto& hosts = _hosts[address];
-  std::erase_if(hosts, isOld);
-  if (static_cast<int>(hosts.size()) >= _desk.settings.lobbiesPerAddress && !hosts.contains(host))
-    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many lobbies are open where you are.", RATE_LIMIT};
-  hosts[host] = now + lifeMs;
+  auto& players = origins[address];
+  std::erase_if(players, isOld);
+  if (static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress && !players.contains(player))
+    throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players have lobbies where you are.", RATE_LIMIT};
+  players[player] = now + lifeMs;
+}
+
+static void Remove(const std::string& player, Lobby& lobby) {
+  const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
+                                  [&](const LobbyPlayer& other) { return other.player_id() == player; });
+  if (found == lobby.players().end())
+    throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
+  lobby.mutable_players()->erase(found);
+  if (lobby.host_id() == player && !lobby.players().empty())
+    lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
+}
+
+// Nobody is in two lobbies as a guest: he would keep others out of one.
+void LobbiesService::LeaveLast(const std::string& player, const std::string& lobbyId) {
+  constexpr size_t many = 100'000;
+  LobbyChange last;
+  {
+    const std::lock_guard lock(_mutex);
+    if (_places.size() > many) _places.clear();
+    last.set_lobby_id(std::exchange(_places[player], lobbyId));
+  }
+  if (last.lobby_id().empty() || last.lobby_id() == lobbyId) return;
+  try {
+    ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); });
+  } catch (const Refusal&) {
+    // It has ended, or he has left it.
+  }
 }
 
 grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* context, const LobbyChange* request,
@@ -229,7 +257,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     Apply(request->player(), host);
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
-    KeepOrigin(HomeOf(context->peer()), player);
+    KeepOrigin(_hosts, HomeOf(context->peer()), player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -249,7 +277,10 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
+    KeepOrigin(_guests, HomeOf(context->peer()), player);
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
+      const auto& away = lobby.sent_away();
+      if (std::find(away.begin(), away.end(), player) != away.end()) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
         throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
@@ -260,6 +291,7 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
       guest.set_player_id(player);
       Apply(request->player(), guest);
     });
+    LeaveLast(player, joined.lobby_id());
     *answer = SeenBy(player, joined);
   });
 }
@@ -341,7 +373,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
-    KeepOrigin(HomeOf(context->peer()), player);
+    KeepOrigin(_hosts, HomeOf(context->peer()), player);
   });
 }
 
@@ -351,13 +383,11 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
     ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
-      const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
-                                      [&](const LobbyPlayer& other) { return other.player_id() == leaving; });
-      if (found == lobby.players().end())
-        throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
-      lobby.mutable_players()->erase(found);
-      if (lobby.host_id() == leaving && !lobby.players().empty())
-        lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
+      Remove(leaving, lobby);
+      if (leaving == player) return;
+      constexpr int mostSentAway = 20;  // whoever it was so long ago may try again
+      lobby.add_sent_away(leaving);
+      if (lobby.sent_away_size() > mostSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, 1);
     });
   });
 }

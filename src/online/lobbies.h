@@ -33,11 +33,14 @@ class LobbiesService final : public Lobbies::CallbackService {
   // Reads, changes and stores one lobby; begins again when somebody else was quicker.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
-  void KeepOrigin(const std::string& address, const std::string& host);
+  using Origins = std::map<std::string, std::map<std::string, int64_t>>;  // by address: until when each player counts
+  void KeepOrigin(Origins& origins, const std::string& address, const std::string& player);
+  void LeaveLast(const std::string& player, const std::string& lobbyId);
 
   Desk& _desk;
   std::mutex _mutex;
-  std::map<std::string, std::map<std::string, int64_t>> _hosts;  // by address: until when each has a lobby
+  Origins _hosts, _guests;
+  std::unordered_map<std::string, std::string> _places;  // by guest: the lobby that he has joined last
 };
 
 }  // namespace warfleet::online

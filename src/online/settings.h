@@ -23,6 +23,7 @@ struct Settings {
   int connectionsPerAddress = 128;  // a player in a match has two
   double callsPerSecond = 10;       // of a player
   double signInsPerSecond = 5;      // from one address
+  // With a host from one address, and as many with a guest.
   int lobbiesPerAddress = 12;
   int matchCountsAfterInS = MatchCountsAfterInS;  // shorter ones bring nothing on the leaderboard
   int databaseConnections = 16;

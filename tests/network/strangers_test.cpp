@@ -142,6 +142,20 @@ TEST(StrangersTest, WhoeverComesAgainMaySendNoMore) {
   EXPECT_TRUE(battle.CanTalk());
 }
 
+// One account would otherwise keep everybody from meeting.
+TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
+  const TestService service;
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
+  const auto open = [](OnlineService& host) { return Answer(host.CreateLobby("x", 2, false, {}, {})).Id; };
+  const std::string anns = open(*ann), bobs = open(*bob);
+  Answer(eve->JoinLobbyById(anns, {}));
+  Answer(eve->JoinLobbyById(bobs, {}));
+  EXPECT_EQ(1u, Answer(ann->GetLobby(anns)).Players.size()) << "she can only be in one";
+  Answer(bob->RemovePlayer(bobs, eve->PlayerId()));
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(bobs, {}))) << "she did not come to the match";
+  Answer(ann->JoinLobbyById(bobs, {}));
+}
+
 // A few bytes can be packed so that they fill the memory.
 TEST(StrangersTest, NothingPackedIsOpened) {
   const TestService service;
