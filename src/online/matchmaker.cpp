@@ -7,7 +7,7 @@ namespace warfleet::online {
 using soci::into;
 using soci::use;
 
-static constexpr int64_t lifeMs = 10'000;
+static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000;
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
 
@@ -41,8 +41,8 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
     int status = 0, port = 0;
     std::string ip;
     const Records::Session session(_desk.records);
-    *session
-        << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now",
+    *session << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now"
+                " AND status = 0",  // a server does not wait for ever for whoever has found it
         use(expires), use(kept), use(player), use(now);
     *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
         use(kept), use(player), use(now), into(status), into(ip), into(port);
@@ -125,10 +125,11 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);
     // Another server may have been quicker with one of them.
+    const int64_t arrives = now + journeyMs;
     for (const std::string& ticket : waiting) {
-      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill WHERE ticket_id = "
-                  ":id AND status = 0",
-          use(request->ip()), use(port), use(request->backfill_id()), use(ticket);
+      *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
+                  " WHERE ticket_id = :id AND status = 0",
+          use(request->ip()), use(port), use(request->backfill_id()), use(arrives), use(ticket);
     }
     ListPlayers(*session, request->backfill_id(), now, *backfill);
   });
