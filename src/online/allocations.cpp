@@ -167,7 +167,7 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
   }
 }
 
-// Each of them may tell the leaderboard of one more match. Nobody plays two within a minute.
+// Each of them may tell the leaderboard of one more match.
 void AllocationsService::Count(const std::string& host, const std::string& guest) {
   if (host == guest) return;
   try {

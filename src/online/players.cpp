@@ -44,8 +44,10 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
   return players;
 }
 
+// Few are over within five minutes. Whoever has more of them is not there to play.
 void CountMatch(const Records::Session& session, const std::string& player, int seconds) {
-  const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds;
+  constexpr int64_t apart = 5;
+  const int64_t now = Now(), lastEnd = now - apart * 1000 * seconds;
   *session << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 1, CAST(:now AS BIGINT) FROM players "
               "WHERE player_id = "
               ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted = excluded.counted"

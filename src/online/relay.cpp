@@ -12,6 +12,7 @@ static constexpr size_t mostBehind = 64 * 1024;
 static constexpr size_t mostForAddress = 16 * 1024 * 1024, mostForAll = 512 * 1024 * 1024;
 static constexpr std::chrono::seconds longestSilence{15}, longestWithoutHost{60};
 static constexpr std::chrono::seconds longestReturn{10}, longestNap{3}, longestDetour{2};
+static constexpr std::chrono::seconds longestPause{10};  // of whoever plays: devices speak many times a second
 // Devices give up a way on which nothing is answered for some seconds, and come by a new one at once. When this process
 // is busy both players' devices may do so, and neither of them has left.
 static constexpr std::chrono::seconds longestAbsence{2};
@@ -153,10 +154,12 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     return true;
   }
 
-  // With this guest the match has become one that counts.
+  // With this guest the match has become one that counts: both have been talking all the time.
   bool HasPlayed(Clock::time_point now) const {
-    return !_player.empty() && now - _metAt >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS) &&
-           !_match->counted.contains(_player);
+    const Link& host = *_match->host;
+    const Clock::time_point since = std::max({_metAt, _speaksSince, host._speaksSince});
+    return !_player.empty() && now - since >= std::chrono::seconds(_relay._bounds.matchCountsAfterInS) &&
+           now - std::min(_lastFrame, host._lastFrame) < longestPause && !_match->counted.contains(_player);
   }
   const std::string& Player() const { return _player; }
 
@@ -306,6 +309,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     const double seconds = std::chrono::duration<double>(now - std::exchange(own.at, now)).count();
     own.bytes = std::min(own.bytes + seconds * MostBytesPerSecond, MostBytesAtOnce) - static_cast<double>(size);
     if (_relay.WasAway()) own.bytes = std::max(own.bytes, 0.0);  // it has piled up here
+    if (now - _lastFrame >= longestPause) _speaksSince = now;
     _lastFrame = now;
     if (own.bytes >= 0 && size <= LongestMessage) return true;
     Close({grpc::StatusCode::RESOURCE_EXHAUSTED, "Your device sent too much."});
@@ -363,7 +367,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   Frame _incoming;
   std::deque<Frame> _waiting;  // the first is being written
   size_t _bytesWaiting = 0;
-  Clock::time_point _lastFrame = Clock::now();
+  Clock::time_point _lastFrame = Clock::now(), _speaksSince = _lastFrame;
   bool _hasKnocked = false;
   bool _hasJoined = false;
   bool _isOver = false;
