@@ -113,8 +113,15 @@ bool HeldConfiguration::GetBool(std::string_view key, bool fallback) const {
 }
 
 std::optional<HeldConfiguration::Values> HeldConfiguration::Read(const std::string& object) {
-  const nlohmann::json json = nlohmann::json::parse(object, nullptr, false, true);
-  if (!json.is_object()) return std::nullopt;
+  constexpr size_t longest = 256 * 1024;
+  constexpr int deepest = 32;  // what is nested without end could not be written again
+  bool isTooDeep = object.size() > longest;
+  const auto look = [&isTooDeep](int depth, nlohmann::json::parse_event_t, const nlohmann::json&) {
+    isTooDeep |= depth > deepest;
+    return !isTooDeep;
+  };
+  const nlohmann::json json = nlohmann::json::parse(object, look, false, true);
+  if (isTooDeep || !json.is_object()) return std::nullopt;
   Values values;
   for (const auto& [key, value] : json.items()) values[key] = value.dump();
   return values;

@@ -215,6 +215,11 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
   EXPECT_EQ(13, game.Captains[0]->captainCost);
   EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "without a list of theirs";
   EXPECT_EQ(90, game.MaxLatency) << "the rest counts all the same";
+
+  constexpr size_t depth = 120'000;
+  Configure("{\"GAME_CONFIG\": " + std::string(depth, '[') + std::string(depth, ']') + "}");
+  RunUntilDone(provider->FetchConfigs());
+  EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "one without end is none";
 }
 
 TEST_F(OnlineTest, WithoutAServiceCloudSaveIsNoSave) {

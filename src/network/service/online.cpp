@@ -44,13 +44,16 @@ class Configuration final : public HeldConfiguration {
     Answer(answer, isAnswered);
   }
 
+  // Only what can be read again at the next start, or that would be the last one.
   void Keep(Values values) {
     if (values == _values) return;
-    _values = std::move(values);
     std::string object = "{";
-    for (const auto& [key, value] : _values)
+    for (const auto& [key, value] : values)
       object += (object.size() == 1 ? "" : ",\n") + nlohmann::json(key).dump() + ": " + value;
-    files::WriteWhole(_file, object + "}");
+    object += "}";
+    if (!Read(object)) throw std::runtime_error("they make no sense");
+    _values = std::move(values);
+    files::WriteWhole(_file, object);
   }
 
   OnlineService& _service;
