@@ -88,6 +88,25 @@ std::string Capitals(std::string_view text, std::string_view language) {
   return result;
 }
 
+std::string WithoutMarks(const std::string& name) {
+  static constexpr const char* marks[] = {"\u061c", "\u200e", "\u200f", "\u2028", "\u2029",
+                                          "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
+                                          "\u2066", "\u2067", "\u2068", "\u2069", "\u0085"};
+  std::string plain;
+  for (size_t i = 0; i < name.size();) {
+    const auto mark = std::find_if(std::begin(marks), std::end(marks),
+                                   [&](const char* each) { return name.compare(i, std::strlen(each), each) == 0; });
+    const auto letter = static_cast<unsigned char>(name[i]);
+    if (mark != std::end(marks)) {
+      i += std::strlen(*mark);
+      continue;
+    }
+    if (letter >= 0x20 && letter != 0x7f) plain += name[i];
+    ++i;
+  }
+  return plain;
+}
+
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
   std::string result;
   for (size_t i = 0; i < text.size(); ++i) {

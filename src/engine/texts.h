@@ -37,6 +37,9 @@ bool IsRightToLeft();  // of the player's language
 // In capitals, by the rules of a language ("tr" turns i into İ).
 std::string Capitals(std::string_view text, std::string_view language = {});
 
+// Of what others have written in a line: no control characters, and no marks for lines and directions.
+std::string WithoutMarks(const std::string& name);
+
 // Puts the first part in place of every {0}, the second in place of {1} and so on. A translation may leave one out.
 std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts);
 

@@ -34,7 +34,7 @@ static std::string CaptainOf(const std::string& accountName) {
 }
 
 void LeaderboradPanel::Show(const ILeaderboards::Score& score) {
-  PlayerName->SetText(score.PlayerName.substr(0, score.PlayerName.find('#')));
+  PlayerName->SetText(texts::WithoutMarks(score.PlayerName.substr(0, score.PlayerName.find('#'))));
   EOL->SetText(texts::Grouped(static_cast<int64_t>(std::floor(score.Value))));
   PlaceNumber->SetText(std::to_string(score.Rank + 1));
   Captain->SetSprite(ui::PortraitOf(CaptainOf(score.PlayerName)));

@@ -1,7 +1,8 @@
 #include "network/match/message.h"
 
 #include <bit>
-#include <cstring>
+
+#include "engine/texts.h"
 
 namespace warfleet::network {
 
@@ -108,27 +109,7 @@ void Take(Reader& reader, Course& course) {
   course.perSecond = grows ? reader.Real() : 0;
 }
 
-// Control characters, and Unicode's marks for lines and directions.
-static std::string WithoutMarks(const std::string& name) {
-  static constexpr const char* marks[] = {"\u061c", "\u200e", "\u200f", "\u2028", "\u2029",
-                                          "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
-                                          "\u2066", "\u2067", "\u2068", "\u2069", "\u0085"};
-  std::string plain;
-  for (size_t i = 0; i < name.size();) {
-    const auto mark = std::find_if(std::begin(marks), std::end(marks),
-                                   [&](const char* each) { return name.compare(i, std::strlen(each), each) == 0; });
-    const auto letter = static_cast<unsigned char>(name[i]);
-    if (mark != std::end(marks)) {
-      i += std::strlen(*mark);
-      continue;
-    }
-    if (letter >= 0x20 && letter != 0x7f) plain += name[i];
-    ++i;
-  }
-  return plain;
-}
-
-FixedPlayerName::FixedPlayerName(std::string name) : std::string(WithoutMarks(name)) {
+FixedPlayerName::FixedPlayerName(std::string name) : std::string(texts::WithoutMarks(name)) {
   size_t end = std::min(size(), LongestInBytes);
   while (end > 0 && end < size() && (static_cast<unsigned char>((*this)[end]) & 0xc0) == 0x80) --end;
   resize(end);
