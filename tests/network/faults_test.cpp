@@ -450,8 +450,10 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
   EXPECT_TRUE(Answer(ann.IsReachable(1000)));
   EXPECT_FALSE(ann.IsStranger());
-  EXPECT_FALSE(Answer(bob.IsReachable(1000)));
-  EXPECT_TRUE(bob.IsStranger()) << "he is told what is missing";
+  for (OnlineService* const stranger : {&bob, &eve}) {
+    EXPECT_FALSE(Answer(stranger->IsReachable(1000)));
+    EXPECT_TRUE(stranger->IsStranger()) << "he is told what is missing";
+  }
 }
 
 TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {

@@ -302,8 +302,11 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion
         [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
+    // gRPC has no code for it. Whoever has no certificate speaks to his own machine in the clear, and a service that
+    // has one hangs up at once.
+    const auto says = [&error](const char* words) { return std::strstr(error.what(), words) != nullptr; };
     isStranger =
-        std::string_view(error.what()).find("certificate") != std::string_view::npos;  // gRPC has no code for it
+        says("certificate") || (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
     if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
   }
   isExpected = isReachable;
