@@ -202,8 +202,10 @@ void Application::Pause(bool paused) {
   Scenes::Current().Pause(paused);
 }
 
-// The window's codes are characters or numbers of its own; key bindings are saved with ours.
-static KeyCode CodeOf(SDL_Keycode key) {
+// The window's codes are characters or numbers of its own; key bindings are saved with ours. Keys that write what no
+// binding knows, like Arabic letters, are taken by their place on the keyboard.
+static KeyCode CodeOf(const SDL_Keysym& pressed) {
+  const SDL_Keycode key = pressed.sym;
   if (key > 0 && key < 128) return key;
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
     std::unordered_map<SDL_Keycode, KeyCode> all{{SDLK_KP_0, keys::Keypad0},      {SDLK_KP_ENTER, keys::KeypadEnter},
@@ -219,8 +221,10 @@ static KeyCode CodeOf(SDL_Keycode key) {
     for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
     return all;
   }();
-  const auto found = codes.find(key);
-  return found == codes.end() ? 0 : found->second;
+  if (const auto found = codes.find(key); found != codes.end()) return found->second;
+  static constexpr std::string_view places = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
+  const int place = pressed.scancode - SDL_SCANCODE_A;
+  return place >= 0 && place < static_cast<int>(places.size()) ? places[static_cast<size_t>(place)] : 0;
 }
 
 void Application::Handle(const SDL_Event& event) {
@@ -275,9 +279,9 @@ void Application::TakeInput(const SDL_Event& event) {
     case SDL_FINGERUP: touch(Kind::Up); break;
     case SDL_KEYDOWN:
       if (event.key.keysym.sym == SDLK_TAB && (event.key.keysym.mod & KMOD_ALT)) break;  // leads to another window
-      if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym.sym));
+      if (!event.key.repeat || input.isTextFieldActive) input.Press(CodeOf(event.key.keysym));
       break;
-    case SDL_KEYUP: input.Release(CodeOf(event.key.keysym.sym)); break;
+    case SDL_KEYUP: input.Release(CodeOf(event.key.keysym)); break;
     case SDL_TEXTINPUT: input.typedText += event.text.text; break;
   }
 }
