@@ -58,6 +58,8 @@ Application::Application(const Options& options) {
   SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
   SDL_SetHint(SDL_HINT_RENDER_BATCHING, "1");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
+  // Whoever draws without a window reads no events, so that a signal must end the program by itself.
+  if (options.isHidden) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   // Left to itself, the library falls back to drawing where nobody sees it.
   const bool isShown = SDL_Init(SDL_INIT_VIDEO) == 0 &&
                        (options.isHidden || SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_GetNumVideoDisplays() > 0);
