@@ -310,10 +310,13 @@ void Screen::SetWindowed(int width, int height) {
   }
 }
 
-// The display keeps its resolution, so that the desktop is as it was, whatever becomes of the game.
+// The display keeps its resolution, so that the desktop is as it was, whatever becomes of the game. Who wishes all that
+// it has goes on having all of it when it changes.
 void Screen::SetFullScreen(int width, int height) {
   if (!s_window) return;
-  s_wished = {width, height};
+  int most = 0, highest = 0;
+  DisplaySize(most, highest);
+  s_wished = width < most || height < highest ? std::pair(width, height) : std::pair(0, 0);
   SDL_SetWindowFullscreen(s_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
   Measure();
 }
@@ -324,7 +327,9 @@ void Screen::SetVerticalSync(bool on) {
 
 void Screen::DisplaySize(int& width, int& height) {
   SDL_DisplayMode mode;
-  if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
+  if (s_window && (SDL_GetWindowFlags(s_window) & SDL_WINDOW_FULLSCREEN)) {
+    SDL_GL_GetDrawableSize(s_window, &width, &height);  // the modes are those of the start
+  } else if (s_window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(s_window), &mode) == 0) {
     width = mode.w;
     height = mode.h;
   } else {
