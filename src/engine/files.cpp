@@ -39,10 +39,14 @@ std::string Content() {
 
 static std::string& SavedFolder() {
   static std::string folder = [] {
-    if (const char* const set = std::getenv("WARFLEET_SAVED")) return std::string(set);
-    const char* const data = std::getenv("XDG_DATA_HOME");
-    const char* const home = std::getenv("HOME");
-    return data ? std::string(data) + "/warfleet" : std::string(home ? home : ".") + "/.local/share/warfleet";
+    const auto set = [](const char* variable) {
+      const char* const value = std::getenv(variable);
+      return std::string(value ? value : "");
+    };
+    if (const std::string saved = set("WARFLEET_SAVED"); !saved.empty()) return saved;
+    if (const std::string data = set("XDG_DATA_HOME"); !data.empty()) return data + "/warfleet";
+    const std::string home = set("HOME");
+    return (home.empty() ? "." : home) + "/.local/share/warfleet";
   }();
   return folder;
 }
