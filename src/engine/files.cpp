@@ -109,8 +109,8 @@ bool LockSavedData() {
 }
 
 std::string SetAside(const std::string& path) {
-  std::string aside = path + ".damaged";
-  for (int i = 2; Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
+  std::string aside;
+  for (int i = 1; aside.empty() || Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
   std::error_code error;
   fs::rename(path, aside, error);
   return error ? path : aside;

@@ -37,6 +37,7 @@ Preferences::Preferences(std::string file) : _file(std::move(file)) {
     _values.clear();
     const std::string aside = files::SetAside(_file);
     log::Warning(std::string(fault.what()) + ". The preferences begin anew; the damaged file is now " + aside + ".");
+    _damagedFile = std::filesystem::path(aside).filename();
   }
 }
 
@@ -79,7 +80,11 @@ void Preferences::Remove(std::string_view name) {
   Write();
 }
 
-void Preferences::Write() const {
+void Preferences::Save() {
+  if (!_isSaved) Write();
+}
+
+void Preferences::Write() {
   if (!_mayReplaceFile) return;
   const auto quoted = [](const std::string& text) {
     return nlohmann::json(text).dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
@@ -94,8 +99,10 @@ void Preferences::Write() const {
   for (const auto& [name, value] : _values) text += "  " + quoted(name) + ": " + written(value) + ",\n";
   try {
     files::WriteWhole(_file, text + "}\n");
+    _isSaved = true;
   } catch (const std::exception& fault) {
     log::Exception(fault);
+    _isSaved = false;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "engine/app.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 #include "engine/scenes.h"
 #include "engine/screen.h"
 #include "engine/services.h"
@@ -152,15 +153,24 @@ void LandingSceneGod::SceneFailed(const std::exception& reason) {
   }
 }
 
+// What the player must hear of his saved game and his coupons; each is told once.
+std::string LandingSceneGod::TakeTroubleWithFiles() const {
+  data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
+  const auto about = [&](const char* text, const std::string& file) {
+    return texts::Fill(_commonStrings->GetString(text), {file});
+  };
+  if (const std::string file = data.TakeKeptFile(); !file.empty()) return about("UI/SaveUnreadable", file);
+  if (const std::string file = data.TakeDamagedFile(); !file.empty()) return about("UI/SaveDamaged", file);
+  if (const std::string file = Preferences::Current().TakeDamagedFile(); !file.empty())
+    return about("UI/CouponsDamaged", file);
+  return data.TakeSaveTrouble() ? _commonStrings->GetString("UI/NotSaved") : "";
+}
+
 // In front of every scene, once it stands.
 void LandingSceneGod::ShowFrame(float) {
   if (!_commonStrings || !_target.empty()) return;
-  if (data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeSaveTrouble())
-    Tell(_commonStrings->GetString("UI/NotSaved"));
-  if (const std::string kept = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().TakeDamagedFile();
-      !kept.empty())
-    Tell(texts::Fill(_commonStrings->GetString("UI/SaveDamaged"), {kept}));
-  if (!_message.empty()) notice->ShowMessage(std::exchange(_message, ""));
+  if (_message.empty()) _message = TakeTroubleWithFiles();
+  if (!_message.empty() && notice->ShowMessage(_message)) _message.clear();
 }
 
 }  // namespace warfleet::scenes

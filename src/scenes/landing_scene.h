@@ -54,6 +54,7 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   Task<> Open();
   Task<> Start();
   Task<> ChangeScene(std::string sceneName);
+  std::string TakeTroubleWithFiles() const;
 
   const ILocTable* _commonStrings = nullptr;
   const ILocTable* _hecklesStrings = nullptr;

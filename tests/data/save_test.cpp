@@ -180,7 +180,8 @@ TEST_F(SaveTest, AFileThatCannotBeReadIsLeftAlone) {
   log::Recorder log;
   const auto provider = Start();
   EXPECT_EQ(50, provider->GetGameModel().Coins);
-  EXPECT_TRUE(provider->TakeSaveTrouble());
+  EXPECT_EQ("GameModel.wfms", provider->TakeKeptFile()) << "the player is told";
+  EXPECT_FALSE(provider->TakeSaveTrouble()) << "nothing will be tried again";
   EXPECT_TRUE(std::filesystem::is_directory(file));
   EXPECT_FALSE(files::Exists(file + ".damaged1"));
 }

@@ -57,8 +57,9 @@ TEST_F(StorageTest, DamagedPreferencesAreSetAside) {
     EXPECT_EQ(0, preferences.Int("PLAYED"));
     preferences.Set("PLAYED", 4);
     EXPECT_TRUE(recorder.Has("preferences.txt"));
+    EXPECT_TRUE(preferences.TakeDamagedFile().starts_with("preferences.txt.damaged"));
   }
-  EXPECT_EQ("{\n  PLAYED: 3,\n  SETN", ReadWholeFile(_file + ".damaged"));
+  EXPECT_EQ("{\n  PLAYED: 3,\n  SETN", ReadWholeFile(_file + ".damaged1"));
   EXPECT_EQ("[1]", ReadWholeFile(_file + ".damaged3"));
 }
 
@@ -83,6 +84,9 @@ TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
   EXPECT_EQ(2, preferences.Int("PLAYED"));
   EXPECT_EQ(before, ReadWholeFile(_file));
   EXPECT_EQ(1u, recorder.Lines().size());
+  std::filesystem::remove(_file + ".new");
+  preferences.Save();
+  EXPECT_EQ(2, Preferences(_file).Int("PLAYED")) << "written as soon as there is room again";
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include <filesystem>
 
 #include "data/model/cloud_save.h"
+#include "engine/files.h"
 #include "engine/log.h"
+#include "engine/preferences.h"
 
 namespace warfleet::data {
 
@@ -15,12 +17,13 @@ DataProvider::DataProvider(std::shared_ptr<const StaticData> staticData, Seriali
     } catch (const UnreadableFile& unreadable) {
       log::Exception(unreadable, "The saved game stays as it is, and this one is not kept");
       _mayReplaceFile = false;
+      _keptFile = std::filesystem::path(_serializer.Path()).filename();
     } catch (const std::exception& exception) {
       log::Exception(exception, "The saved game is damaged");
-      const std::string kept = _serializer.SetAsideSavedGame();
+      const std::string kept = files::SetAside(_serializer.Path());
       _mayReplaceFile = !_serializer.DoesSavedGameExist();  // where nothing can be written, it stays where it is
       log::Error("A new game begins. The old one is kept as " + kept);
-      _damagedFile = std::filesystem::path(kept).filename();
+      (_mayReplaceFile ? _damagedFile : _keptFile) = std::filesystem::path(kept).filename();
     }
   }
   if (!_gameModel) {
@@ -49,7 +52,9 @@ void DataProvider::ReplayLoot() {
   }
 }
 
+// Coupons are paid before what they buy is handed over.
 bool DataProvider::SaveGame() {
+  Preferences::Current().Save();
   try {
     ReplayLoot();
   } catch (const std::exception& exception) {
@@ -64,6 +69,11 @@ bool DataProvider::SaveGame() {
     _isSavingFailing = true;
   }
   return !_isSavingFailing;
+}
+
+bool DataProvider::TakeSaveTrouble() {
+  const bool isAny = (_isSavingFailing && _mayReplaceFile) || !Preferences::Current().IsSaved();
+  return isAny && !std::exchange(_toldOfSaveTrouble, true);
 }
 
 void DataProvider::SaveAndReport() {

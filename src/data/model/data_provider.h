@@ -36,12 +36,16 @@ class DataProvider : public TaskOwner {
   Shop& GetShop() const { return *_shop; }
 
   // Stops nobody. False: the file cannot be written; the old one is then still there, and the next save tries again.
+  // With it go the preferences that could not be written when they were set: the player's coupons are among them.
   bool SaveGame();
   void SaveAndReport();  // when the game ends: also to the services
   // True once, while saving fails: for whoever tells the player.
-  bool TakeSaveTrouble() { return _isSavingFailing && !std::exchange(_toldOfSaveTrouble, true); }
+  bool TakeSaveTrouble();
   // Once, after a start with a new game in place of a damaged one: the name of the file that was kept. Else empty.
   std::string TakeDamagedFile() { return std::exchange(_damagedFile, ""); }
+  // Once, when the old game can't be read and stays as it is, so that this one is not kept: the file's name. Else
+  // empty.
+  std::string TakeKeptFile() { return std::exchange(_keptFile, ""); }
   // Deletes the file only: the next save writes the game as it is.
   void Reset() { _serializer.DeleteSavedGame(); }
 
@@ -107,7 +111,7 @@ class DataProvider : public TaskOwner {
   Subscription _configFetched;
   bool _mayReplaceFile = true;
   bool _isSavingFailing = false, _toldOfSaveTrouble = false;
-  std::string _damagedFile;
+  std::string _damagedFile, _keptFile;
 };
 
 using IDataProvider = DataProvider;

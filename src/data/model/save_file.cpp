@@ -35,14 +35,6 @@ void Serializer::SaveGame(const GameModel& game) const {
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-std::string Serializer::SetAsideSavedGame() const {
-  std::string aside;
-  for (int i = 1; aside.empty() || files::Exists(aside); ++i) aside = _path + ".damaged" + std::to_string(i);
-  std::error_code error;
-  std::filesystem::rename(_path, aside, error);
-  return error ? _path : aside;
-}
-
 // No save of ours has a gap among the shop's records, and each stands at the place of its number.
 template <class TRecord>
 static void CheckRecords(const std::vector<std::shared_ptr<TRecord>>& records) {

@@ -41,8 +41,7 @@ class Serializer {
   // content is carried over into a new one; where even the loadout is missing, this one serves.
   std::shared_ptr<GameModel> LoadGame(const Loadout& initialLoadout) const;
   void DeleteSavedGame() const;
-  // Keeps a damaged file under a name of its own. Gives that name.
-  std::string SetAsideSavedGame() const;
+  const std::string& Path() const { return _path; }
 
  private:
   static bool IsCompatible(const GameModel& game);
