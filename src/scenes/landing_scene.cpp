@@ -108,6 +108,7 @@ Task<> LandingSceneGod::ChangeScene(std::string sceneName) {
   _isLeaving = true;
   try {
     co_await Scenes::Current().Load(sceneName == "PvPBootScene" ? "PvPInitializeScene" : "LoadingScene");
+    co_await GetScene().NextFrame(*this);  // the old scene's last frame may have failed, which is told at its end
     _isLeaving = false;
     _lastSceneLoaded.clear();
     co_await Scenes::Current().LoadBeside(sceneName);
