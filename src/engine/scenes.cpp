@@ -7,11 +7,9 @@
 namespace warfleet {
 
 Scenes& Scenes::Current() {
-  static Scenes scenes;
+  static Scenes& scenes = *new Scenes;  // a display that ends under the game ends the program from within a frame
   return scenes;
 }
-
-Scenes::~Scenes() { RemoveAll(); }
 
 Completion<Scene*> Scenes::Load(std::string name) {
   _requests.push_back({std::move(name), true, {}});

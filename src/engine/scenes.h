@@ -13,7 +13,6 @@ namespace warfleet {
 class Scenes {
  public:
   static Scenes& Current();
-  ~Scenes();
 
   // Loads a scene file once the present frame has ended. Alone: all others are removed first, but for the objects that
   // are kept. `co_await Scenes::Current().Load("ScreensScene")` goes on when it stands, before its first frame.
