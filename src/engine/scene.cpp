@@ -120,12 +120,6 @@ SceneObject* Scene::FindObject(std::string_view wanted) const {
   return found.empty() ? nullptr : found.front();
 }
 
-SceneObject* Scene::FindWithTag(std::string_view tag) const {
-  std::vector<SceneObject*> found;
-  Search(_roots, found, true, [&](const SceneObject& object) { return object.tag == tag; });
-  return found.empty() ? nullptr : found.front();
-}
-
 std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
   std::vector<SceneObject*> found;
   Search(_roots, found, false, [&](const SceneObject& object) { return object.tag == tag; });

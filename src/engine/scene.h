@@ -106,7 +106,6 @@ class Scene final : public TaskOwner {
 
   // Active objects only.
   SceneObject* FindObject(std::string_view name) const;
-  SceneObject* FindWithTag(std::string_view tag) const;
   std::vector<SceneObject*> FindAllWithTag(std::string_view tag) const;
   template <class T>
   T* FindFirst() const;

@@ -49,13 +49,6 @@ SceneObject* Scenes::FindObject(std::string_view name) const {
   return nullptr;
 }
 
-SceneObject* Scenes::FindWithTag(std::string_view tag) const {
-  for (const Scene* scene : _shown) {
-    if (SceneObject* const found = scene->FindWithTag(tag)) return found;
-  }
-  return nullptr;
-}
-
 // A scene with objects that are kept goes on for them alone, without its name.
 void Scenes::Leave(Scene& scene) {
   std::erase_if(_kept, [](const Ref<SceneObject>& object) { return !object; });

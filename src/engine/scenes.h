@@ -38,7 +38,6 @@ class Scenes {
 
   // Active objects of all scenes.
   SceneObject* FindObject(std::string_view name) const;
-  SceneObject* FindWithTag(std::string_view tag) const;
   template <class T>
   T* FindFirst() const {
     for (const Scene* scene : _shown) {

@@ -28,7 +28,6 @@ class Door {
   bool ListensEverywhere() const { return _address.starts_with("0.0.0.0:") || _address.starts_with("[::]:"); }
   void Open(Enter enter);
   void Close();
-  bool IsClosed() const { return _isClosing; }
   int TakeRefusals() { return _refusals.exchange(0); }
 
  private:

@@ -147,7 +147,6 @@ class Buildable : public Target, public virtual IBuildable {
   IBoostableGroup& LocalBoosterBoostableGroup() const { return *_localBoosterBoostableGroup; }
   IBoostableGroup& BuildRateBoostableGroup() const { return *_buildRateBoostableGroup; }
   SceneObject& Parent() const { return *_parent; }  // the wrapper's object, shown and hidden as a whole
-  float CumulativeBuildProgressInDroneS() const { return _cumulativeBuildProgressInDroneS; }
 
   std::string stringKeyName;
   int numOfDronesRequired = 1;

@@ -130,10 +130,10 @@ bool OnlineStart::PayStake() {
 }
 
 void OnlineStart::CheckMatches() {
-  _requiredVersion = _data.GetPVPVersion();
+  const std::string requiredVersion = _data.GetPVPVersion();
   log::Message(std::string("Application Version: ") + Device::applicationVersion);
-  log::Message("DataProvider Version: " + _requiredVersion);
-  if (_requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, _requiredVersion) < 0) {
+  log::Message("DataProvider Version: " + requiredVersion);
+  if (requiredVersion != "EDITOR" && CompareVersions(Device::applicationVersion, requiredVersion) < 0) {
     log::Message("PvP version mismatch, an update will be required to play online.");
     return _matches.SetValue(MatchService::UpdateNeeded);
   }

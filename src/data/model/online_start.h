@@ -35,8 +35,7 @@ class OnlineStart final : public TaskOwner {
   bool PayStake();
 
   const ObservableValue<MatchService>& Matches() const { return _matches; }
-  const std::string& RequiredVersion() const { return _requiredVersion; }  // of the game, to play against others
-  const Event<>& Refreshed() const { return _refreshed; }                  // prices, rewards and balances may be new
+  const Event<>& Refreshed() const { return _refreshed; }  // prices, rewards and balances may be new
 
  private:
   Task<> Run();
@@ -47,7 +46,6 @@ class OnlineStart final : public TaskOwner {
 
   DataProvider& _data;
   ObservableValue<MatchService> _matches{MatchService::Offline};
-  std::string _requiredVersion;
   Event<> _refreshed;
   bool _isRunning = false;
   bool _isFirstTime = true;
