@@ -4,6 +4,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/utf8.h"
+
 namespace warfleet {
 
 DocumentError::DocumentError(std::string_view file, int line, std::string_view what)
@@ -72,24 +74,6 @@ class Reader {
     return _text.substr(start, _at - start);
   }
 
-  static void AppendUtf8(std::string& text, unsigned code) {
-    if (code < 0x80) {
-      text += static_cast<char>(code);
-    } else if (code < 0x800) {
-      text += static_cast<char>(0xC0 | code >> 6);
-      text += static_cast<char>(0x80 | (code & 63));
-    } else if (code < 0x10000) {
-      text += static_cast<char>(0xE0 | code >> 12);
-      text += static_cast<char>(0x80 | (code >> 6 & 63));
-      text += static_cast<char>(0x80 | (code & 63));
-    } else {
-      text += static_cast<char>(0xF0 | code >> 18);
-      text += static_cast<char>(0x80 | (code >> 12 & 63));
-      text += static_cast<char>(0x80 | (code >> 6 & 63));
-      text += static_cast<char>(0x80 | (code & 63));
-    }
-  }
-
   unsigned HexCode() {
     unsigned code = 0;
     const std::string_view digits = _text.substr(std::min(_at, _text.size()), 4);
@@ -125,7 +109,7 @@ class Reader {
             _at += 2;
             code = 0x10000 + ((code - 0xD800) << 10) + (HexCode() & 0x3FF);
           }
-          AppendUtf8(text, code);
+          utf8::Append(text, code);
           --_at;
           break;
         }

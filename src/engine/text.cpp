@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "engine/log.h"
+#include "engine/utf8.h"
 
 namespace warfleet {
 
@@ -113,18 +114,12 @@ void Direct(TTF_Font* font, bool rightToLeft) {
 
 // The script is that of the first letter: combining forms depend on it.
 void SetScript(TTF_Font* font, const std::string& text) {
-  char32_t character = 0;
   std::string_view rest = text;
   hb_script_t script = HB_SCRIPT_COMMON;
   hb_unicode_funcs_t* const unicode = hb_unicode_funcs_get_default();
   while (!rest.empty()) {
-    const unsigned char lead = static_cast<unsigned char>(rest[0]);
-    const size_t length = lead < 0x80 ? 1 : lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;
-    character = lead < 0x80 ? lead : lead & (0xff >> (length + 1));
-    for (size_t i = 1; i < length && i < rest.size(); ++i) character = character << 6 | (rest[i] & 0x3f);
-    script = hb_unicode_script(unicode, character);
+    script = hb_unicode_script(unicode, utf8::Take(rest));
     if (script != HB_SCRIPT_COMMON && script != HB_SCRIPT_INHERITED && script != HB_SCRIPT_UNKNOWN) break;
-    rest.remove_prefix(std::min(length, rest.size()));
   }
   char tag[5] = {};
   hb_tag_to_string(script, tag);
@@ -133,38 +128,16 @@ void SetScript(TTF_Font* font, const std::string& text) {
 
 std::string ToUtf8(const std::u32string& text, size_t from, size_t to) {
   std::string result;
-  for (size_t i = from; i < to; ++i) {
-    const char32_t c = text[i];
-    if (c < 0x80) {
-      result += static_cast<char>(c);
-    } else if (c < 0x800) {
-      result += {static_cast<char>(0xc0 | c >> 6), static_cast<char>(0x80 | (c & 63))};
-    } else if (c < 0x10000) {
-      result += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
-                 static_cast<char>(0x80 | (c & 63))};
-    } else {
-      result += {static_cast<char>(0xf0 | c >> 18), static_cast<char>(0x80 | (c >> 12 & 63)),
-                 static_cast<char>(0x80 | (c >> 6 & 63)), static_cast<char>(0x80 | (c & 63))};
-    }
-  }
+  for (size_t i = from; i < to; ++i) utf8::Append(result, text[i]);
   return result;
 }
 
 // Ill-formed text shows a question mark in place of what cannot be read.
 std::u32string ToUtf32(std::string_view text) {
   std::u32string result;
-  for (size_t i = 0; i < text.size();) {
-    const unsigned char lead = static_cast<unsigned char>(text[i]);
-    const size_t length = lead < 0x80 ? 1 : lead >= 0xf0 ? 4 : lead >= 0xe0 ? 3 : lead >= 0xc0 ? 2 : 0;
-    if (length == 0 || i + length > text.size()) {
-      result += U'?';
-      ++i;
-      continue;
-    }
-    char32_t character = length == 1 ? lead : lead & (0xff >> (length + 1));
-    for (size_t k = 1; k < length; ++k) character = character << 6 | (static_cast<unsigned char>(text[i + k]) & 63);
-    result += character;
-    i += length;
+  while (!text.empty()) {
+    const char32_t character = utf8::Take(text);
+    result += character == utf8::Unreadable ? U'?' : character;
   }
   return result;
 }

@@ -8,38 +8,9 @@
 
 #include "engine/enums.h"
 #include "engine/input.h"
+#include "engine/utf8.h"
 
 namespace warfleet::texts {
-
-namespace {
-
-// Takes one character off the front of the text; what is no UTF-8 comes byte by byte, as a number that no character
-// has.
-char32_t Next(std::string_view& text, size_t& length) {
-  const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
-  const unsigned first = byte(0);
-  length = first < 0x80 ? 1 : first >> 5 == 6 ? 2 : first >> 4 == 14 ? 3 : first >> 3 == 30 ? 4 : 0;
-  char32_t character = length == 1 ? first : first & (0xFF >> (length + 1));
-  for (size_t i = 1; i < length; ++i) {
-    if (byte(i) >> 6 != 2) length = 0;
-    character = character << 6 | (byte(i) & 63);
-  }
-  if (length > 0) return character;
-  length = 1;
-  return 0xFFFFFFFF;
-}
-
-void Append(std::string& text, char32_t c) {
-  if (c < 0x80) {
-    text += static_cast<char>(c);
-    return;
-  }
-  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  text += static_cast<char>((0xFF00 >> (more + 1) & 0xFF) | c >> (6 * more));
-  for (int i = more - 1; i >= 0; --i) text += static_cast<char>(0x80 | (c >> (6 * i) & 63));
-}
-
-}  // namespace
 
 Source& Tables() {
   static Source source;
@@ -73,16 +44,17 @@ std::string Capitals(std::string_view text, std::string_view language) {
   const bool dotted = language == "tr" || language == "az";
   std::string result;
   result.reserve(text.size());
-  for (size_t length; !text.empty(); text.remove_prefix(length)) {
-    const char32_t character = Next(text, length);
-    if (character == 0xFFFFFFFF) {
-      result += text.front();
+  while (!text.empty()) {
+    const char byte = text.front();
+    const char32_t character = utf8::Take(text);
+    if (character == utf8::Unreadable) {
+      result += byte;
     } else if (character == U'ß') {
       result += "SS";
     } else if (dotted && character == U'i') {
       result += "İ";
     } else {
-      Append(result, unicode ? towupper_l(static_cast<wint_t>(character), unicode) : character);
+      utf8::Append(result, unicode ? towupper_l(static_cast<wint_t>(character), unicode) : character);
     }
   }
   return result;
