@@ -237,7 +237,7 @@ struct AudioState {
   static constexpr int MostVoices = 160;
   static constexpr int MostHeard = 144;          // the rest is for those that are fading out
   static constexpr size_t MostBytes = 32 << 20;  // of decoded sounds
-  static constexpr unsigned UpdatesOfFading = 4;
+  static constexpr unsigned UpdatesOfFading = 4, UpdatesOfMusicFading = 18;
 
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
@@ -251,7 +251,7 @@ struct AudioState {
   float effectsASecond = 0;
   float din = 0;  // 1 in a great fight
   bool isRecorded = false;
-  bool isLost = false;                             // there was a sound card
+  bool isLost = false;                             // it has gone, or never was
   std::chrono::steady_clock::time_point nextLook;  // for another sound card
   std::optional<SoundKind> only;
   AudioTally tally;
@@ -394,7 +394,7 @@ struct AudioState {
     return free;
   }
 
-  // Cut off at once it would click.
+  // Cut off at once it would click, and music would break off in mid-phrase.
   void FadeOut(Voice& voice) {
     if (voice.state == Voice::State::Waiting) {
       Release(voice);
@@ -402,8 +402,9 @@ struct AudioState {
     }
     voice.owner = nullptr;
     voice.state = Voice::State::Fading;
-    voice.fadedAt = updates + UpdatesOfFading;
-    alSourcef(voice.source, AL_GAIN, 0);
+    const bool isMusic = voice.kind == SoundKind::Music;
+    voice.fadedAt = updates + (isMusic ? UpdatesOfMusicFading : UpdatesOfFading);
+    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);
   }
 
   static void Release(Voice& voice) {
@@ -470,6 +471,7 @@ struct AudioState {
     for (const Voice& voice : voices) {
       if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
       if (voice.isLooping) ++sounds[voice.clip].loops;
+      if (Audio::Device().IsPaused(voice.kind)) continue;  // the music of the pause is as loud as ever
       isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
       isGreatHeard |= IsAtItsLoudest(voice);
     }
@@ -516,7 +518,7 @@ void Audio::Open(bool isRecorded) {
   wishes.push_back(0);
   state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
   if (!state.context || !alcMakeContextCurrent(state.context)) {
-    if (!state.isLost) log::Message("There is no sound card; the game is silent.");
+    if (!std::exchange(state.isLost, true)) log::Message("There is no sound card; the game is silent.");
     Close();
     return;
   }
@@ -547,7 +549,7 @@ void Audio::FollowCard() {
   Open(false);
   if (!state.device) return;
   state.isLost = false;
-  log::Message("There is a sound card again.");
+  log::Message("There is a sound card now.");
 }
 
 void Audio::Close() {
@@ -698,7 +700,14 @@ void Audio::Update() {
   for (Voice& voice : state.voices) {
     if (voice.state == Voice::State::Free) continue;
     if (voice.state == Voice::State::Fading) {
-      if (state.updates >= voice.fadedAt) AudioState::Release(voice);
+      if (state.updates >= voice.fadedAt) {
+        AudioState::Release(voice);
+      } else if (voice.kind == SoundKind::Music) {
+        constexpr float quieter = 0.8f;
+        float gain = 0;
+        alGetSourcef(voice.source, AL_GAIN, &gain);
+        alSourcef(voice.source, AL_GAIN, quieter * gain);
+      }
       continue;
     }
     state.Place(voice);

@@ -156,7 +156,8 @@ TEST_F(AudioTest, WhatPlaysForLongGoesOnWithAnotherSoundCard) {
 TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   Audio& audio = Audio::Device();
   audio.OpenForRecording();
-  audio.HearOnly(SoundKind::Effect);
+  audio.HearOnly(SoundKind::Music);
+  source.kind = SoundKind::Music;
   source.clip = clips::Find("Engines/Frigate");
   source.looping = true;
   source.volume = 0.3f;
@@ -171,6 +172,12 @@ TEST_F(AudioTest, EverythingElseIsSofterWhileAWordIsSpoken) {
   EXPECT_NEAR(0.4f, Hear(scene, 1) / alone, 0.1f);
   Hear(scene, 1.5);
   EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f);
+  radio.Play();
+  Hear(scene, 0.3);
+  audio.SetPaused(true);
+  Hear(scene, 0.6);
+  EXPECT_NEAR(1, Hear(scene, 1) / alone, 0.1f) << "whoever pauses may want to set its volume";
+  audio.SetPaused(false);
   audio.Close();
 }
 
