@@ -26,7 +26,12 @@ class SlowEconomy final : public IEconomy {
   }
   Completion<std::optional<int64_t>> GetBalance(std::string_view currencyId) override {
     Completion<std::optional<int64_t>> answer;
-    answer.Set(balances[std::string(currencyId)]);
+    const int64_t balance = balances[std::string(currencyId)];
+    if (isThinking) {
+      questions.emplace_back(answer, balance);
+    } else {
+      answer.Set(balance);
+    }
     return answer;
   }
   void Answer() {
@@ -41,8 +46,9 @@ class SlowEconomy final : public IEconomy {
     Completion<> answer;
   };
   std::vector<Call> asked;
+  std::vector<std::pair<Completion<std::optional<int64_t>>, int64_t>> questions;
   std::map<std::string, int64_t> balances;
-  bool isDown = false;
+  bool isDown = false, isThinking = false;
 };
 
 class Online final : public IInternet, public IAuthentication {
@@ -194,6 +200,24 @@ TEST_F(ShopTest, TheServiceHearsOfEveryPurchaseOnce) {
   EXPECT_EQ(200, service.balances["CREDIT"]);
   EXPECT_EQ(0, provider->GetGameModel().CreditsChange);
   EXPECT_TRUE(IsOwned(Shop::Captains(), 3));
+}
+
+TEST_F(ShopTest, WhatIsEarnedWhileTheServiceIsAskedForBalancesStays) {
+  auto economy = std::make_unique<SlowEconomy>();
+  SlowEconomy& service = *economy;
+  service.balances = {{"COIN", 50}, {"CREDIT", 0}};
+  Services::Current().economy = std::move(economy);
+  Have(50, 0, 0);
+  service.isThinking = true;
+  const Task<bool> sync = provider->SyncCurrencyFromCloud();
+  provider->GetWallet().Add(Currency::Coins, 30);
+  provider->GetWallet().PushUntold(Currency::Coins);
+  service.Answer();  // it knows of 80 coins, and is about to say 50
+  service.isThinking = false;
+  const auto [question, balance] = service.questions.at(0);
+  question.Set(balance);
+  EXPECT_TRUE(sync.IsDone());
+  EXPECT_EQ(80, provider->GetWallet().Balance(Currency::Coins));
 }
 
 }  // namespace warfleet::data

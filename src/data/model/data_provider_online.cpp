@@ -5,7 +5,6 @@
 
 namespace warfleet::data {
 
-static constexpr const char* economyProblem = "Problem getting Economy currency balances:";
 static constexpr int longestCheckInMs = 10000;  // of whether there is internet
 
 // The operators' values.
@@ -94,7 +93,7 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 }
 
 Task<bool> DataProvider::SyncInventoryFromCloud() {
-  log::Message(economyProblem);
+  log::Message("No service keeps possessions yet: those of this device hold.");
   co_return false;
 }
 

@@ -3,6 +3,7 @@
 #include "data/model/data_provider.h"
 #include "data/model/economy.h"
 #include "engine/log.h"
+#include "engine/scenes.h"
 
 namespace warfleet::data {
 
@@ -56,23 +57,31 @@ bool Wallet::LiftDebts() {
   return wereAny;
 }
 
-// The service's balances, and on top what it does not know. A balance that equals ours is one that it was told of just
-// before the game ended.
+// The service's balance, and on top what it does not know. A balance that equals ours is one that it was told of just
+// before the game ended. An answer from before something that it was told meanwhile is out of date.
+Task<bool> Wallet::SyncFromCloud(Currency currency) {
+  const int index = static_cast<int>(currency);
+  std::optional<int64_t> known;
+  int pushes;
+  do {
+    while (_isPushing[index]) co_await Scenes::Current().NextFrame();
+    pushes = _pushes[index];
+    known = co_await Services::Current().economy->GetBalance(IdOf(currency));
+  } while (known && pushes != _pushes[index]);
+  if (known) {
+    if (*known == *Stored(currency)) *Untold(currency) = 0;
+    *Stored(currency) = *known + *Untold(currency);
+    _changed.Raise();
+  }
+  co_return known.has_value();
+}
+
 Task<bool> Wallet::SyncCurrencyFromCloud() {
   try {
-    IEconomy& economy = *Services::Current().economy;
-    const std::optional<int64_t> coins = co_await economy.GetBalance(EconomyManager::COIN);
-    const std::optional<int64_t> credits = co_await economy.GetBalance(EconomyManager::CREDIT);
-    if (coins && credits) {
-      for (const auto& [currency, known] :
-           {std::pair(Currency::Coins, *coins), std::pair(Currency::Credits, *credits)}) {
-        if (known == *Stored(currency)) *Untold(currency) = 0;
-        *Stored(currency) = known + *Untold(currency);
-      }
-      _changed.Raise();
-      co_return true;
-    }
-    log::Message(economyProblem);
+    const bool areCoinsKnown = co_await SyncFromCloud(Currency::Coins);
+    const bool areCreditsKnown = co_await SyncFromCloud(Currency::Credits);
+    if (areCoinsKnown && areCreditsKnown) co_return true;
+    log::Message("No service keeps coins and credits yet: those of this device hold.");
   } catch (const std::exception& exception) {
     log::Exception(exception, economyProblem);
   }
@@ -93,6 +102,7 @@ Task<bool> Wallet::Push(Currency currency) {
 Task<> Wallet::PushUntold(Currency currency) {
   bool& isPushing = _isPushing[static_cast<int>(currency)];
   if (std::exchange(isPushing, true)) co_return;
+  ++_pushes[static_cast<int>(currency)];
   bool isKnown = false;
   do {
     const int told = *Untold(currency);

@@ -49,10 +49,12 @@ class Wallet : public TaskOwner {
  private:
   int64_t* Stored(Currency currency) const;
   int* Untold(Currency currency) const;
+  Task<bool> SyncFromCloud(Currency currency);
 
   DataProvider& _data;
   Event<> _changed;
   bool _isPushing[2] = {};
+  int _pushes[2] = {};  // so far
 };
 
 }  // namespace warfleet::data
