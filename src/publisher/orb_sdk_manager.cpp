@@ -165,13 +165,17 @@ bool OrbSDKManager::BeginVideo(bool isReady, Video video, AdCallbacks callbacks)
     return false;
   }
   _video = std::move(video);
+  _lateSuccess = {};
   _video->secondsOfWaiting = SecondsToBegin;
   _interface->OnVideoResult = [this, callbacks = std::move(callbacks)](const AdParams& params) {
     const bool isWatched = params.adStatus == AdParams::AD_SHOW_SUCCESS || params.adStatus == AdParams::AD_CLICK;
     if (_video) _video->secondsOfWaiting = isWatched ? SecondsToWatch : SecondsToReward;
     Tell(callbacks, params.adStatus);
   };
-  _interface->OnRewardVideo = [this](const std::string& code) { EndVideo(code); };
+  _interface->OnRewardVideo = [this](const std::string& code) {
+    if (!_video && code == "1") return Call(std::exchange(_lateSuccess, {}));
+    EndVideo(code);
+  };
   return true;
 }
 
@@ -232,9 +236,12 @@ void OrbSDKManager::UmCustomeEvent(const std::string& eventId, const std::map<st
 }
 
 void OrbSDKManager::ShowFrame(float) {
-  if (_video && (_video->secondsOfWaiting -= GetScene().GetClock().UnscaledDeltaTime()) < 0) EndVideo("0");
-  // A phone's back key; its host asks whether to leave the game.
-  if (_hasBackKey && Input::Current().WentDown(keys::Escape)) _interface->Exit();
+  if (_video && (_video->secondsOfWaiting -= GetScene().GetClock().UnscaledDeltaTime()) < 0) {
+    _lateSuccess = _video->success;
+    EndVideo("0");
+  }
+  // A phone's back key, unless it has just closed something; its host asks whether to leave the game.
+  if (_hasBackKey && Input::Current().WasReleased(keys::Escape)) _interface->Exit();
 }
 
 void OrbSDKManager::OnRemoved() {

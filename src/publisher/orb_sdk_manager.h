@@ -78,6 +78,7 @@ class OrbSDKManager final : public Component {
   std::unique_ptr<OrbSDKInterface> _interface;
   const bool _hasBackKey;
   std::optional<Video> _video;
+  Callback _lateSuccess;  // of the last video, when nobody waits for it any more: what was earned is earned
 };
 
 }  // namespace warfleet::publisher

@@ -148,6 +148,7 @@ TEST_F(SDKTest, ARewardedVideoStopsTheGameAndLetsItGoOn) {
          run(5);
        },
        0, 1},
+      {"earned, but confirmed late", [&](FakeHost& host) { run(15), host.Answer(7, "1"), host.Answer(7, "1"); }, 1, 1},
   };
   Clock& clock = Scenes::Current().GetClock();
   for (const Case& video : cases) {
