@@ -23,15 +23,23 @@ static Event<>& InvitationOpened() {
   static Event<> opened;
   return opened;
 }
-static bool HasPaint() { return Data().GetGameModel().Bodykits.at(data::Shop::paintForSharing)->isOwned; }
+static bool HasPaint(const data::DataProvider& data) {
+  return data.GetGameModel().Bodykits.at(data::Shop::paintForSharing)->isOwned;
+}
 
-void InviteFriends(data::DataProvider& data) {
+std::string InviteFriends(data::DataProvider& data) {
+  const auto words = [](const char* key) { return texts::Find("ScreensScene/UI/ShopScreen/" + std::string(key)); };
+  std::string answer;
   publisher::OrbSDKManager::Instance().Interface().callSpecialFinc(publisher::CallSpecialFinc::TAPTAPSHARE);
-  if (publisher::GameSetting::Instance().IsNoAd())
-    Device::CopyText(texts::Find("ScreensScene/UI/ShopScreen/Invitation"));
-  if (Preferences::Current().Has("LumoGetBodykit10")) return;
-  data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
-  Preferences::Current().Set("LumoGetBodykit10", "");
+  if (publisher::GameSetting::Instance().IsNoAd()) {  // phones have a way of their own to send it
+    Device::CopyText(words("Invitation"));
+    answer += words("InvitationCopied") + " ";
+  }
+  if (!HasPaint(data)) {
+    data.GetShop().Give(data::Shop::Bodykits(), data::Shop::paintForSharing);
+    answer += words("PaintGiven") + " ";
+  }
+  return answer + words("ThankYou");
 }
 
 void OpenInvitation() {
@@ -39,7 +47,7 @@ void OpenInvitation() {
   if (!box) return;
   Preferences::Current().Set(wasOpened, "001");
   InvitationOpened().Raise();
-  const bool bringsPaint = !HasPaint();
+  const bool bringsPaint = !HasPaint(Data());
   const std::string share = texts::Find("ScreensScene/UI/ShopScreen/Share");
   const battle::Bodykit& paint = *battle::FindBodykit(data::Shop::paintForSharing);
   const std::string& hull = paint.cruiserType;
@@ -49,13 +57,8 @@ void OpenInvitation() {
           ? texts::Fill(texts::Find("ScreensScene/UI/HubScreen/Invite"),
                         {texts::Find("Common/" + paint.nameKey), texts::Find("Common/Cruisers/" + hull + "Name")})
           : texts::Find("ScreensScene/UI/HubScreen/InviteMore"),
-      [box, share, bringsPaint] {
-        InviteFriends(Data());
-        // On the same page, until it is read: nothing else is pressed by whoever closes it.
-        box->ShowMessage(share, texts::Find(bringsPaint ? "ScreensScene/UI/ShopScreen/Shared"
-                                                        : "ScreensScene/UI/ShopScreen/SharedAgain"));
-      },
-      share);
+      // On the same page, until it is read: nothing else is pressed by whoever closes it.
+      [box, share] { box->ShowMessage(share, InviteFriends(Data())); }, share);
   if (bringsPaint) box->ShowPicture(Templates::Load("BattleScene/Hulls/" + hull), paint.look);
 }
 
@@ -64,7 +67,7 @@ void OpenInvitationOnce() {
   const data::GameModel& game = Data().GetGameModel();
   if (Preferences::Current().Has(wasShown) || !game.HasAttemptedTutorial || game.FirstNonTutorialBattle()) return;
   Preferences::Current().Set(wasShown, "");
-  if (!HasPaint()) OpenInvitation();
+  if (!HasPaint(Data())) OpenInvitation();
 }
 
 void LumoActivityButton::AddFields(Fields& fields) {

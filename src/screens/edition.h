@@ -12,8 +12,8 @@ class DataProvider;
 namespace warfleet::screens {
 
 // Friends are invited in the way of the channel; on the desktop the words for it are put on the clipboard. The first
-// time brings a coat of paint that nobody sells.
-void InviteFriends(data::DataProvider& data);
+// time brings a coat of paint that nobody sells. Gives the answer for the player.
+std::string InviteFriends(data::DataProvider& data);
 
 // Asks whether to do so. By itself this happens once after each login until that has brought its paint, and not before
 // the player has seen something of the game.

@@ -458,8 +458,7 @@ void ShopPanelScreenController::LumoEquipBody() {
   const Item& item = _items[_selected];
   data::GameModel& game = Services().data.GetGameModel();
   if (item.index == Shop::paintForSharing && !IsOwned(item.index)) {
-    InviteFriends(Services().data);
-    Say(Words("UI/ShopScreen/Shared"));
+    Say(InviteFriends(Services().data));
     characterOfShop->React(ui::Figure::Reaction::Buy);
     shine->Flare();
     Services().soundPlayer.PlaySound(data::SoundKeys::UI::Purchase);

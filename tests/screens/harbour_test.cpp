@@ -449,8 +449,8 @@ TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
 }
 
 TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
-  Preferences::Current().Remove("LumoGetBodykit10");
-  for (int i = 0; i < 2; ++i) InviteFriends(data);
+  EXPECT_THAT(InviteFriends(data), testing::HasSubstr("Regatta"));
+  EXPECT_THAT(InviteFriends(data), testing::Not(testing::HasSubstr("Regatta")));
   EXPECT_THAT(game.GetBodykits(), testing::ElementsAre(10));
   EXPECT_EQ(0, data.GetWallet().Balance(Currency::Coupons));
   EXPECT_FALSE(Preferences::Current().Has("Undelivered"));
