@@ -167,7 +167,8 @@ Task<> SettingsScreenController::DeleteAccount() {
     co_await Services().application.Online().DeleteAccount();
     Services().data.GetSettingsManager().SetCloudSaveDisabled(true);
     Services().data.GetSettingsManager().Save();
-    _editor.Reset();
+    _editor.Edited().CloudSaveDisabled = true;  // what else is being changed stays as it is
+    _editor.Show();
     ShowPlayerID();
   } catch (const std::exception& exception) {
     log::Exception(exception, "The cloud data is not deleted");

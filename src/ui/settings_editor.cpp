@@ -151,6 +151,10 @@ void SettingsEditor::Initialise(SceneObject& controls, ISettingsManager& setting
 
 void SettingsEditor::Reset() {
   _edited = _settingsManager->Values();
+  Show();
+}
+
+void SettingsEditor::Show() {
   for (Setting* control : _controls) control->Show();
   Changed();
 }

@@ -32,6 +32,7 @@ class SettingsEditor final {
   // All settings below an object.
   void Initialise(SceneObject& controls, ISettingsManager& settingsManager, std::function<void()> changed);
   void Reset();  // to what is saved
+  void Show();   // what `Edited` holds
   void Save();
   bool HasChanges() const;
 

@@ -324,11 +324,15 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   const auto run = [] {
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
   };
-  Open<SettingsScreenController>("SettingsScreen").DeleteCloudData();
+  auto& settings = Open<SettingsScreenController>("SettingsScreen");
+  ui::Slider& speed = *settings.GameObject().FindAllBelow<ui::Slider>().front();
+  speed.SetValue(3);
+  settings.DeleteCloudData();
   EXPECT_TRUE(online.isSignedIn);
   ui::MessageBoxBig::Current()->OnClick();
   run();
   EXPECT_FALSE(online.isSignedIn);
+  EXPECT_EQ(3, speed.Value()) << "not saved yet, and still there";
   data::OnlineStart& start = data::ApplicationModelProvider::ApplicationModel().Online();
   start.Begin();
   run();
