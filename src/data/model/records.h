@@ -11,7 +11,7 @@
 namespace warfleet::data {
 
 // What the shop sells. An item's index is its place in the game model's list, and the number in its template's name.
-// A purchase that the services do not know yet is remembered by the very record of the catalogue.
+// A purchase that the services do not know yet is remembered by a copy of its record.
 struct CaptainData {
   std::string nameStringKeyBase = "CaptainExo000";  // also the name of the captain's template
   std::string descriptionKeyBase = "CaptainDescription000";
