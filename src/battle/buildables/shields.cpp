@@ -192,8 +192,8 @@ void ShieldController::PutUp() {
 }
 
 void ShieldController::StandInFog(bool isInFog) {
-  constexpr int overEverything = 32, behindFog = 17;
-  visuals->order = isInFog ? behindFog : overEverything;
+  constexpr int overTheDeck = 23, behindFog = 17;
+  visuals->order = isInFog ? behindFog : overTheDeck;
 }
 
 void ShieldController::FindCoveredBuildings(std::vector<Collider*>& covered) const {
