@@ -24,7 +24,7 @@ float CameraCalculator::FindCameraOrthographicSize(const ICruiser& cruiser) cons
 }
 
 float CameraCalculator::FindSizeBelowBar(const ICruiser& cruiser) const {
-  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 15.5f;
+  constexpr float highestBuilding = 3.8f, factoryWithAircraft = 6, bomber = 16.5f;
   constexpr float bar = 124, leastWidth = 1920, leastHeight = 900;  // in units of the display
   const Picture* const drawing = cruiser.Sprite();
   if (!drawing) return 0;
