@@ -104,13 +104,13 @@ void SkirmishScreenController::ShowHull(ui::ObjectView& view, const ui::Dropdown
   const std::vector<data::HullKey>& hulls = Services().data.GetGameModel().UnlockedHulls();
   const data::HullKey& hull = hulls[std::max(0, index)];
   view.shows = &HullOf(hull).GameObject();
+  view.look = "opponent";
   if (&view == playerCruiser) {
     const battle::Bodykit* const paint =
         battle::FindBodykit(Services().data.GetGameModel().PlayerLoadout->SelectedBodykit);
     view.look = paint && paint->cruiserType == hull.PrefabName() ? paint->look : "player";
   }
-  view.colour =
-      index < 0 ? Colour{0.05f, 0.1f, 0.14f, 0.5f} : Colour{};  // chance keeps its secret: only a shape in the mist
+  if (index < 0) view.look = "blueprint";  // chance keeps its secret: only a plan
 }
 
 data::HullKey SkirmishScreenController::GetSelectedCruiser(const ui::Dropdown& list) const {
