@@ -75,7 +75,9 @@ void BattlePanelScreenController::OnPresenting() {
       texts::Find(IsCampaignWon() ? "ScreensScene/UI/HubScreen/SameCaptain" : "ScreensScene/UI/HubScreen/NextCaptain"),
       {talk.EnemyName}));
   levelsSubtitle->SetText(IsCampaignWon() ? WhatIsLeft() : texts::Find("ScreensScene/UI/HubScreen/Levels"));
-  levelsMark->SetActive(IsCampaignWon() && !Services().data.LockedInfo().SideQuestsLeft().empty());
+  // Whoever goes on from battle to battle passes no chart on which somebody new waits.
+  levelsMark->SetActive(IsSideQuestNew() ||
+                        (IsCampaignWon() && !Services().data.LockedInfo().SideQuestsLeft().empty()));
 }
 
 void BattleHubScreensController::AddFields(Fields& fields) {

@@ -274,6 +274,7 @@ void LevelsScreenController::AddIndicator(Set& set, int index) {
 // With the battle that comes next.
 void LevelsScreenController::OnPresenting() {
   DrawCharts();
+  SetSideQuestsSeen();
   const std::vector<int> left = Services().data.LockedInfo().SideQuestsLeft();
   if (IsCampaignWon() && !left.empty()) return ShowSideQuest(left.front());
   const int next = data::NextLevelHelper(Services().application).FindNextLevel();

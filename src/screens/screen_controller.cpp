@@ -7,6 +7,7 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/preferences.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "screens/sea_chart.h"
@@ -33,6 +34,18 @@ const data::TrashTalkData& ScreenController::TalkBefore(int number, bool isSideQ
 
 bool ScreenController::IsCampaignWon() const {
   return Services().data.GetGameModel().NumOfLevelsCompleted() >= data::StaticData::NUM_OF_STANDARD_LEVELS;
+}
+
+static constexpr const char* sideQuestsSeen = "SideQuestsSeen";
+int ScreenController::NumOfSideQuestsOpened() const {
+  return Services().data.GetGameModel().NumOfSideQuestsCompleted() +
+         static_cast<int>(Services().data.LockedInfo().SideQuestsLeft().size());
+}
+bool ScreenController::IsSideQuestNew() const {
+  return NumOfSideQuestsOpened() > Preferences::Current().Int(sideQuestsSeen);
+}
+void ScreenController::SetSideQuestsSeen() const {
+  Preferences::Current().Set(sideQuestsSeen, NumOfSideQuestsOpened());
 }
 
 std::string ScreenController::WhatIsLeft() const {

@@ -88,6 +88,9 @@ class ScreenController : public Component {
   const Picture* PlayersCaptain() const;
   // Who awaits the player at a level or side quest, and what he has to say.
   const data::TrashTalkData& TalkBefore(int number, bool isSideQuest = false) const;
+  // Whether one has opened since the player last looked at the charts.
+  bool IsSideQuestNew() const;
+  void SetSideQuestsSeen() const;
   bool IsCampaignWon() const;
   // Then: how many side quests are left and where the first one is, or what else there is to be had.
   std::string WhatIsLeft() const;
@@ -97,6 +100,8 @@ class ScreenController : public Component {
   std::string PlaceOfPrize(const data::HullKey& hull) const;
 
  private:
+  int NumOfSideQuestsOpened() const;
+
   bool _isAboutToLeave = false;
   const ScreenServices* _services = nullptr;
 };

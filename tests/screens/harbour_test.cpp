@@ -185,6 +185,20 @@ TEST_F(HarbourTest, WhoeverHasWonTheCampaignIsLedToEachSideQuestThatIsLeft) {
   EXPECT_EQ("Stars: 31 of 93", TextAt(home.GameObject(), "DefaultLayout/SideQuests/Left"));
 }
 
+TEST_F(HarbourTest, TheChartsAreMarkedUntilTheOpenedSideQuestWasSeen) {
+  Preferences::Current().Remove("SideQuestsSeen");
+  const auto isMarked = [&] {
+    auto& hub = Open<BattleHubScreensController>("HubScreen");
+    hub.OpenBattleHub();
+    return hub.GameObject().Child("Battle/All/Ways/Levels/New").IsActive();
+  };
+  EXPECT_FALSE(isMarked());
+  for (int level = 1; level <= 7; ++level) game.AddCompletedLevel({level, Difficulty::Normal});
+  EXPECT_TRUE(isMarked());
+  Open<LevelsScreenController>("LevelsScreen");
+  EXPECT_FALSE(isMarked());
+}
+
 // On one chart there are harbours near and far.
 TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
   for (const auto& [quest, harbour] : std::initializer_list<std::pair<int, int>>{{9, 8}, {15, 10}, {18, 31}, {0, 0}})
