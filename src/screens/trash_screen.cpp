@@ -3,6 +3,7 @@
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/scene/music.h"
+#include "battle/scene/sky.h"
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
 #include "data/content/static_prefab_keys.h"
@@ -26,6 +27,7 @@ static const RegisterComponents<TrashScreenController> registered;
 
 void TrashScreenController::AddFields(Fields& fields) {
   fields.Add("sky", sky).Child("Sky");
+  fields.Add("sea", sea).Child("Sea");
   fields.Add("playerCruiser", playerCruiser).Child("PlayerCruiser");
   fields.Add("enemyCruiser", enemyCruiser).Child("EnemyCruiser");
   fields.Add("playerCaptain", playerCaptain).Child("PlayerBubble/Captain/Portrait");
@@ -39,6 +41,21 @@ void TrashScreenController::AddFields(Fields& fields) {
   fields.Operation("Cancel", [this] { Cancel(); });
 }
 
+void TrashScreenController::OnInitialise() {
+  for (ui::Image* const image : sea->FindAllBelow<ui::Image>()) _water.emplace_back(image, image->colour);
+}
+
+// That of the battle which follows. The menus' water is drawn as it looks below the first sky.
+void TrashScreenController::ShowLight(const std::string& skyMaterial) {
+  const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
+  const battle::SkyStats& light = skies.FindSky(skyMaterial);
+  const Colour day = skies.Skies().front().seaColour, now = light.seaColour;
+  const Colour tint{std::min(1.0f, now.r / day.r), std::min(1.0f, now.g / day.g), std::min(1.0f, now.b / day.b)};
+  for (const auto& [image, colour] : _water) image->colour = colour * tint;
+  playerCruiser->colour = enemyCruiser->colour = light.tint;
+  sky->SetSprite(MaterialFetcher().GetMaterialAsync(skyMaterial));
+}
+
 void TrashScreenController::OnPresenting() {
   const data::DataProvider& data = Services().data;
   const bool isSideQuest = Services().application.Mode == GameMode::SideQuest;
@@ -48,8 +65,7 @@ void TrashScreenController::OnPresenting() {
   ShowDifficulty();
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
-  sky->SetSprite(MaterialFetcher().GetMaterialAsync(isSideQuest ? data.GetSideQuest(number).SkyMaterial
-                                                                : data.GetLevel(number).SkyMaterialName));
+  ShowLight(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
   ShowCruisers();
   const std::string words = God().Advice();
   advice->GameObject().Parent()->SetActive(!words.empty());

@@ -1,6 +1,7 @@
 // Before a battle two captains say what they think of each other, in front of their cruisers.
 #pragma once
 
+#include "engine/maths.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::data {
@@ -24,13 +25,19 @@ class TrashScreenController final : public ScreenController {
   void Cancel() override;
   void LoadBattle();
 
+ protected:
+  void OnInitialise() override;
+
  private:
+  void ShowLight(const std::string& skyMaterial);
   void ShowBubbles(const data::TrashTalkData& talk);
   void ShowCruisers();
   void ShowDifficulty();
   void ChangeDifficulty();
 
   ui::Image* sky = nullptr;
+  SceneObject* sea = nullptr;
+  std::vector<std::pair<ui::Image*, Colour>> _water;  // with its colours by day
   ui::ObjectView* playerCruiser = nullptr;
   ui::ObjectView* enemyCruiser = nullptr;
   ui::Image* playerCaptain = nullptr;

@@ -201,37 +201,39 @@ static void ShowBackground(SpriteRenderer& renderer, const BackgroundImageStats&
   renderer.GameObject().scale = {stats.size, stats.size};
 }
 
+const SkyStats& CloudInitialiser::FindSky(const std::string& skyMaterialName) const {
+  const auto sky = std::ranges::find(skies, skyMaterialName, &SkyStats::skyMaterial);
+  if (sky != skies.end()) return *sky;
+  log::Error("There is no sky " + skyMaterialName);
+  return skies.front();
+}
+
 void CloudInitialiser::Initialise(Camera& camera, const std::string& skyMaterialName,
                                   const BackgroundImageStats& backgroundStats, IUpdater& updater, Random& weather) {
-  auto sky = std::find_if(skies.begin(), skies.end(),
-                          [&](const SkyStats& stats) { return stats.skyMaterial == skyMaterialName; });
-  if (sky == skies.end()) {
-    log::Error("There is no sky " + skyMaterialName);
-    sky = skies.begin();
-  }
-  camera.sky = MaterialFetcher().GetMaterialAsync(sky->skyMaterial);
-  camera.tint = sky->tint;
-  camera.lamps = sky->lamps;
-  ShowBackground(*background, backgroundStats, camera.Aspect(), sky->coastColour);
+  const SkyStats& sky = FindSky(skyMaterialName);
+  camera.sky = MaterialFetcher().GetMaterialAsync(sky.skyMaterial);
+  camera.tint = sky.tint;
+  camera.lamps = sky.lamps;
+  ShowBackground(*background, backgroundStats, camera.Aspect(), sky.coastColour);
 
-  leftCloud->Initialise(*sky);
-  rightCloud->Initialise(*sky);
+  leftCloud->Initialise(sky);
+  rightCloud->Initialise(sky);
   const float gap = std::abs(rightCloud->X() - leftCloud->X());
   rightCloud->SetX(weather.Uniform(-100, 400));
   leftCloud->SetX(rightCloud->X() - gap);
   _teleporter.emplace(updater, *leftCloud, *rightCloud);
 
-  farSea->colour = sky->seaColour;
-  sheen->paint.colour = sky->horizonColour;
+  farSea->colour = sky.seaColour;
+  sheen->paint.colour = sky.horizonColour;
   if (nearSea) {
-    nearSea->SetColours(sky->seaColour, sky->deepColour);
-    nearSea->SetGlitter(sky->sunPosition, sky->glitterColour);
+    nearSea->SetColours(sky.seaColour, sky.deepColour);
+    nearSea->SetGlitter(sky.sunPosition, sky.glitterColour);
   }
-  glitter->sunPosition = sky->sunPosition;
-  glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky->glitterColour;
-  FogBanks::SetLight(GetScene(), sky->fogColour);
-  mist->at.y = sky->mistYPosition;
-  for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky->mistColour;
+  glitter->sunPosition = sky.sunPosition;
+  glitter->GameObject().Get<SpriteRenderer>().paint.colour = sky.glitterColour;
+  FogBanks::SetLight(GetScene(), sky.fogColour);
+  mist->at.y = sky.mistYPosition;
+  for (SpriteRenderer* const layer : mist->FindAllBelow<SpriteRenderer>()) layer->paint.colour = sky.mistColour;
   for (Animator* const animator : mist->FindAllBelow<Animator>()) animator->Play("MistRotor", weather.Uniform());
 }
 

@@ -122,7 +122,10 @@ class CloudTeleporter final : public Listener {
 class CloudInitialiser final : public Component {
  public:
   void AddFields(Fields& fields) override;
-  // Throws when there is no such sky. The weather says where its clouds begin.
+  const std::vector<SkyStats>& Skies() const { return skies; }
+  // The first one, with a complaint in the log, when there is none of that name.
+  const SkyStats& FindSky(const std::string& skyMaterialName) const;
+  // The weather says where its clouds begin.
   void Initialise(Camera& camera, const std::string& skyMaterialName, const BackgroundImageStats& background,
                   IUpdater& updater, Random& weather = Random::Shared());
 
