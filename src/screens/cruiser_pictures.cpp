@@ -1,8 +1,12 @@
 #include "screens/cruiser_pictures.h"
 
+#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/cruiser_deaths.h"
 #include "data/model/application_model.h"
+#include "data/model/data_provider.h"
+#include "data/model/game_model.h"
+#include "data/model/loadout.h"
 #include "engine/fields.h"
 #include "engine/painter.h"
 #include "engine/picture.h"
@@ -11,15 +15,16 @@
 
 namespace warfleet::screens {
 
-static const RegisterComponents<CruiserPicture, CruiserWreck> registered;
+static const RegisterComponents<CruiserPicture, CruiserAtRest, CruiserWreck> registered;
 
-void CruiserPicture::AddFields(Fields& fields) {
-  fields.Add("colour", colour);
-  fields.Add("takesPointer", takesPointer);
-  fields.Add("keepsWithin", _keepsWithin);
+data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
+  const data::Loadout& loadout = *application.GetDataProvider().GetGameModel().PlayerLoadout;
+  const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
+  return application.LastCruiser.value_or(data::FittedOutCruiser{
+      loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", "player", {}});
 }
 
-void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
+void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {
   _look = cruiser.Look;
   _fleet = cruiser.Fleet;
   // A boss is seen as the ship that lies over its hull.
@@ -34,27 +39,40 @@ void CruiserPicture::Show(const data::FittedOutCruiser& cruiser) {
   }
 }
 
-void CruiserPicture::Draw(Painter& painter) const {
-  if (_parts.empty() || !_rect) return;
-  const Bounds box = _rect->Box();
-  if (!painter.Sees(box)) return;
-  float scale = box.Size().x / _hull.Size().x;
-  if (_keepsWithin) scale = std::min(scale, box.Size().y / (_hull.max.y - battle::WaterLine));
-  const float facing = _rect->IsMirrored() ? -1.0f : 1.0f;
+void CruiserDrawing::Draw(Painter& painter, const Affine& place) const {
   const Painter::State before = painter.state;
-  painter.state.colour = before.colour * colour;
   painter.state.isPicture = true;
   for (const Part& part : _parts) {
-    const Vector2 at = part.at - Vector2{_hull.Centre().x, battle::WaterLine};
-    painter.state.frame =
-        before.frame *
-        Affine{facing * scale * part.size, 0, 0, scale * part.size, box.Centre().x + at.x * facing * scale,
-               box.min.y + at.y * scale};
+    painter.state.frame = before.frame * place * Affine{part.size, 0, 0, part.size, part.at.x, part.at.y};
     painter.state.look = &part == &_parts.front() ? std::string_view(_look) : std::string_view(_fleet);
     painter.BranchAtOrigin(*part.drawing);
   }
   painter.state = before;
 }
+
+void CruiserPicture::AddFields(Fields& fields) {
+  fields.Add("colour", colour);
+  fields.Add("takesPointer", takesPointer);
+  fields.Add("keepsWithin", _keepsWithin);
+}
+
+void CruiserPicture::Draw(Painter& painter) const {
+  const Bounds& hull = _cruiser.Hull();
+  if (hull.Size().x <= 0 || !_rect) return;
+  const Bounds box = _rect->Box();
+  if (!painter.Sees(box)) return;
+  float scale = box.Size().x / hull.Size().x;
+  if (_keepsWithin) scale = std::min(scale, box.Size().y / (hull.max.y - battle::WaterLine));
+  const float width = _rect->IsMirrored() ? -scale : scale;
+  const Colour before = painter.state.colour;
+  painter.state.colour = before * colour;
+  _cruiser.Draw(painter,
+                {width, 0, 0, scale, box.Centre().x - hull.Centre().x * width, box.min.y - battle::WaterLine * scale});
+  painter.state.colour = before;
+}
+
+void CruiserAtRest::OnStart() { _cruiser.Show(OwnCruiser(data::ApplicationModelProvider::ApplicationModel())); }
+void CruiserAtRest::Draw(Painter& painter) const { _cruiser.Draw(painter, {1, 0, 0, 1, -_cruiser.Hull().max.x, 0}); }
 
 void CruiserWreck::AddFields(Fields& fields) {
   fields.Add("pieces", _pieces).Main();

@@ -1,7 +1,6 @@
 #include "screens/post_battle_screen.h"
 
 #include "battle/buildables/building.h"
-#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/prefab_factory.h"
 #include "battle/scene/item_facts.h"
@@ -190,10 +189,7 @@ static void ArmVictor(data::FittedOutCruiser& victor) {
 // As they have come out of the battle.
 void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
-  const data::Loadout& loadout = *Services().data.GetGameModel().PlayerLoadout;
-  const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
-  const data::FittedOutCruiser mine = application.LastCruiser.value_or(data::FittedOutCruiser{
-      loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", "player", {}});
+  const data::FittedOutCruiser mine = OwnCruiser(application);
   data::FittedOutCruiser theirs = application.LastOpponent.value_or(
       data::FittedOutCruiser{HullOfOpponent().PrefabName(), "opponent", "opponent", {}});
   if (isVictory) {
