@@ -71,6 +71,7 @@ TEST(RewardRulesTest, AVictoryIsPaidWhenItIsDecidedAndOnce) {
 
 TEST(DestructionSceneTest, NobodyGoesOnBeforeHeHasSeenWhatHeIsPaid) {
   BeginAnew().LastReward = {1, 120};
+  battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);  // no promotion, which waits
   battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
   Scene scene("Results");
   Templates::Fill(scene, "DestructionScene");
