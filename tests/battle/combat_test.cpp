@@ -207,6 +207,22 @@ TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
 }
 
 // Otherwise the first of a salvo would be the end of the others.
+// A missile that has overshot its ship comes round over the water.
+TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
+  TestBattle battle;
+  battle.Build(Buildings::MissilePod);
+  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
+  int sunk = 0;
+  Subscription destroyed;
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    destroyed = args.CompletedUnit.Destroyed().Subscribe([&] { ++sunk; });
+    factory.StopBuildingUnit();
+  });
+  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::AttackBoat));
+  for (int i = 0; i < 200 && !sunk; ++i) battle.Run(0.5);
+  EXPECT_EQ(1, sunk);
+}
+
 TEST(RocketTest, IsSparedByExplosions) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;

@@ -1,6 +1,7 @@
 #include "battle/combat/movement.h"
 
 #include "battle/assembly.h"
+#include "battle/hulls/i_cruiser.h"
 #include "engine/component_type.h"
 #include "engine/physics.h"
 #include "engine/random.h"
@@ -56,6 +57,13 @@ Vector2 MissileMovementController::FindTargetPosition() {
   const ITarget* const target = GetTarget();
   const Vector2 position = HomingMovementController::FindTargetPosition();
   return target ? PredictLinearly(BodyPosition(), position, target->Velocity(), MaxVelocity()) : position;
+}
+
+// It skims the waves and comes round, rather than dive after a ship that it has overshot.
+void MissileMovementController::AdjustVelocity() {
+  constexpr float skimsAt = WaterLine + 1.0f;  // its nose stays dry
+  HomingMovementController::AdjustVelocity();
+  if (BodyPosition().y < skimsAt) Body().velocity.y = std::max(0.0f, Body().velocity.y);
 }
 
 float MissileMovementController::FindVelocitySmoothTime() {

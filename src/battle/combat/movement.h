@@ -103,6 +103,7 @@ class FighterMovementController final : public HomingMovementController {
 class MissileMovementController final : public HomingMovementController {
  public:
   using HomingMovementController::HomingMovementController;
+  void AdjustVelocity() override;
 
  protected:
   Vector2 FindTargetPosition() override;
