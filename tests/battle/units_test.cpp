@@ -375,6 +375,23 @@ TEST(BossTest, CountsOnceWithItsHullsWorth) {
     EXPECT_TRUE(battle.Theirs().IsDestroyed());
     EXPECT_EQ(static_cast<int64_t>(worth), score.TotalScore());
   }
+// In mid-salvo, too.
+TEST(BossTest, GunsFallSilentWithTheirShip) {
+  for (int moment = 0; moment < 8; ++moment) {
+    TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
+    Cruiser& huntress = *battle.opponent;
+    battle.Run(1);
+    huntress.GameObject().GetBelow<HuntressUnit>().TakeDamage(1000, nullptr);
+    int hits = 0;
+    const Subscription hit = battle.player->Damaged().Subscribe([&] { ++hits; });
+    for (int i = 0; i < 600 && hits < 3; ++i) battle.Run(0.1);
+    EXPECT_EQ(3, hits);
+    battle.Run(0.3 * moment);
+    huntress.Destroy();
+    battle.Run(10);
+  }
+}
+
 }
 
 TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {

@@ -43,7 +43,7 @@ void BarrelController::Initialise(const BarrelControllerArgs& args) {
       FiringDurationInS() > 0 ? static_cast<IDurationProvider&>(*_baseTurretStats) : *_turretStats;
   _fireIntervalManager.emplace(pauses, FiringDurationInS());
   OnInitialised(args);
-  _tick = args.Updater.Updated().Subscribe([this] { OnTick(); });
+  Listen(args.Updater.Updated(), [this] { OnTick(); });
 }
 
 void BarrelController::ApplyVariantStats(const StatVariant& variant) {
@@ -58,7 +58,7 @@ void BarrelController::CleanUp() {
   _baseTurretStats->Initialise();
   _turretStats->DisposeManagedState();
   _turretStats->SetTurretStats(*_baseTurretStats);
-  _tick.End();
+  StopListening();
 }
 
 ProjectileSpawnerArgs BarrelController::SpawnerArgs() const {

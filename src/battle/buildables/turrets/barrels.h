@@ -98,7 +98,6 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   std::unique_ptr<DamageCapability> _damageCapability;
   std::vector<SpriteRenderer*> _renderers;
   std::optional<BarrelControllerArgs> _args;
-  Subscription _tick;
   ITarget* _target = nullptr;
   float _timeOutOfReachInS = 0;
 };
