@@ -125,6 +125,24 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
 
 TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
   Fleet fleet;
+// Or whoever is bombed could launch nothing against it.
+TEST(FactoryTest, EnemiesOverAnAirFactoryDontKeepItFromLaunching) {
+  Fleet fleet;
+  const auto build = [&fleet](Faction faction) -> IFactory& {
+    return dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory, faction));
+  };
+  IFactory& theirs = build(Faction::Reds);
+  theirs.StartBuildingUnit(fleet.Prefab(Units::Bomber));
+  IUnit& bomber = fleet.Next(theirs);
+  IFactory& factory = build(Faction::Blues);
+  factory.StartBuildingUnit(fleet.Prefab(Units::Fighter));
+  for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) {
+    bomber.SetPosition(factory.Position() + Vector2{0, factory.Size().y});
+    fleet.battle.Run(0.02);
+  }
+  EXPECT_TRUE(factory.UnitUnderConstruction());
+}
+
   IFactory& factory = fleet.BuildFactory();
   factory.StartBuildingUnit(fleet.Prefab(Units::SiegeDestroyer));
   fleet.battle.Run(0.5);

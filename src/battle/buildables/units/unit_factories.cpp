@@ -104,7 +104,8 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-// A ship that lies there, since it reaches the enemy already, goes on for the next one.
+// A ship that lies there, since it reaches the enemy already, goes on for the next one. Enemies in the air keep nobody
+// from launching what shall drive them off.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
@@ -116,6 +117,7 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
     if (!other || other->GetTargetType() != unit.GetTargetType() ||
         other->GetBuildableState() != BuildableState::Completed)
       continue;
+    if (unit.GetTargetType() == TargetType::Aircraft && other->GetFaction() != GetFaction()) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
