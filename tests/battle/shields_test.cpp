@@ -25,6 +25,12 @@ BattleRules Quick() {
 
 Shield& ShieldOf(IBuilding& building) { return building.GameObject().GetBelow<Shield>(); }
 
+long NumOfImmune(const Cruiser& cruiser) {
+  const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
+  return std::count_if(buildings.begin(), buildings.end(),
+                       [](const IBuilding* building) { return building->IsBuildingImmune(); });
+}
+
 TEST(ShieldTest, BreaksAndComesBackAfterItsDelayWhateverHitsItThen) {
   TestBattle battle(Quick());
   Shield& shield = ShieldOf(battle.Start(Buildings::ShieldGenerator));
@@ -69,6 +75,21 @@ TEST(ShieldTest, KeepsHarmFromTheBuildingsThatItCoversUntilItIsGone) {
   EXPECT_EQ(0, covered()) << "nothing protects them any more";
 }
 
+TEST(ShieldTest, WhatTwoCoverStaysCoveredWhenOneOfThemBreaks) {
+  TestBattle battle(Quick(), data::StaticPrefabKeys::Hulls::Pistol);  // whose masts stand close together
+  std::vector<IBuilding*> generators;
+  for (size_t masts = battle.player->SlotAccessor().GetFreeSlots(SlotType::Mast).size(); masts > 0; --masts)
+    generators.push_back(&battle.Build(Buildings::ShieldGenerator));
+  while (battle.player->SlotAccessor().IsSlotAvailable({SlotType::Deck})) battle.Build(Buildings::AirFactory);
+  for (IBuilding* generator : generators) {
+    battle.Run(30);  // all shields are up
+    ShieldOf(*generator).TakeDamage(1e6f, nullptr);
+    const long covered = NumOfImmune(*battle.player);
+    battle.Run(2.1);
+    EXPECT_EQ(covered, NumOfImmune(*battle.player)) << "the others need not look again first";
+  }
+}
+
 TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
   TestBattle battle(Quick());
   IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier, Faction::Reds);
@@ -90,12 +111,6 @@ static BattleRules RulesOf(bool isMatch) {
   BattleRules rules = Quick();
   if (isMatch) rules.combat = CombatRules::OfMatch();
   return rules;
-}
-
-static long NumOfImmune(const Cruiser& cruiser) {
-  const std::vector<IBuilding*>& buildings = cruiser.BuildingMonitor().AliveBuildings();
-  return std::count_if(buildings.begin(), buildings.end(),
-                       [](const IBuilding* building) { return building->IsBuildingImmune(); });
 }
 
 TEST(ShieldTest, InAMatchTheBarrierCoversMoreOfTheOthers) {

@@ -104,10 +104,10 @@ void Building::Deactivate() {
   EndEvents();
 }
 
-void Building::SetBuildingImmunity(bool isImmune) {
-  if (isImmune == _isImmune) return;
-  _isImmune = isImmune;
-  RaiseFactChanged(Fact::Immunity);
+void Building::SetBuildingImmunity(bool isCovered) {
+  const bool wasImmune = IsBuildingImmune();
+  _numOfShields += isCovered ? 1 : -1;
+  if (IsBuildingImmune() != wasImmune) RaiseFactChanged(Fact::Immunity);
 }
 
 void SatelliteLauncherController::AddFields(Fields& fields) {

@@ -29,8 +29,8 @@ class Building : public Buildable, public virtual IBuilding {
   const AudioClip* PlacementSound() const override { return placementSound; }
   bool IsBoostable() const override { return isBoostable; }
   void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
-  void SetBuildingImmunity(bool isImmune) override;
-  bool IsBuildingImmune() const override { return _isImmune; }
+  void SetBuildingImmunity(bool isCovered) override;
+  bool IsBuildingImmune() const override { return _numOfShields > 0; }
   ISlot& ParentSlot() const { return *_parentSlot; }
 
  protected:
@@ -57,7 +57,7 @@ class Building : public Buildable, public virtual IBuilding {
   ISlot* _parentSlot = nullptr;
   SlotSpecification _slotSpecification;
   Vector2 _puzzleRootPoint;
-  bool _isImmune = false;
+  int _numOfShields = 0;  // that cover it
 };
 
 // Where a press means the building.

@@ -85,7 +85,7 @@ class ITarget : public virtual IRepairable {
   virtual Vector2 Position() const = 0;
   virtual void SetPosition(Vector2 position) = 0;
   virtual bool IsShield() const = 0;
-  virtual void SetBuildingImmunity(bool isImmune) = 0;
+  virtual void SetBuildingImmunity(bool isCovered) = 0;  // each shield tells once that it covers it, and once the end
   virtual bool IsBuildingImmune() const = 0;
 };
 

@@ -131,8 +131,11 @@ void Shield::MirrorHealth(float health) {
   if (health > 0 && health != Health()) Tracker().SetHealth(health);
 }
 
-// A turtle that sails on leaves behind what it covered.
+// A turtle that sails on leaves behind what it covered. What another shield covers as well stays covered.
 void Shield::CoverBuildings(bool isUp) {
+  const auto isIn = [](const std::vector<ITarget*>& targets, const ITarget* target) {
+    return std::ranges::find(targets, target) != targets.end();
+  };
   _coveredBefore.swap(_covered);
   _covered.clear();
   static std::vector<Collider*> colliders;  // its memory is kept
@@ -140,13 +143,14 @@ void Shield::CoverBuildings(bool isUp) {
   if (isUp) FindCoveredBuildings(colliders);
   for (const Collider* collider : colliders) {
     ITarget* const target = TargetOf(*collider);
-    if (target && target->GetFaction() == GetFaction()) _covered.push_back(target);
+    if (target && target->GetFaction() == GetFaction() && !isIn(_covered, target)) _covered.push_back(target);
   }
   for (ITarget* target : _coveredBefore) {
-    if (!target->IsDestroyed() && std::find(_covered.begin(), _covered.end(), target) == _covered.end())
-      target->SetBuildingImmunity(false);
+    if (!target->IsDestroyed() && !isIn(_covered, target)) target->SetBuildingImmunity(false);
   }
-  for (ITarget* target : _covered) target->SetBuildingImmunity(true);
+  for (ITarget* target : _covered) {
+    if (!isIn(_coveredBefore, target)) target->SetBuildingImmunity(true);
+  }
 }
 
 void Shield::FindBuildingsWithin(float reachInM, std::vector<Collider*>& covered) const {
