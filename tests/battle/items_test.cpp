@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "battle/buildables/i_unit.h"
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
+#include "battle/i_ui_manager.h"
+#include "battle/scene/item_facts.h"
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
@@ -36,20 +39,49 @@ TEST(ItemsTest, AVariantCountsFromTheStartAndLeavesTheNameAlone) {
     rules.isRich = rules.isTurbo = true;
     rules.Of(Faction::Blues).variants = std::move(variants);
     auto battle = std::make_unique<TestBattle>(rules);
-    IBuilding& mortar = battle->Build(data::StaticPrefabKeys::Buildings::Mortar);
-    return std::pair(std::move(battle), &mortar);
+    IBuilding& turret = battle->Build(data::StaticPrefabKeys::Buildings::FlakTurret);
+    return std::pair(std::move(battle), &turret);
   };
-  const auto [usual, mortar] = build({});
-  const auto [better, longRange] = build({{"Mortar", 20}});
+  const auto [usual, turret] = build({});
+  const auto [better, longRange] = build({{"FlakTurret", 40}});
   const auto range = [](const IBuilding& building) {
     return building.GameObject().GetBelow<IBarrelWrapper>().RangeInM();
   };
-  EXPECT_FLOAT_EQ(1.25f * range(*mortar), range(*longRange));
+  EXPECT_FLOAT_EQ(1.25f * range(*turret), range(*longRange));
   // Its eye reaches as far as its shells.
-  EXPECT_FLOAT_EQ(range(*longRange),
-                  longRange->GameObject().Child("Barrels/MaxRangeDetector").Get<CircleCollider>().radius);
-  EXPECT_EQ(20, longRange->VariantIndex());
-  EXPECT_EQ(mortar->Name(), longRange->Name());
+  EXPECT_FLOAT_EQ(range(*longRange), longRange->GameObject().Child("Barrels/Detector").Get<CircleCollider>().radius);
+  EXPECT_EQ(40, longRange->VariantIndex());
+  EXPECT_EQ(turret->Name(), longRange->Name());
+}
+
+// The card of a variant is reckoned from the template, before anybody has built it.
+TEST(ItemsTest, AVariantDoesWhatItsCardPromises) {
+  TestBattle battle;
+  IFactoryProvider& factories = battle.battle->Factories();
+  IPrefabFactory& prefabs = factories.PrefabFactory();
+  DummyUIManager uiManager;
+  for (const data::VariantKey& key : data::StaticPrefabKeys::Variants::AllKeys()) {
+    const VariantPrefab& prefab = prefabs.GetVariant(key);
+    const Variant& variant = prefab.variant;
+    const auto compare = [&](const auto& card, auto& built) {
+      const ItemStats promised = StatsOf(card.Buildable(), &variant);
+      built.ApplyVariantStats(variant.stats);
+      const ItemStats kept = StatsOf(built, nullptr);
+      const std::pair<float, float> figures[] = {
+          {promised.shipDamage, kept.shipDamage},       {promised.airDamage, kept.airDamage},
+          {promised.cruiserDamage, kept.cruiserDamage}, {promised.maxHealth, kept.maxHealth},
+          {promised.buildTime, kept.buildTime},         {promised.reach, kept.reach}};
+      for (const auto& [onCard, real] : figures)
+        EXPECT_NEAR(real, onCard, 0.01f * real) << variant.nameKey << ' ' << prefab.parent;
+    };
+    if (prefab.IsUnit()) {
+      const auto& card = prefabs.GetUnitWrapperPrefab(*prefab.GetPrefabKey());
+      compare(card, prefabs.CreateUnit(card, uiManager, factories));
+    } else {
+      const auto& card = prefabs.GetBuildingWrapperPrefab(*prefab.GetPrefabKey());
+      compare(card, prefabs.CreateBuilding(card, uiManager, factories));
+    }
+  }
 }
 
 TEST(ItemsTest, SomeOfTheComputersBuildingsAreVariantsInCoinBattles) {

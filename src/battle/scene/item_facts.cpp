@@ -1,7 +1,7 @@
 #include "battle/scene/item_facts.h"
 
 #include "battle/buildables/launchers.h"
-#include "battle/buildables/turrets/i_turrets.h"
+#include "battle/buildables/turrets/barrels.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/name_to_key.h"
@@ -45,9 +45,20 @@ static bool Has(const std::vector<TargetType>& types, TargetType type) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
-static float DamageAgainst(const IBuildable& item, TargetType type) {
+// Only the guns know what a shorter pause or a longer burst is worth; bombs are dropped as often as before.
+static float GainOf(const IBuildable& item, TargetType type, const StatVariant& changes) {
+  float before = 0, after = 0;
+  for (const BarrelController* gun : item.GameObject().FindAllBelow<BarrelController>()) {
+    if (!Has(gun->GetDamageCapability().AttackCapabilities(), type)) continue;
+    before += gun->GetDamageCapability().DamagePerS();
+    after += gun->FindDamagePerSAs(changes);
+  }
+  return before > 0 ? after / before : changes.damage;
+}
+
+static float DamageAgainst(const IBuildable& item, TargetType type, const StatVariant& changes) {
   for (const IDamageCapability* capability : item.DamageCapabilities()) {
-    if (Has(capability->AttackCapabilities(), type)) return capability->DamagePerS();
+    if (Has(capability->AttackCapabilities(), type)) return capability->DamagePerS() * GainOf(item, type, changes);
   }
   return 0;
 }
@@ -64,16 +75,15 @@ static float ReachOf(const IBuildable& item, float rangeOfVariant) {
 ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const StatVariant changes = variant && !item.IsInScene() ? variant->stats : StatVariant();
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
-  const float damage = changes.damage * changes.fire_rate;
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
   stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
   stats.maxHealth = item.MaxHealth() * changes.max_health;
-  stats.shipDamage = DamageAgainst(item, TargetType::Ships) * damage;
-  stats.airDamage = DamageAgainst(item, TargetType::Aircraft) * damage;
+  stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
+  stats.airDamage = DamageAgainst(item, TargetType::Aircraft, changes);
   // A warship is there for other ships; whatever it does to a cruiser comes on top.
   if (!unit || !Has(unit->AttackCapabilities(), TargetType::Ships))
-    stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser) * damage;
+    stats.cruiserDamage = DamageAgainst(item, TargetType::Cruiser, changes);
   stats.reach = ReachOf(item, changes.range);
   if (unit) stats.speed = unit->MaxVelocityInMPerS() + changes.max_velocity;
   return stats;

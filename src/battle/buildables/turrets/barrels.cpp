@@ -5,6 +5,7 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
 #include "core/collections.h"
+#include "core/stat_variant.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -27,11 +28,11 @@ void BarrelController::StaticInitialise() {
   _renderers = GameObject().FindAllBelow<SpriteRenderer>();
   _baseTurretStats->Initialise();
   _turretStats = std::make_unique<TurretStatsWrapper>(*_baseTurretStats);
-  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerS(), _baseTurretStats->attackCapabilities);
+  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerSAs({}), _baseTurretStats->attackCapabilities);
 }
 
-float BarrelController::FindDamagePerS() const {
-  return _projectileStats->Damage() * NumOfBarrels() * _baseTurretStats->MeanFireRatePerS();
+float BarrelController::FindDamagePerSAs(const StatVariant& variant) const {
+  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateAs(variant);
 }
 
 void BarrelController::Initialise(const BarrelControllerArgs& args) {
@@ -50,7 +51,7 @@ void BarrelController::ApplyVariantStats(const StatVariant& variant) {
   _baseTurretStats->ApplyVariantStats(variant);
   _projectileStats->ApplyVariantStats(variant);
   _baseTurretStats->Initialise();
-  _damageCapability->SetDamagePerS(FindDamagePerS());
+  _damageCapability->SetDamagePerS(FindDamagePerSAs({}));
 }
 
 void BarrelController::CleanUp() {
@@ -210,9 +211,10 @@ void LaserBarrelController::OnInitialised(const BarrelControllerArgs& args) {
 }
 void LaserBarrelController::Fire(float angleInDegrees) { _laserEmitter->FireBeam(angleInDegrees, IsSourceMirrored()); }
 // The beam's damage, times the share of the cycle in which it burns.
-float LaserBarrelController::FindDamagePerS() const {
-  const float duration = _laserStats->laserDurationInS;
-  return duration * _laserStats->damagePerS / (duration + 1 / _laserStats->fireRatePerS);
+float LaserBarrelController::FindDamagePerSAs(const StatVariant& variant) const {
+  const float duration = _laserStats->laserDurationInS + variant.laser_duration;
+  const float damagePerS = _laserStats->damagePerS * variant.damage + variant.damagePerS;
+  return duration * damagePerS / (duration + 1 / _laserStats->MeanFireRateAs(variant));
 }
 void LaserBarrelController::CleanUp() {
   BarrelController::CleanUp();

@@ -51,6 +51,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   const ITurretStats& GetTurretStats() const { return *_turretStats; }
   const IProjectileStats& GetProjectileStats() const { return *_projectileStats; }
   IDamageCapability& GetDamageCapability() const { return *_damageCapability; }
+  virtual float FindDamagePerSAs(const StatVariant& variant) const;  // which is not applied
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
   float BarrelAngleInDegrees() const { return GameObject().WorldTurn(); }
@@ -66,7 +67,6 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   // A burst, once begun, is finished; others stop when there is nobody left.
   virtual bool CanFireWithoutTarget() const = 0;
   virtual int NumOfBarrels() const { return 1; }
-  virtual float FindDamagePerS() const;
   virtual float FiringDurationInS() const { return 0; }
   virtual float DelayInS() const { return 0; }  // between the order and the shot
   const BarrelControllerArgs& Args() const { return *_args; }
@@ -184,13 +184,13 @@ class LaserBarrelController final : public BarrelController {
   void StaticInitialise() override;
   void CleanUp() override;
   Vector2 ProjectileSpawnerPosition() const override { return _laserEmitter->GameObject().WorldPosition(); }
+  float FindDamagePerSAs(const StatVariant& variant) const override;
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
   void Fire(float angleInDegrees) override;
   void CeaseFire() override { _laserEmitter->StopLaser(); }
   bool CanFireWithoutTarget() const override { return false; }
-  float FindDamagePerS() const override;
   float FiringDurationInS() const override { return _laserStats->laserDurationInS; }
 
  private:

@@ -23,6 +23,10 @@ void BasicTurretStats::ApplyVariantStats(const StatVariant& variant) {
   if (!std::exchange(_isAppliedVariant, true)) Change(variant);
 }
 
+float BasicTurretStats::MeanFireRateAs(const StatVariant& variant) const {
+  return AtLeast(LowestRate, fireRatePerS * variant.fire_rate);
+}
+
 void BasicTurretStats::Change(const StatVariant& variant) {
   rangeInM *= variant.range;
   minRangeInM += variant.min_range;
@@ -48,11 +52,17 @@ void BurstFireTurretStats::AddFields(Fields& fields) {
   fields.Add("burstSize", burstSize).Within(1, 1000);
 }
 
-// b shots take one long pause and b - 1 short ones.
 void BurstFireTurretStats::Initialise() {
   _shortDurationInS = 1 / burstFireRatePerS;
-  _meanFireRatePerS = burstSize / (1 / fireRatePerS + (burstSize - 1) / burstFireRatePerS);
+  _meanFireRatePerS = MeanFireRateAs({});
   _queryIndex = 0;
+}
+
+// b shots take one long pause and b - 1 short ones.
+float BurstFireTurretStats::MeanFireRateAs(const StatVariant& variant) const {
+  const int shots = std::max(1, burstSize + variant.burst_size);
+  const float rateInBurst = AtLeast(LowestRate, burstFireRatePerS + variant.burst_fire_rate);
+  return shots / (1 / TurretStats::MeanFireRateAs(variant) + (shots - 1) / rateInBurst);
 }
 
 void BurstFireTurretStats::Change(const StatVariant& variant) {

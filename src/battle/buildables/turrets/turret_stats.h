@@ -10,7 +10,8 @@ class BasicTurretStats : public Component, public virtual IBasicTurretStats {
  public:
   void AddFields(Fields& fields) override;
   virtual void Initialise() {}
-  void ApplyVariantStats(const StatVariant& variant);  // once in its life
+  void ApplyVariantStats(const StatVariant& variant);              // once in its life
+  virtual float MeanFireRateAs(const StatVariant& variant) const;  // which is not applied
 
   float FireRatePerS() const override { return fireRatePerS; }
   float RangeInM() const override { return rangeInM; }
@@ -52,6 +53,7 @@ class BurstFireTurretStats final : public TurretStats {
  public:
   void AddFields(Fields& fields) override;
   void Initialise() override;
+  float MeanFireRateAs(const StatVariant& variant) const override;
   float MeanFireRatePerS() const override { return _meanFireRatePerS; }
   float DurationInS() const override { return _queryIndex != 0 ? _shortDurationInS : 1 / fireRatePerS; }
   void MoveToNextDuration() override { _queryIndex = (_queryIndex + 1) % burstSize; }
