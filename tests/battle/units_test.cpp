@@ -6,7 +6,9 @@
 #include "battle/buildables/shields.h"
 #include "battle/buildables/units/great_ships.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/buildables/variants.h"
 #include "battle/scene/destruction_statistics.h"
+#include "battle/scene/item_facts.h"
 #include "engine/animation.h"
 #include "engine/physics.h"
 #include "test_battle.h"
@@ -123,8 +125,6 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   EXPECT_EQ(30, fleet.Alive().size());
 }
 
-TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
-  Fleet fleet;
 // Or whoever is bombed could launch nothing against it.
 TEST(FactoryTest, EnemiesOverAnAirFactoryDontKeepItFromLaunching) {
   Fleet fleet;
@@ -143,6 +143,8 @@ TEST(FactoryTest, EnemiesOverAnAirFactoryDontKeepItFromLaunching) {
   EXPECT_TRUE(factory.UnitUnderConstruction());
 }
 
+TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
+  Fleet fleet;
   IFactory& factory = fleet.BuildFactory();
   factory.StartBuildingUnit(fleet.Prefab(Units::SiegeDestroyer));
   fleet.battle.Run(0.5);
@@ -307,21 +309,53 @@ TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
   }
 }
 
+// On the enemy's deck.
+static void BuildForemost(Fleet& fleet, const IPrefabKey& gun) {
+  Cruiser& enemy = *fleet.battle.opponent;
+  const auto& places = enemy.SlotAccessor().GetFreeSlots(SlotType::Deck);
+  const auto x = [](const ISlot* slot) { return slot->Position().x; };
+  enemy.ConstructBuilding(fleet.battle.Prefab(gun), **std::ranges::min_element(places, {}, x));
+}
+
 // Two of them would otherwise switch off every naval opponent.
 TEST(ShipTest, NoGunOnDeckReachesASlip) {
+  using data::StaticPrefabKeys::Hulls;
   for (const data::BuildingKey* gun : {&Buildings::AntiShipTurret, &Buildings::Mortar, &Buildings::Coastguard}) {
-    for (const data::UnitKey* ship : {&Units::Frigate, &Units::Destroyer, &Units::SiegeDestroyer}) {
-      Fleet fleet;
+    for (const data::HullKey& hull : Hulls::AllKeysExplicit()) {
+      Fleet fleet(Fleet::Rich(), hull);
       fleet.battle.opponent->MakeInvincible();
       IFactory& factory = fleet.BuildFactory();
-      fleet.battle.Build(*gun, Faction::Reds);
-      factory.StartBuildingUnit(fleet.Prefab(*ship));
+      BuildForemost(fleet, *gun);
+      factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));  // the longest
       for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) fleet.battle.Run(0.02);
       IUnit& first = *factory.UnitUnderConstruction();
       fleet.battle.player->DroneManager().SetNumOfDrones(0);
-      fleet.battle.Run(20);
-      EXPECT_FALSE(first.IsDestroyed()) << gun->PrefabName() << " against " << ship->PrefabName();
+      int hits = 0;
+      const Subscription hit = first.Damaged().Subscribe([&] { ++hits; });
+      fleet.battle.Run(25);
+      EXPECT_EQ(0, hits) << gun->PrefabName() << " of " << hull.PrefabName();
     }
+    const Fleet fleet;
+    const IBuilding& plain =
+        fleet.battle.battle->Factories().PrefabFactory().GetBuildingWrapperPrefab(*gun).Buildable();
+    for (const int variant : FindVariantsOf(gun->PrefabName()))
+      EXPECT_LE(StatsOf(plain, FindVariant(variant)).reach, StatsOf(plain, nullptr).reach) << variant;
+  }
+}
+
+// Too high a place would leave whoever lies before the bow under its guns.
+TEST(ShipTest, TheForemostGunHitsWhoeverHasArrived) {
+  for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
+    Fleet fleet(Fleet::Rich(), hull);
+    IFactory& factory = fleet.BuildFactory();
+    factory.StartBuildingUnit(fleet.Prefab(Units::AttackRIB));  // comes nearest
+    IUnit& boat = fleet.Next(factory);
+    factory.StopBuildingUnit();
+    fleet.battle.opponent->MakeInvincible();
+    for (int i = 0; i < 100 && dynamic_cast<IShip&>(boat).IsMoving(); ++i) fleet.battle.Run(0.5);
+    BuildForemost(fleet, Buildings::Coastguard);
+    fleet.battle.Run(40);
+    EXPECT_TRUE(boat.IsDestroyed()) << hull.PrefabName();
   }
 }
 
@@ -338,6 +372,23 @@ TEST(ShipTest, ATurtleHidesBehindItsShield) {
     EXPECT_FALSE(turtle.GameObject().Get<Animator>().Enabled()) << "it stirs only where it has arrived";
     turtle.Destroy();
     EXPECT_FALSE(shield.GameObject().IsActive());
+  }
+}
+
+// In mid-salvo, too.
+TEST(BossTest, GunsFallSilentWithTheirShip) {
+  for (int moment = 0; moment < 8; ++moment) {
+    TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
+    Cruiser& huntress = *battle.opponent;
+    battle.Run(1);
+    huntress.GameObject().GetBelow<HuntressUnit>().TakeDamage(1000, nullptr);
+    int hits = 0;
+    const Subscription hit = battle.player->Damaged().Subscribe([&] { ++hits; });
+    for (int i = 0; i < 600 && hits < 3; ++i) battle.Run(0.1);
+    EXPECT_EQ(3, hits);
+    battle.Run(0.3 * moment);
+    huntress.Destroy();
+    battle.Run(10);
   }
 }
 
@@ -393,23 +444,6 @@ TEST(BossTest, CountsOnceWithItsHullsWorth) {
     EXPECT_TRUE(battle.Theirs().IsDestroyed());
     EXPECT_EQ(static_cast<int64_t>(worth), score.TotalScore());
   }
-// In mid-salvo, too.
-TEST(BossTest, GunsFallSilentWithTheirShip) {
-  for (int moment = 0; moment < 8; ++moment) {
-    TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
-    Cruiser& huntress = *battle.opponent;
-    battle.Run(1);
-    huntress.GameObject().GetBelow<HuntressUnit>().TakeDamage(1000, nullptr);
-    int hits = 0;
-    const Subscription hit = battle.player->Damaged().Subscribe([&] { ++hits; });
-    for (int i = 0; i < 600 && hits < 3; ++i) battle.Run(0.1);
-    EXPECT_EQ(3, hits);
-    battle.Run(0.3 * moment);
-    huntress.Destroy();
-    battle.Run(10);
-  }
-}
-
 }
 
 TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {
