@@ -323,6 +323,30 @@ TEST(WorstEnemyTest, WouldHaveBeenStoppedByATurretThatWaitedForBuilders) {
   }
 }
 
+// Nor by a finished factory whose unit the player has paused, and a second gun would not have driven bombers off.
+TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
+  using data::StaticPrefabKeys::Buildings;
+  using data::StaticPrefabKeys::Units;
+  for (const bool isDefended : {false, true}) {
+    TestBattle battle;
+    WorstEnemy worst(*battle.player);
+    IPrefabFactory& prefabs = battle.battle->Factories().PrefabFactory();
+    if (isDefended) battle.Build(Buildings::AntiAirTurret);
+    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
+    factory.StartBuildingUnit(prefabs.GetUnitWrapperPrefab(Units::AttackBoat));
+    factory.PauseBuildingUnit();
+    auto* const bomber = const_cast<IUnit*>(&prefabs.GetUnitWrapperPrefab(Units::Bomber).Buildable());
+    battle.player->TakeDamage(1000, bomber);
+    battle.Run(1);  // all builders repair
+    battle.Start(Buildings::Artillery);
+    data::Downfall downfall;
+    const Subscription end = battle.player->Destroyed().Subscribe([&] { downfall = worst.GetDownfall(); });
+    for (const float blow : {1e3f, 1e6f}) battle.player->TakeDamage(blow, bomber);
+    EXPECT_EQ("Aircraft", downfall.kind);
+    EXPECT_EQ(isDefended ? battle.Prefab(Buildings::Artillery).Buildable().Name() : "", downfall.late);
+  }
+}
+
 TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   Screen::Current() = {};
   data::ApplicationModelProvider::Reset();

@@ -108,23 +108,32 @@ data::Downfall WorstEnemy::GetDownfall() {
   if (worst == _enemies.end()) return {"Guns"};
   data::Downfall downfall{worst->kind, worst->name};
   const bool byAircraft = worst->kind == "Aircraft", byShips = worst->kind == "Boats" || worst->kind == "Ships";
-  const IBuilding* late = byAircraft ? _late.againstAircraft : byShips ? _late.againstShips : nullptr;
-  if (!late) late = _late.forRepairs;
+  const Defence* const defence = byAircraft ? &_againstAircraft : byShips ? &_againstShips : nullptr;
+  const IBuilding* late = defence ? defence->late : nullptr;
+  // Whoever had no defence at all learns more from hearing of that.
+  if (!late && (!defence || defence->stands)) late = _lateForRepairs;
   if (late) downfall.late = late->Name();
   return downfall;
 }
 
 // Once the cruiser sinks nobody repairs it any more, and whatever waits for builders would have some.
 void WorstEnemy::FindWhatIsLate() {
-  _late = {};
+  _againstShips = _againstAircraft = {};
+  _lateForRepairs = nullptr;
   const bool allRepair = 2 * _cruiser.RepairManager().NumOfDrones() > _cruiser.DroneManager().NumOfDrones();
   for (const IBuilding* building : _cruiser.BuildingMonitor().AliveBuildings()) {
+    const BuildingFunction function = building->GetSlotSpecification().Function;
+    Defence* const defence = function == BuildingFunction::AntiShip  ? &_againstShips
+                             : function == BuildingFunction::AntiAir ? &_againstAircraft
+                                                                     : nullptr;
+    if (building->GetBuildableState() == BuildableState::Completed) {
+      if (defence) defence->stands = true;
+      continue;
+    }
     const IDroneConsumer* const builders = building->DroneConsumer();
     if (!builders || builders->State() != DroneConsumerState::Idle) continue;
-    const BuildingFunction function = building->GetSlotSpecification().Function;
-    if (function == BuildingFunction::AntiShip) _late.againstShips = building;
-    if (function == BuildingFunction::AntiAir) _late.againstAircraft = building;
-    if (allRepair) _late.forRepairs = building;
+    if (defence) defence->late = building;
+    if (allRepair) _lateForRepairs = building;
   }
 }
 

@@ -77,9 +77,12 @@ class WorstEnemy final : public Listener {
   const ICruiser& _cruiser;
   std::vector<Enemy> _enemies;
   float _health;  // before the next blow
-  struct {
-    const IBuilding *againstShips, *againstAircraft, *forRepairs;  // they wait for builders
-  } _late{};
+  struct Defence {
+    bool stands = false;
+    const IBuilding* late = nullptr;  // it waits for builders
+  };
+  Defence _againstShips, _againstAircraft;
+  const IBuilding* _lateForRepairs = nullptr;
 };
 
 class GameEndHandler final : public TaskOwner {
