@@ -26,6 +26,7 @@
 #include "engine/input.h"
 #include "engine/preferences.h"
 #include "engine/scene.h"
+#include "engine/screen.h"
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "ui/buttons.h"
@@ -324,6 +325,26 @@ TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {
       const Vector2 between = other.Centre() - first.Centre(), apart = (first.Size() + other.Size()) / 2;
       EXPECT_TRUE(std::abs(between.x) > apart.x - 2 || std::abs(between.y) > apart.y - 2);
     }
+  }
+}
+
+TEST_P(HudTest, AMarkAtTheEdgeCanBeReadWhole) {
+  SceneObject& eye = scene.AddObject("Camera");
+  eye.tag = "MainCamera";
+  const Camera& view = eye.Add<Camera>();
+  ISlot* waiting = nullptr;
+  for (const IPrefabKey* const key : {&Buildings::Artillery, &Buildings::AirFactory}) {
+    waiting = battle->Mine().SlotAccessor().GetFreeSlot(Prefab(*key).Buildable().GetSlotSpecification());
+    battle->CommandsOf(GetParam()).Construct(*waiting, Prefab(*key));
+  }
+  const float width = static_cast<float>(Screen::Current().width);
+  for (const float place : {0.02f, 0.98f}) {
+    eye.at = {};
+    eye.at = waiting->Position() - view.ScreenToWorld({place * width, 300});
+    scene.Run(1);
+    const Bounds mark = ui::Rect::Of(hud->GameObject().Child("WaitingMarks/Waits")).OnScreen();
+    EXPECT_GE(mark.min.x, -1);
+    EXPECT_LE(mark.max.x, width + 1);
   }
 }
 

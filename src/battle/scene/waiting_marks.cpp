@@ -202,8 +202,11 @@ void WaitingMarks::Place(WaitingMark& shown) {
   const Vector2 own = rect.Size() * size;
   const float halfHeight = own.y / 2;
   Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, halfHeight};
-  const float highest = display.Box().max.y - upperBar - halfHeight;
+  const Bounds seen = display.Box();
+  const float highest = seen.max.y - upperBar - halfHeight;
   middle.y = std::min(middle.y, highest);
+  if (middle.x > seen.min.x && middle.x < seen.max.x)
+    middle.x = Clamp(middle.x, seen.min.x + own.x / 2, seen.max.x - own.x / 2);
   for (size_t i = 0; i < _placed.size(); ++i) {
     const Bounds& other = _placed[i];
     const Vector2 between = middle - other.Centre();
@@ -216,7 +219,7 @@ void WaitingMarks::Place(WaitingMark& shown) {
       middle.x = other.Centre().x + apart.x;
     }
     i = static_cast<size_t>(-1);  // there it may meet another
-    if (middle.x > display.Box().max.x) break;
+    if (middle.x > seen.max.x) break;
   }
   _placed.push_back(Bounds::Around(middle, own));
   rect.SetOffset(middle);
@@ -224,7 +227,16 @@ void WaitingMarks::Place(WaitingMark& shown) {
 
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
   group.blocksPointer = !HidesLitPlace(rect.OnScreen());
-  group.alpha = group.blocksPointer ? 1 : 0.3f;
+  group.alpha = !group.blocksPointer ? 0.3f : HidesWork(rect.OnScreen()) ? 0.6f : 1;
+}
+
+// The player watches what is being built.
+bool WaitingMarks::HidesWork(const Bounds& box) const {
+  const Camera& camera = *Camera::Main(GetScene());
+  return std::ranges::any_of(_cruiser->BuildingMonitor().AliveBuildings(), [&](const IBuilding* building) {
+    const Vector2 middle = building->Position() + Vector2{0, building->Size().y / 2};
+    return building->GetBuildableState() == BuildableState::InProgress && box.Contains(camera.WorldToScreen(middle));
+  });
 }
 
 // The player is about to build there.

@@ -70,6 +70,7 @@ class WaitingMarks final : public Component {
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
   bool HidesLitPlace(const Bounds& box) const;  // pixels
+  bool HidesWork(const Bounds& box) const;
 
   Template<WaitingMark> mark;
   SceneObject* givesWayTo = nullptr;  // explanations, which take its place meanwhile
