@@ -13,6 +13,7 @@
 #include "battle/scene/explanation_panel.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/navigation_buttons.h"
+#include "battle/scene/waiting_marks.h"
 #include "core/camera.h"
 #include "core/input.h"
 #include "core/string_tables.h"
@@ -204,6 +205,9 @@ Task<> Tutorial::FocusDrones() {
   co_await Explain("Steps/DroneFocus/BuildSpeedExplanation");
 
   _parts->uiManagerPermissions = {true, true};
+  // Only what is lit can be pressed, so no button may stand beside it.
+  SceneObject& marks = _parts->hud.MarksOverWhatWaits().GameObject();
+  marks.SetActive(false);
   Say("Steps/DroneFocus/ClickBuilding");
   _highlighted = On(*_lastStarted);
   const ObservableValue<ITarget*>& selected = _parts->hud.ItemDetails().SelectedItem();
@@ -211,6 +215,7 @@ Task<> Tutorial::FocusDrones() {
   _highlighted = nullptr;
   co_await Explain("Steps/DroneFocus/ClickBuildersButton", On(_parts->hud.ItemDetails().ToggleDronesButton()),
                    Dismiss::Ok, {texts::Find("BattleScene/ToggleDronesButton")});
+  marks.SetActive(true);
   _parts->navigation.HotkeyFilter.SetIsMatch(true);
   co_await Explain("Steps/DroneFocus/SwitchBuilderFocus", nullptr, Dismiss::Done, {artillery, station});
   _parts->uiManager.HideCurrentlyShownMenu();

@@ -148,6 +148,7 @@ class Hud final : public Component {
   IItemDetailsManager& ItemDetails() const;
   ISpeedComponents& Speeds() const;
   IExplanationPanel& Explanation() const;
+  WaitingMarks& MarksOverWhatWaits() const { return *waitingMarks; }
   // Beside the health bars. They look happy, angry or taunting when they are told to.
   ui::Figure& CaptainOf(Faction side) const { return cruiserHealth[static_cast<int>(side)]->Captain(); }
   NavigationButtonsPanel& Captains() const { return *captains; }
