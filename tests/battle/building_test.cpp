@@ -215,8 +215,8 @@ TEST(RuinTest, LiesWhereABuildingFellUntilTheNextOneIsBegun) {
   battle.Run(2);
   ASSERT_TRUE(slot.IsFree());
   IBuilding& next = battle.player->ConstructBuilding(battle.Prefab(key), slot);
+  battle.Run(2.1);  // whatever flew overboard has met the water
   EXPECT_FALSE(ruin.IsActive());
-  battle.Run(0.5);
   next.Destroy();
   EXPECT_TRUE(ruin.IsActive());
   battle.Run(20);

@@ -17,7 +17,7 @@ static const RegisterComponents<Ruin> registered;
 
 namespace {
 
-constexpr float liesForS = 15, fadesForS = 1;
+constexpr float fliesForS = 4, liesForS = 15, fadesForS = 1;
 
 // A large building takes longer to go down, and more than one blast.
 float SecondsToFall(const Bounds& area) { return 0.9f + 0.12f * area.Size().y; }
@@ -68,6 +68,7 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   _explosions = &explosions;
   _time = 0;
   _numOfBlasts = 0;
+  _isBuiltOver = false;
   Explode();
   const float width = Clamp(_area.Size().x, 1.4f, 5);
   for (ParticleSystem* system : {_fire, _smoke, _shards}) {
@@ -81,7 +82,12 @@ void Ruin::Fall(const IBuilding& building, ExplosionPoolProvider& explosions) {
   _rubble->SetAlpha(0);
 }
 
-void Ruin::Clear() { GameObject().SetActive(false); }
+void Ruin::Clear() {
+  if (!GameObject().IsActive()) return;
+  _isBuiltOver = true;
+  for (ParticleSystem* system : {_fire, _smoke, _shards}) system->StopAndClear();
+  _rubble->SetAlpha(0);
+}
 
 // The first blast sits in the middle, the others at both ends.
 void Ruin::Explode() {
@@ -100,8 +106,12 @@ void Ruin::ShowFrame(float deltaTime) {
   if (_numOfBlasts < BlastsFor(_area) && _time >= secondsBetweenBlasts * static_cast<float>(_numOfBlasts)) Explode();
   const float fall = SecondsToFall(_area);
   Splash();
+  if (_isBuiltOver) {
+    GameObject().SetActive(_time < fliesForS);
+    return;
+  }
   _rubble->SetAlpha(std::min(Clamp((_time - 0.6f * fall) / 0.2f, 0, 1), Clamp((liesForS - _time) / fadesForS, 0, 1)));
-  if (_time > liesForS && !_smoke->IsAlive()) Clear();
+  if (_time > liesForS && !_smoke->IsAlive()) GameObject().SetActive(false);
 }
 
 Affine Ruin::ThrownAway(size_t part) const {
@@ -138,8 +148,7 @@ void Ruin::Splash() {
 }
 
 void Ruin::Draw(Painter& painter) const {
-  constexpr float flies = 4;
-  if (_time > flies) return;
+  if (_time > fliesForS) return;
   const Painter::State before = painter.state;
   const float share = _time / SecondsToFall(_area);
   const float burnt = Lerp(1, 0.42f, std::min(1.0f, share * 1.2f));
@@ -153,7 +162,7 @@ void Ruin::Draw(Painter& painter) const {
   for (size_t i = _numOfParts; i-- > (_stoodHigh ? 0 : 1);) {
     if (PlaceOf(i).y > WaterLine - 0.6f * SizeOf(i)) draw(_parts[i], ThrownAway(i));
   }
-  if (share < 1 && _numOfParts > 0 && !_stoodHigh) {
+  if (share < 1 && _numOfParts > 0 && !_stoodHigh && !_isBuiltOver) {
     // Nothing shows below the deck.
     painter.Clip({{_area.min.x - 2, _area.min.y}, {_area.max.x + 2, _area.max.y + 3}});
     const float down = share * share * share, trembling = std::sin(_time * 70) * 0.05f * (1 - share);

@@ -15,7 +15,7 @@ namespace warfleet::battle {
 class ExplosionPoolProvider;
 class IBuilding;
 
-// One a slot. It lies behind whatever is built there next, and is gone as soon as that is begun.
+// One a slot. It is gone as soon as the next building is begun there, but for what still flies overboard.
 class Ruin final : public Component {
  public:
   void AddFields(Fields& fields) override;
@@ -43,6 +43,7 @@ class Ruin final : public Component {
   Bounds _area;  // of the body, within the slot
   float _time = 0;
   int _numOfBlasts = 0;
+  bool _isBuiltOver = false;
   bool _stoodHigh = false;  // with nothing below that it could sink into: it falls whole
 
   SpriteRenderer* _rubble = nullptr;
