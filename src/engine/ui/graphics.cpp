@@ -149,6 +149,9 @@ void Text::SetSize(float size) {
   ContentChanged();
 }
 
+// Arabic letters have dots and signs above and below.
+float Text::LineHeight() const { return texts::IsRightToLeft() ? 1.14f * _lineHeight : _lineHeight; }
+
 Align Text::Turned() const {
   // What is read from the right begins there, paragraphs also where icons stay in their places; and a panel seen in a
   // mirror keeps its texts at the same icons.
@@ -167,7 +170,7 @@ TextBlock Text::Set(std::string_view text, float size, float width, float pixels
                         .align = align == Align::Start    ? TextStyle::Align::Left
                                  : align == Align::Centre ? TextStyle::Align::Centre
                                                           : TextStyle::Align::Right,
-                        .lineHeight = _lineHeight / look.size};  // lines keep their places
+                        .lineHeight = LineHeight() / look.size};  // lines keep their places
   return TextBlock(text, style, pixelsPerUnit);
 }
 
@@ -183,7 +186,7 @@ float Text::NaturalHeight(float width) const {
   const bool breaks = _wraps && NaturalWidth() > width && width > 0;
   const int lines = breaks ? Set(Shown(), _size, width, _rect ? _rect->PixelsPerUnit() : 1).Lines()
                            : 1 + static_cast<int>(std::count(_text.begin(), _text.end(), '\n'));
-  return std::ceil(_size * _lineHeight * static_cast<float>(lines));
+  return std::ceil(_size * LineHeight() * static_cast<float>(lines));
 }
 
 static float LengthOfLastLine(const TextBlock& block) {
@@ -226,7 +229,7 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   if (room.x <= 0) return _block;
   if (!_wraps && isTooWide()) {
     const float fitting = _size * room.x / _block.Size().x;
-    const bool isRoomForTwo = room.y > 2 * _lineHeight * 0.7f * _size && text.find(' ') != std::string::npos;
+    const bool isRoomForTwo = room.y > 2 * LineHeight() * 0.7f * _size && text.find(' ') != std::string::npos;
     if (fitting > 0.8f * _size || !isRoomForTwo) {
       set(std::max(smallest, std::floor(fitting)), false);
     } else {
@@ -261,8 +264,8 @@ void Text::Draw(Painter& painter) const {
   // Without a width of its own the block's lines already stand about its start.
   const float x = _isBroken ? box.min.x : Lerp(box.min.x, box.max.x, share);
   constexpr float capital = 0.714f;  // the height of capitals and digits, in sizes
-  const float height = (capital + static_cast<float>(block.Lines() - 1) * _lineHeight) * size;
-  const float lead = (_lineHeight - capital) * 0.5f * size;
+  const float height = (capital + static_cast<float>(block.Lines() - 1) * LineHeight()) * size;
+  const float lead = (LineHeight() - capital) * 0.5f * size;
   const float top = _vertical == Vertical::Top      ? box.max.y - lead
                     : _vertical == Vertical::Bottom ? box.min.y + lead + height
                                                     : box.Centre().y + height / 2;

@@ -104,6 +104,7 @@ class Text final : public Graphic {
 
  private:
   Align Turned() const;
+  float LineHeight() const;  // in sizes, as the language wants it
   std::string Shown() const;
   TextBlock Set(std::string_view text, float size, float width, float pixelsPerUnit) const;
   const TextBlock& Fitted(float pixelsPerUnit) const;
