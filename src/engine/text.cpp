@@ -175,6 +175,7 @@ class Setter {
         std::fill(_levels.begin() + static_cast<ptrdiff_t>(start), _levels.begin() + static_cast<ptrdiff_t>(end),
                   FriBidiLevel(0));
       }
+      if (start == 0) _isRightToLeft = FRIBIDI_IS_RTL(direction);
       start = end;
     }
     int last = -1;
@@ -257,6 +258,7 @@ class Setter {
     return pieces;
   }
   std::string Text(const Piece& piece) const { return ToUtf8(_text, piece.from, piece.to); }
+  bool IsRightToLeft() const { return _isRightToLeft; }
 
  private:
   std::vector<Word> Words(bool measured) const {
@@ -305,6 +307,7 @@ class Setter {
   int _pixels;
   std::vector<FriBidiLevel> _levels;
   std::vector<int> _fonts;
+  bool _isRightToLeft = false;
 };
 
 }  // namespace
@@ -316,6 +319,7 @@ TextBlock::TextBlock(std::string_view text, const TextStyle& style, float pixels
   if (text.empty()) return;
   try {
     const Setter setter(text, style, pixels);
+    _isRightToLeft = setter.IsRightToLeft();
     float foot = 0, widest = 0;
     std::vector<size_t> firstOfLine;
     std::vector<float> widths;

@@ -29,6 +29,7 @@ class TextBlock {
 
   Vector2 Size() const { return _size; }  // units
   int Lines() const { return _lines; }
+  bool IsRightToLeft() const { return _isRightToLeft; }  // its first paragraph
   float PixelsPerUnit() const { return _pixelsPerUnit; }
 
   // One piece in one font and direction.
@@ -46,6 +47,7 @@ class TextBlock {
   std::vector<Run> _runs;
   Vector2 _size;
   int _lines = 0;
+  bool _isRightToLeft = false;
   float _pixelsPerUnit = 1;
 };
 

@@ -92,6 +92,15 @@ TEST_F(WidgetsTest, WhateverIsTypedWithinOneFrameKeepsItsOrder) {
   EXPECT_EQ("Ada", field.GetText());
 }
 
+TEST_F(WidgetsTest, TheCaretGoesAsAnArabicNameIsRead) {
+  Load("GalleryScene");
+  TextInput& field = Get<TextInput>("Field");
+  Play("0 tap-object Field\n0.1 type \"سالم 7\"\n0.2 key Right\n0.3 type \"1\"");
+  EXPECT_EQ("سالم 17", field.GetText());
+  const Text& label = Get<Text>("Field/Label");
+  EXPECT_GT(label.CaretAt(0), label.CaretAt(field.GetText().size()));
+}
+
 TEST_F(WidgetsTest, ALongListRunsOnAndStopsAtItsEnd) {
   Load("GalleryScene");
   ScrollView& list = Get<ScrollView>("Panel/Ships");

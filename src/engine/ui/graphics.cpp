@@ -281,16 +281,15 @@ void Text::Draw(Painter& painter) const {
 
 float Text::CaretAt(size_t byte) const {
   const Bounds box = _rect->Box();
-  const auto width = [&](std::string_view text) {
-    return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit()).Size().x;
+  const auto set = [&](std::string_view text) {
+    return Set(text, _fittedSize > 0 ? _fittedSize : _size, 0, _rect->PixelsPerUnit());
   };
-  const float whole = width(_text);
+  const TextBlock block = set(_text);
+  const float whole = block.Size().x, before = set(std::string_view(_text).substr(0, byte)).Size().x;
   const Align align = Turned();
   const float share = align == Align::Start ? 0 : align == Align::Centre ? 0.5f : 1;
   const float start = Lerp(box.min.x, box.max.x - whole, share);
-  const bool isFromRight = !_block.Runs().empty() && _block.Runs().front().rightToLeft;
-  const float before = width(std::string_view(_text).substr(0, byte));
-  return isFromRight ? start + whole - before : start + before;
+  return block.IsRightToLeft() ? start + whole - before : start + before;
 }
 
 void LocalisedImage::OnCreated() {

@@ -143,8 +143,9 @@ void TextInput::ShowFrame(float) {
     from = to + 1;
   }
   if (input.WentDown(127)) erase(_caret, Next(_text, _caret));
-  if (input.WentDown(276)) _caret = Before(_text, _caret);
-  if (input.WentDown(275)) _caret = Next(_text, _caret);
+  const bool isFromRight = _label->CaretAt(0) > _label->CaretAt(_text.size());
+  if (input.WentDown(isFromRight ? 275 : 276)) _caret = Before(_text, _caret);
+  if (input.WentDown(isFromRight ? 276 : 275)) _caret = Next(_text, _caret);
   if (input.WentDown(278)) _caret = 0;
   if (input.WentDown(279)) _caret = _text.size();
   if (input.WentDown(276) || input.WentDown(275) || input.WentDown(278) || input.WentDown(279)) _isMarked = false;
