@@ -30,6 +30,7 @@ void Rect::AddFields(Fields& fields) {
   fields.Add("apart", apart);
   fields.Add("mirrored", mirrored);
   fields.Add("keepsSides", keepsSides);
+  fields.Add("turnsWithLanguage", turnsWithLanguage);
   fields.Add("bleeds", bleeds);
   fields.Add("pivot", pivot);
 }
@@ -189,8 +190,8 @@ float Rect::NaturalHeight(float forWidth) const {
 }
 
 void Rect::Enter(Canvas* canvas, Rect* parent) {
-  const bool isRightToLeft =
-      !keepsSides && (parent ? parent->_isRightToLeft : canvas->turnsWithLanguage && texts::IsRightToLeft());
+  const bool turns = turnsWithLanguage || (!parent && canvas->turnsWithLanguage);
+  const bool isRightToLeft = !keepsSides && (turns ? texts::IsRightToLeft() : parent && parent->_isRightToLeft);
   const bool isMirrored = (parent && parent->_isMirrored) != mirrored;
   const float pixelsPerUnit = parent ? parent->_pixelsPerUnit : canvas->inWorld ? 1 : canvas->ToWindow().a;
   if (_parent == parent && _canvas == canvas && isRightToLeft == _isRightToLeft && isMirrored == _isMirrored &&

@@ -64,8 +64,9 @@ class Rect final : public Component {
   bool apart = false;       // in a row or column: placed by its own sides, not with the others
   bool mirrored = false;    // it and all below it, left to right; texts stay readable
   bool keepsSides = false;  // it and all below it stand alike in all languages: charts, and fleets that face each other
-  bool bleeds = false;      // on a canvas: reaches to the window's edge, under notches and round corners
-  Vector2 pivot{0.5f, 0.5f};  // what it turns and grows about, in shares from its lower left
+  bool turnsWithLanguage = false;  // it and all below it, on a canvas that doesn't turn, like the battle's
+  bool bleeds = false;             // on a canvas: reaches to the window's edge, under notches and round corners
+  Vector2 pivot{0.5f, 0.5f};       // what it turns and grows about, in shares from its lower left
 
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
