@@ -275,6 +275,7 @@ void PvPBattleSceneGod::AddFields(Fields& fields) {
 }
 
 Task<> PvPBattleSceneGod::Open() {
+  if (!ConnectionManager::Instance()) co_return log::Error("Matches begin in PvPInitializeScene.");
   std::exception_ptr failure;
   try {
     co_await SetUp();

@@ -53,6 +53,7 @@ bool PvPBootManager::CheckMinCPUReq() {
 // Anything that goes wrong on the way ends in the menus, with a word about it.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
+  if (!ConnectionManager::Instance()) co_return log::Error("Matches begin in PvPInitializeScene.");
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
     if (_isJoining) {
       _whyNot = reason;
