@@ -76,7 +76,7 @@ void HomeScreenController::OnPresenting() {
                                                                     : defaultLayout;
   for (SceneObject* each : {firstTimeLayout, firstTimeNonTutorial, defaultLayout}) each->SetActive(each == layout);
   captain->Child("Portrait").Get<ui::Image>().SetSprite(PlayersCaptain());
-  captain->Child("Name").Get<ui::Text>().SetText(game.PlayerName);
+  captain->Child("Name").Get<ui::Text>().SetText(data::ShownName(game.PlayerName));
   captain->Child("Rank").Get<ui::Text>().SetText(
       ui::DestructionRanker::NameOf(ui::DestructionRanker::CalculateRank(game.LifetimeDestructionScore)));
   ShowWaysOn();

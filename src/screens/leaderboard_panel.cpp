@@ -1,5 +1,6 @@
 #include "screens/leaderboard_panel.h"
 
+#include "data/model/game_model.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/scene.h"
@@ -34,7 +35,7 @@ static std::string CaptainOf(const std::string& accountName) {
 }
 
 void LeaderboradPanel::Show(const ILeaderboards::Score& score) {
-  PlayerName->SetText(texts::WithoutMarks(score.PlayerName.substr(0, score.PlayerName.find('#'))));
+  PlayerName->SetText(data::ShownName(texts::WithoutMarks(score.PlayerName.substr(0, score.PlayerName.find('#')))));
   EOL->SetText(texts::Grouped(static_cast<int64_t>(std::floor(score.Value))));
   PlaceNumber->SetText(std::to_string(score.Rank + 1));
   Captain->SetSprite(ui::PortraitOf(CaptainOf(score.PlayerName)));

@@ -61,7 +61,7 @@ void InputNamePopupPanelController::OnPresenting() {
   Preferences::Current().Set(wasAsked, 1);
   const data::GameModel& game = Services().data.GetGameModel();
   charlieImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
-  if (!_isSaving) inputField->SetText(game.PlayerName);
+  if (!_isSaving) inputField->SetText(data::ShownName(game.PlayerName));
   inputField->Begin();
 }
 
@@ -85,7 +85,7 @@ static std::string Cleaned(std::string name) {
 
 Task<> InputNamePopupPanelController::ApplyName() {
   const std::string before = Services().data.GetGameModel().PlayerName, name = Cleaned(inputField->GetText());
-  if (name.empty() || name == before) {
+  if (name.empty() || name == data::ShownName(before)) {
     Cancel();
     co_return;
   }
@@ -238,7 +238,7 @@ void ProfilePanelScreenController::OnDismissing() {
 void ProfilePanelScreenController::Refresh() {
   using ui::DestructionRanker;
   const data::GameModel& game = Services().data.GetGameModel();
-  playerName->SetText(game.PlayerName);
+  playerName->SetText(data::ShownName(game.PlayerName));
   captainImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
   captainName->SetText(Services().commonStrings.GetString(CurrentCaptain(game)));
 

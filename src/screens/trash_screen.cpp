@@ -85,7 +85,7 @@ static void ShowBubble(SceneObject& bubble, const std::string& name, const std::
 void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
   // The market sells captains whom the player is yet to meet.
   const bool isDouble = PlayersCaptain() == talk.EnemySprite();
-  ShowBubble(*playerBubble, Services().data.GetGameModel().PlayerName,
+  ShowBubble(*playerBubble, data::ShownName(Services().data.GetGameModel().PlayerName),
              isDouble ? texts::Find("ScreensScene/UI/TrashScreen/Double") : talk.PlayerText, talk.PlayerTalksFirst);
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }

@@ -130,7 +130,7 @@ Task<> Tutorial::LookAround() {
   co_await Explain("Steps/EnemyCruiser", On(_parts->battle.Theirs()));
   co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   const std::string protagonist =
-      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName;
+      data::ShownName(data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().PlayerName);
   co_await Explain("Steps/PlayerCruiserWidgets/PlayerHealthBar", On(_parts->hud.PlayerCruiserHealthBar()), Dismiss::Ok,
                    {protagonist});
   co_await Explain("Steps/PlayerCruiserWidgets/Builders", On(_parts->hud.NumberOfDronesHighlightable()));

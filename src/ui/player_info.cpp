@@ -48,7 +48,7 @@ void PlayerInfoPanelController::OnSwitchedOff() {
 void PlayerInfoPanelController::UpdateInfo() {
   const data::DataProvider& data = data::ApplicationModelProvider::ApplicationModel().GetDataProvider();
   const data::GameModel& game = data.GetGameModel();
-  playerName->SetText(game.PlayerName);
+  playerName->SetText(data::ShownName(game.PlayerName));
   captainImage->SetSprite(PortraitOf(game.PlayerLoadout->CaptainName()));
   ranker->DisplayRank(game.LifetimeDestructionScore);
   ShowFrame(0);

@@ -88,14 +88,15 @@ void BattleView::Show(Battle& battle, const Args& args) {
   NavigationPermitterManager& navigationManager = scene.Make<NavigationPermitterManager>(_navigation);
   IPlayerCruiserFocusHelper& focusHelper =
       scene.Make<PlayerCruiserFocusHelper>(_camera->MainCamera, _camera->CameraFocuser, player, isTutorial);
-  _hud->Initialise({.battle = battle,
-                    .uiManager = *_uiManager,
-                    .mine = {game.PlayerName, ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
-                    .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
-                    .staticData = args.data.GetStaticData(),
-                    .playerCruiserFocusHelper = focusHelper,
-                    .navigationPermitterManager = navigationManager,
-                    .time = time});
+  _hud->Initialise(
+      {.battle = battle,
+       .uiManager = *_uiManager,
+       .mine = {data::ShownName(game.PlayerName), ui::PortraitOf(game.PlayerLoadout->CaptainName()), isMatch},
+       .theirs = {args.place.enemyName, ui::PortraitOf(args.place.captain.PrefabName())},
+       .staticData = args.data.GetStaticData(),
+       .playerCruiserFocusHelper = focusHelper,
+       .navigationPermitterManager = navigationManager,
+       .time = time});
   ShowSky(args.place);
   IPauseGameManager& pause = scene.Make<PauseGameManager>(time, !isMatch);
   scene.Make<PausableAudioListener>(pause);

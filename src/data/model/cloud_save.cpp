@@ -125,7 +125,7 @@ static void SetPurchases(GameModel& game, const std::vector<std::shared_ptr<TRec
 void SaveGameModel::AssignSaveToGameModel(GameModel& game) const {
   game.LifetimeDestructionScore = _lifetimeDestructionScore;
   game.SetBattleWinScore(_battleWinScore);
-  if (game.PlayerName == "Charlie") game.PlayerName = _playerName;
+  if (game.PlayerName == FirstName) game.PlayerName = _playerName;
   game.IsDoneMigration = _isDoneMigration;
 
   SetPurchases(game, game.Captains, game.GetExos(), _purchasedExos, &GameModel::AddExo, &GameModel::RemoveExo);

@@ -3,12 +3,17 @@
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
+#include "engine/texts.h"
 
 namespace warfleet::data {
 
 template <class T>
 static bool Contains(const std::vector<T>& items, const T& item) {
   return std::find(items.begin(), items.end(), item) != items.end();
+}
+
+std::string ShownName(const std::string& playerName) {
+  return playerName == FirstName ? texts::Find("Common/FirstName") : playerName;
 }
 
 GameModel::GameModel()
@@ -18,7 +23,7 @@ GameModel::GameModel()
       Bodykits(ShopCatalogue::Bodykits()),
       Variants(ShopCatalogue::Variants()),
       Arenas(ShopCatalogue::Arenas()),
-      PlayerName("Charlie"),
+      PlayerName(FirstName),
       QueueName("wf-1vs1-queue"),
       GameConfigs(ShopCatalogue::GameConfigs()),
       Settings(std::make_shared<SettingsModel>()),

@@ -16,6 +16,10 @@
 
 namespace warfleet::data {
 
+// Of a player who has chosen none yet. Each device shows it in its own language's letters.
+constexpr const char* FirstName = "Charlie";
+std::string ShownName(const std::string& playerName);
+
 // One lives for the whole run. Everybody changes it in place, and DataProvider::SaveGame keeps what was changed: the
 // model itself never saves. Plain values are fields; what must keep a rule has operations.
 class GameModel {

@@ -299,7 +299,7 @@ static battle::BattlePlace PlaceOf(const MatchRecord& record, Faction mine, cons
           level.MusicKeys,
           level.SkyMaterialName,
           captain == captains.end() ? captains.front() : *captain,
-          opponent.playerName,
+          data::ShownName(opponent.playerName),
           level.Num};
 }
 

@@ -1,5 +1,6 @@
 #include "network/meeting/client_loading_screen.h"
 
+#include "data/model/game_model.h"
 #include "engine/component_type.h"
 #include "engine/fields.h"
 #include "engine/ui/graphics.h"
@@ -18,7 +19,7 @@ void ClientWarfleetLoadingScreen::AddFields(Fields& fields) { fields.Add("bars",
 
 void ClientWarfleetLoadingScreen::Begin(const PersistentPlayerRuntimeCollection& players, uint64_t ownId) {
   for (size_t i = 0; i < std::min(bars.size(), players.Count()); ++i) {
-    bars[i]->playerName->SetText(players[i].playerName);
+    bars[i]->playerName->SetText(data::ShownName(players[i].playerName));
     if (players[i].playerNetworkId == ownId) _own = i;
   }
   GameObject().SetActive(true);

@@ -49,7 +49,7 @@ void PlayerCard::AddFields(Fields& fields) {
 
 void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, bool isMine) {
   you->SetActive(isMine);
-  playerName->SetText(player.playerName);
+  playerName->SetText(data::ShownName(player.playerName));
   rank->DisplayRank(player.playerScore);
   const battle::Bodykit* const worn = battle::FindBodykit(player.playerBodykit);
   const bool fits = worn && worn->cruiserType == player.playerHullPrefabName;
