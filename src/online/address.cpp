@@ -19,4 +19,14 @@ std::string HomeOf(std::string peer) {
   return ::inet_ntop(AF_INET6, &address, text, sizeof(text));
 }
 
+std::string HomeOf(const grpc::CallbackServerContext& context, const std::string& proxy) {
+  const std::string peer = HomeOf(context.peer());
+  if (peer != proxy) return peer;
+  const auto [first, end] = context.client_metadata().equal_range("x-forwarded-for");
+  if (first == end) return peer;
+  const grpc::string_ref told = std::prev(end)->second;  // only the last word is the proxy's own
+  const std::string all(told.data(), told.size());
+  return HomeOf(all.substr(all.find_last_of(", ") + 1));
+}
+
 }  // namespace warfleet::online

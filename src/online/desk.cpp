@@ -35,8 +35,8 @@ Desk::Desk(const Settings& settings)
 
 static Refusal TooManyCalls() { return {grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many calls at once.", RATE_LIMIT}; }
 
-void Desk::CheckAddress(const std::string& peer) {
-  if (!_addresses.Allows(HomeOf(peer))) throw TooManyCalls();
+void Desk::CheckAddress(const std::string& home) {
+  if (!_addresses.Allows(home)) throw TooManyCalls();
 }
 
 static std::string HashOfKey(const grpc::CallbackServerContext& context) {
@@ -47,10 +47,11 @@ static std::string HashOfKey(const grpc::CallbackServerContext& context) {
 }
 
 grpc::ServerUnaryReactor* Desk::Queue(grpc::CallbackServerContext& context, std::function<void()> work) {
-  Calls::Call& call = calls.Begin(context, HomeOf(context.peer()));
+  const std::string home = HomeOf(context);
+  Calls::Call& call = calls.Begin(context, home);
   const grpc::Status refusal = Guard([&] {
     if (call.IsTooMany()) throw TooManyCalls();
-    CheckAddress(context.peer());
+    CheckAddress(home);
     const bool isInLine = _workers.Do([this, &context, &call, work = std::move(work)] {
       call.Answer(context.IsCancelled() ? grpc::Status::CANCELLED : Guard(work));
     });

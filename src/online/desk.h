@@ -62,9 +62,10 @@ class Desk {
   // For anybody, and at once: `work()` never waits.
   template <class Work>
   grpc::ServerUnaryReactor* AnswerNow(grpc::CallbackServerContext* context, Work work) {
-    Calls::Call& call = calls.Begin(*context, HomeOf(context->peer()));
+    const std::string home = HomeOf(*context);
+    Calls::Call& call = calls.Begin(*context, home);
     call.Answer(Guard([&] {
-      CheckAddress(context->peer());
+      CheckAddress(home);
       work();
     }));
     return &call;
@@ -78,7 +79,10 @@ class Desk {
 
   void Forget(const grpc::CallbackServerContext& context);  // who has just deleted his account
   void ForgetAbsent();                                      // who never played and stays away
-  void CheckAddress(const std::string& peer);               // that not too much is asked from there
+  std::string HomeOf(const grpc::CallbackServerContext& context) const {
+    return online::HomeOf(context, settings.proxy);
+  }
+  void CheckAddress(const std::string& home);  // that not too much is asked from there
 
   // For whoever watches the service.
   size_t Players();                                     // who have asked for something lately

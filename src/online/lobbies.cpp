@@ -257,7 +257,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     Apply(request->player(), host);
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
-    KeepOrigin(_hosts, HomeOf(context->peer()), player);
+    KeepOrigin(_hosts, _desk.HomeOf(*context), player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -277,7 +277,7 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    KeepOrigin(_guests, HomeOf(context->peer()), player);
+    KeepOrigin(_guests, _desk.HomeOf(*context), player);
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
       const auto& away = lobby.sent_away();
       if (std::find(away.begin(), away.end(), player) != away.end()) throw NotPermitted();
@@ -373,7 +373,7 @@ grpc::ServerUnaryReactor* LobbiesService::Ping(grpc::CallbackServerContext* cont
          use(expires), use(request->lobby_id()), use(player), use(now));
     update.execute(true);
     if (update.get_affected_rows() == 0) throw NotFound();
-    KeepOrigin(_hosts, HomeOf(context->peer()), player);
+    KeepOrigin(_hosts, _desk.HomeOf(*context), player);
   });
 }
 
@@ -401,7 +401,7 @@ grpc::ServerUnaryReactor* LobbiesService::Delete(grpc::CallbackServerContext* co
     removal.execute(true);
     if (removal.get_affected_rows() == 0) throw NotFound();
     const std::lock_guard lock(_mutex);
-    _hosts[HomeOf(context->peer())].erase(player);
+    _hosts[_desk.HomeOf(*context)].erase(player);
   });
 }
 

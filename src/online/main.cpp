@@ -1,5 +1,6 @@
 // Starts the online service: warfleet-online SETTINGS. With "remove-player NAME" behind it only takes that player from
-// the records, his scores and all, beside a service that runs; with "check" it only says whether it could start.
+// the records, his scores and all, beside a service that runs; with "check" it only says whether it could start, and
+// with "door" what the proxy before it has to know.
 #include <absl/synchronization/mutex.h>
 #include <sys/stat.h>
 
@@ -44,10 +45,11 @@ int main(int count, char** arguments) {
   using namespace warfleet::online;
   const bool removes = count == 4 && std::string_view(arguments[2]) == "remove-player";
   const bool checks = count == 3 && std::string_view(arguments[2]) == "check";
-  if (count != 2 && !removes && !checks) {
+  const bool tellsOfDoor = count == 3 && std::string_view(arguments[2]) == "door";
+  if (count != 2 && !removes && !checks && !tellsOfDoor) {
     std::fprintf(
         stderr,
-        "warfleet-online SETTINGS [check | remove-player NAME]: the file says where to listen and where to keep "
+        "warfleet-online SETTINGS [check | door | remove-player NAME]: the file says where to listen and where to keep "
         "records; ./serve makes one.\n");
     return 2;
   }
@@ -63,6 +65,16 @@ int main(int count, char** arguments) {
   try {
     const Settings settings = Settings::Read(arguments[1]);
     if (removes) return Remove(settings, arguments[3]);
+    if (tellsOfDoor) {
+      if (settings.proxy.empty()) return 0;
+      const size_t colon = settings.publicAddress.rfind(':');
+      if (colon == std::string::npos || settings.certificate.empty())
+        throw std::runtime_error(
+            "Behind a proxy \"publicAddress\" must say how players reach it, and \"certificate\" what they trust.");
+      std::printf("%s\n%s\n%s\n%s\n", settings.publicAddress.c_str() + colon + 1, settings.listen.c_str(),
+                  settings.certificate.c_str(), settings.privateKey.c_str());
+      return 0;
+    }
     if (checks) {
       Server::Check(settings);
       return 0;

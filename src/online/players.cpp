@@ -60,7 +60,7 @@ grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* co
   return _desk.AnswerAll(context, [=, this] {
     constexpr size_t keyLength = 32;
     if (request->key().size() != keyLength) throw Invalid("A player's key has 32 bytes.");
-    if (!_desk.signIns.Allows(HomeOf(context->peer()))) {
+    if (!_desk.signIns.Allows(_desk.HomeOf(*context))) {
       throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players sign in at once from where you are.",
                     RATE_LIMIT};
     }

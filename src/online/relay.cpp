@@ -103,7 +103,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     IGuestList::Entry entry;
     grpc::Status trouble;
     try {
-      if (!_context.IsCancelled()) entry = _relay._guestList.Find(_incoming.open(), _context.peer());
+      if (!_context.IsCancelled()) entry = _relay._guestList.Find(_incoming.open(), _home.first);
     } catch (...) {
       trouble = {grpc::StatusCode::UNAVAILABLE, "The service can't look after matches for the moment."};
     }
@@ -422,7 +422,7 @@ void RelayService::EndLinks() {
 }
 
 grpc::ServerBidiReactor<Frame, Frame>* RelayService::Carry(grpc::CallbackServerContext* context) {
-  const std::string address = HomeOf(context->peer());
+  const std::string address = HomeOf(*context, _bounds.proxy);
   const std::lock_guard lock(_mutex);
   auto& home = *_loads.try_emplace(address).first;
   auto* const link = new Link(*this, *context, home);  // it ends itself

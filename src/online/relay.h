@@ -42,6 +42,7 @@ class RelayService final : public Relay::CallbackService {
   struct Bounds {
     int linksPerAddress = 64;
     int matchCountsAfterInS = MatchCountsAfterInS;
+    std::string proxy;  // as in the service's settings
   };
   explicit RelayService(IGuestList& guestList) : RelayService(guestList, Bounds()) {}
   RelayService(IGuestList& guestList, Bounds bounds);

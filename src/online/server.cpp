@@ -46,7 +46,8 @@ static int ListenAt(const addrinfo& place) {
   return -1;
 }
 
-Door::Door(const std::string& listen, int connectionsPerAddress) : _connectionsPerAddress(connectionsPerAddress) {
+Door::Door(const std::string& listen, int connectionsPerAddress, std::string proxy)
+    : _connectionsPerAddress(connectionsPerAddress), _proxy(std::move(proxy)) {
   const size_t colon = listen.rfind(':');
   if (colon == std::string::npos) throw std::runtime_error("\"" + listen + "\" is no address with a port");
   std::string host = listen.substr(0, colon);
@@ -111,7 +112,7 @@ void Door::Listen() {
       continue;
     }
     const std::string address = HomeOf(NameOf(from, false));
-    if (!HasRoomFor(address)) {
+    if (address != _proxy && !HasRoomFor(address)) {
       ++_refusals;
       constexpr int64_t quiet = 10'000;  // ms: a flood must not fill the log
       if (Now() - lastRefusal > quiet) {
@@ -121,7 +122,7 @@ void Door::Listen() {
       ::close(connection);
       continue;
     }
-    _guests[address].push_back({connection, IdentityOf(connection)});
+    if (address != _proxy) _guests[address].push_back({connection, IdentityOf(connection)});
     if (_guests.size() > manyAddresses) {
       std::erase_if(_guests, [](const auto& entry) {
         return std::all_of(entry.second.begin(), entry.second.end(),
@@ -135,10 +136,14 @@ void Door::Listen() {
 }
 
 static std::shared_ptr<grpc::ServerCredentials> CredentialsOf(const Settings& settings, const Door& door) {
-  if (settings.certificate.empty()) {
+  const bool isBehindProxy = !settings.proxy.empty();  // which has the certificate
+  if (settings.certificate.empty() || isBehindProxy) {
     if (!door.IsOnThisMachine())
       throw std::runtime_error(
-          "Without a certificate the service listens on this machine only: set \"certificate\" and \"privateKey\".");
+          isBehindProxy
+              ? "Behind a proxy the service listens on this machine only: set \"listen\" to \"127.0.0.1:7710\"."
+              : "Without a certificate the service listens on this machine only: set \"certificate\" and "
+                "\"privateKey\".");
     return grpc::InsecureServerCredentials();
   }
   grpc::SslServerCredentialsOptions options;
@@ -160,7 +165,7 @@ static constexpr const char* UselessCertificate = "The certificate and its key c
 void Server::Check(Settings settings) {
   if (const size_t colon = settings.listen.rfind(':'); colon != std::string::npos)
     settings.listen.replace(colon, std::string::npos, ":0");
-  const Door door(settings.listen, settings.connectionsPerAddress);
+  const Door door(settings.listen, settings.connectionsPerAddress, settings.proxy);
   const Records records(settings);
   gpr_set_log_function([](gpr_log_func_args*) {});
   grpc::CallbackGenericService nothing;
@@ -173,9 +178,9 @@ void Server::Check(Settings settings) {
 }
 
 Server::Server(const Settings& settings)
-    : _door(settings.listen, settings.connectionsPerAddress),
+    : _door(settings.listen, settings.connectionsPerAddress, settings.proxy),
       _desk(settings),
-      _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS}) {
+      _relay(_allocations, {settings.connectionsPerAddress, settings.matchCountsAfterInS, settings.proxy}) {
   AllowManyFiles();
   // They only tell of strangers who speak another language, or send what is no text.
   gpr_set_log_function([](gpr_log_func_args*) {});

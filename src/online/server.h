@@ -20,7 +20,7 @@ namespace warfleet::online {
 class Door {
  public:
   using Enter = std::function<void(int listener, int connection)>;
-  Door(const std::string& listen, int connectionsPerAddress);
+  Door(const std::string& listen, int connectionsPerAddress, std::string proxy);
   ~Door() { Close(); }
 
   const std::string& Address() const { return _address; }  // with the port that it got
@@ -39,6 +39,7 @@ class Door {
   bool HasRoomFor(const std::string& address);
 
   const int _connectionsPerAddress;
+  const std::string _proxy;  // counts its guests itself
   int _listener = -1;
   std::string _address;
   bool _isOnThisMachine = false;

@@ -41,6 +41,8 @@ Settings Settings::Read(const std::filesystem::path& file) {
       value.get_to(settings.region);
     else if (name == "otherRegions")
       value.get_to(settings.otherRegions);
+    else if (name == "proxy")
+      value.get_to(settings.proxy);
     else if (name == "certificate")
       value.get_to(settings.certificate);
     else if (name == "privateKey")

@@ -16,6 +16,7 @@ struct Settings {
   std::string publicAddress;              // as players reach this process; empty: as it listens
   std::string region = "home";
   std::map<std::string, std::string> otherRegions;  // name to address
+  std::string proxy;                                // the address of one that stands before this process
   std::string certificate, privateKey;              // PEM files; without them only this machine may connect
   std::string database = "sqlite3://online.db";     // or "postgresql://host=... dbname=..."
   std::string values = "values.json";

@@ -231,6 +231,33 @@ TEST(StrangersTest, OneAddressOpensFewLobbies) {
   Answer(open(*eve));
 }
 
+// Behind a proxy the limits for an address mean the player's own. Nobody else is believed.
+TEST(StrangersTest, OnlyTheProxySaysWhoComes) {
+  const auto opensLobby = [](const TestService& service, char name, const std::string& from) {
+    const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
+    const std::string key(32, name);
+    online::SignInRequest who;
+    who.set_key(key);
+    online::Player player;
+    grpc::ClientContext first, second;
+    EXPECT_TRUE(online::Players::NewStub(channel)->SignIn(&first, who, &player).ok());
+    online::LobbyChange change;
+    change.set_name("x");
+    change.set_max_players(2);
+    online::Lobby lobby;
+    second.AddMetadata("key-bin", key);
+    second.AddMetadata("x-forwarded-for", from);
+    return online::Lobbies::NewStub(channel)->Create(&second, change, &lobby).ok();
+  };
+  const TestService behind(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.1", )");
+  EXPECT_TRUE(opensLobby(behind, 'a', "10.0.0.1"));
+  EXPECT_TRUE(opensLobby(behind, 'b', "10.0.0.2"));
+  EXPECT_FALSE(opensLobby(behind, 'c', "10.0.0.3, 10.0.0.1")) << "what he says himself stands before it";
+  const TestService bare(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.2", )");
+  EXPECT_TRUE(opensLobby(bare, 'a', "10.0.0.1"));
+  EXPECT_FALSE(opensLobby(bare, 'b', "10.0.0.2"));
+}
+
 TEST(StrangersTest, OnlyMatchesThatWerePlayedBringScores) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const Battle battle(service);
