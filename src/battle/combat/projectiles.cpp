@@ -4,6 +4,7 @@
 #include "battle/buildables/aircraft/airspace.h"
 #include "battle/buildables/units/unit.h"
 #include "battle/combat/damage.h"
+#include "battle/combat/finders.h"
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
@@ -104,7 +105,10 @@ void ProjectileController::SimulateStep(float) {
     Physics& physics = GetScene().GetPhysics();
     EndFlight(FlightEnd::Hit);
     if (args.ProjectileStats->HasAreaOfEffectDamage()) {
-      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, nullptr, 0,
+      // What bursts on an aircraft hurts only its side: neither the fighters that hunt it nor the deck below them.
+      const FactionTargetFilter itsSide(target.GetFaction());
+      const bool isInTheAir = target.GetTargetType() == TargetType::Aircraft;
+      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, isInTheAir ? &itsSide : nullptr, 0,
                               _factoryProvider->Context().rules.combat.explosionsAddUp);
     } else {
       target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
