@@ -9,10 +9,11 @@ namespace {
 
 using Buildings = data::StaticPrefabKeys::Buildings;
 using Units = data::StaticPrefabKeys::Units;
+using Hulls = data::StaticPrefabKeys::Hulls;
 
 class Company {
  public:
-  Company() {
+  explicit Company(const data::HullKey& own = Hulls::Trident) : battle({}, own) {
     for (const Faction side : {Faction::Blues, Faction::Reds}) {
       battle.battle->Of(side).MakeInvincible();
       battle.battle->Of(side).DroneManager().SetNumOfDrones(12);
@@ -30,6 +31,18 @@ class Company {
   }
   TestBattle battle;
 };
+
+// They hover over the middle of the ship, and its barrel can't be lowered to what is beside it.
+TEST(CompanyTest, AnAntiAirGunReachesCoptersFromTheHighestPlace) {
+  Company company(Hulls::Eagle);
+  Cruiser& cruiser = *company.battle.player;
+  const auto places = cruiser.SlotAccessor().GetFreeSlots(SlotType::Deck);
+  const auto height = [](const ISlot* place) { return place->Position().y; };
+  cruiser.ConstructBuilding(company.battle.Prefab(Buildings::AntiAirTurret),
+                            **std::ranges::max_element(places, {}, height));
+  company.Make(Units::SteamCopter, Faction::Reds);
+  EXPECT_GT(company.LostIn(180, Faction::Reds), 0);
+}
 
 TEST(CompanyTest, AnAntiAirGunSparesItsOwnFighters) {
   Company company;
