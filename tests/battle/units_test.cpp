@@ -125,22 +125,25 @@ TEST(FactoryTest, RestsBetweenUnitsAndStopsAtThePopulationLimit) {
   EXPECT_EQ(30, fleet.Alive().size());
 }
 
-// Or whoever is bombed could launch nothing against it.
-TEST(FactoryTest, EnemiesOverAnAirFactoryDontKeepItFromLaunching) {
-  Fleet fleet;
-  const auto build = [&fleet](Faction faction) -> IFactory& {
-    return dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory, faction));
-  };
-  IFactory& theirs = build(Faction::Reds);
-  theirs.StartBuildingUnit(fleet.Prefab(Units::Bomber));
-  IUnit& bomber = fleet.Next(theirs);
-  IFactory& factory = build(Faction::Blues);
-  factory.StartBuildingUnit(fleet.Prefab(Units::Fighter));
-  for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) {
-    bomber.SetPosition(factory.Position() + Vector2{0, factory.Size().y});
-    fleet.battle.Run(0.02);
+// Or whoever is bombed could launch nothing against it, and friends without prey turn just there.
+TEST(FactoryTest, WhoeverIsOverAnAirFactoryDoesntKeepItFromLaunching) {
+  for (const Faction side : {Faction::Blues, Faction::Reds}) {
+    Fleet fleet;
+    const auto build = [&fleet](Faction faction) -> IFactory& {
+      return dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory, faction));
+    };
+    IFactory& other = build(side);
+    other.StartBuildingUnit(fleet.Prefab(Units::Bomber));
+    IUnit& bomber = fleet.Next(other);
+    other.StopBuildingUnit();
+    IFactory& factory = build(Faction::Blues);
+    factory.StartBuildingUnit(fleet.Prefab(Units::Fighter));
+    for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) {
+      bomber.SetPosition(factory.Position() + Vector2{0, factory.Size().y});
+      fleet.battle.Run(0.02);
+    }
+    EXPECT_TRUE(factory.UnitUnderConstruction());
   }
-  EXPECT_TRUE(factory.UnitUnderConstruction());
 }
 
 TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {

@@ -104,8 +104,8 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-// A ship that lies there, since it reaches the enemy already, goes on for the next one. Enemies in the air keep nobody
-// from launching what shall drive them off.
+// A ship that lies there, since it reaches the enemy already, goes on for the next one. The sky is wide: there, only
+// the aircraft that it has just launched must have left.
 bool Factory::IsSpaceFree(const IUnit& unit) {
   constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
@@ -117,7 +117,7 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
     if (!other || other->GetTargetType() != unit.GetTargetType() ||
         other->GetBuildableState() != BuildableState::Completed)
       continue;
-    if (unit.GetTargetType() == TargetType::Aircraft && other->GetFaction() != GetFaction()) continue;
+    if (unit.GetTargetType() == TargetType::Aircraft && other != _lastLaunched) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
@@ -150,6 +150,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   _unitConstructionStarted = unit.StartedConstruction().Subscribe([this, &unit] { _unitStarted.Raise({unit}); });
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
     _unitsLostInARow = 0;
+    _lastLaunched = &unit;
     _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });

@@ -81,6 +81,7 @@ class IFactory : public Building, public IDroneConsumerProvider {
   // In seconds of the battle.
   double _timeWhenFactoryWasClear = -1e9;
   double _timeWhenUnitWasChosen = -1e9;
+  const IUnit* _lastLaunched = nullptr;
   int _unitsLostInARow = 0;  // before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
