@@ -78,10 +78,12 @@ static std::string KindOf(const ITarget& enemy) {
   const auto* const buildable = dynamic_cast<const IBuildable*>(&enemy);
   const auto found = buildable ? known.find(buildable->PrefabName()) : known.end();
   if (found != known.end()) return found->second;
-  const TargetType type = enemy.GetTargetType();
-  return type == TargetType::Aircraft || type == TargetType::Satellite ? "Aircraft"
-         : type == TargetType::Ships                                   ? "Ships"
-                                                                       : "Guns";
+  switch (enemy.GetTargetType()) {
+    case TargetType::Aircraft: return "Aircraft";
+    case TargetType::Satellite: return "Satellite";
+    case TargetType::Ships: return "Ships";
+    default: return "Guns";
+  }
 }
 
 WorstEnemy::WorstEnemy(const ICruiser& cruiser) : _cruiser(cruiser), _health(cruiser.Health()) {
