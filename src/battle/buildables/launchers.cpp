@@ -69,6 +69,7 @@ void NukeLauncherController::ShowCompleted() {
   _spinner->Renderer().SetEnabled(false);
   leftSiloHalf->StartRotating();
   rightSiloHalf->StartRotating();
+  SetName(Name(), CommonStrings().GetString("Buildables/Buildings/NukeLauncherSpent"));
 }
 
 // It stands in the drum and goes through everything but the enemy cruiser, or the body of one that has it.
@@ -103,6 +104,7 @@ void NukeLauncherController::ApplyNuke(NukeController& nuke) {
 void NukeLauncherController::LaunchNuke() {
   _siloOpened.End();
   std::exchange(_launchedNuke, nullptr)->Launch();
+  RepairCommand().EmitCanExecuteChanged();
 }
 
 // A nuke that has not left goes down with its silo.
