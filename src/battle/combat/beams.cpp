@@ -83,9 +83,12 @@ void LaserEmitter::Initialise(ITargetFilter& targetFilter, float damagePerS, ITa
   _line->SetEnabled(false);
 }
 
+// Who fires may be drawn elsewhere, but the beam ends on what it burns.
 void LaserEmitter::ShowLaser(Vector2 to) {
-  _line->points = {GameObject().WorldPosition(), to};
-  _impact->GameObject().SetWorldPosition(to);
+  _end = to;
+  const Vector2 seenEnd = to - DrawnElsewhere::WayOf(GameObject(), to);
+  _line->points = {GameObject().WorldPosition(), seenEnd};
+  _impact->GameObject().SetWorldPosition(seenEnd);
   constexpr float impactAfterLastHitInS = 0.25f;
   _impactEnd = GetScene().GetClock().Time() + impactAfterLastHitInS;
   if (!_isImpactShown || !_line->Enabled()) _impact->Play();
@@ -97,8 +100,6 @@ void LaserEmitter::ShowLaser(Vector2 to) {
   Sound().Play();
   _isLaserFiring.SetValue(true);
 }
-
-Vector2 LaserEmitter::End() const { return _line->points.back(); }
 
 void LaserEmitter::ShowFrame(float) {
   if (!_isImpactShown || GetScene().GetClock().Time() < _impactEnd) return;

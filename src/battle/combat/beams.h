@@ -67,7 +67,7 @@ class LaserEmitter final : public BeamEmitter {
   void Initialise(ITargetFilter& targetFilter, float damagePerS, ITarget& parent);
   void StopLaser();
   void ShowLaser(Vector2 to);
-  Vector2 End() const;  // of the beam that stands
+  Vector2 End() const { return _end; }  // of the beam that stands
   void ShowFrame(float deltaTime) override;
   const ObservableValue<bool>& IsLaserFiring() const { return _isLaserFiring; }
   void DisposeManagedState() override;
@@ -80,6 +80,7 @@ class LaserEmitter final : public BeamEmitter {
   ParticleSystemGroup* _impact = nullptr;
   ParticleSystemGroup* _muzzleEffect = nullptr;
   float _damagePerS = 0;
+  Vector2 _end;
   bool _isImpactShown = false;
   double _impactEnd = 0;
   ObservableValue<bool> _isLaserFiring;

@@ -71,6 +71,7 @@ class AircraftController : public Unit, public virtual IVelocityProvider {
   static std::vector<PatrolPoint> ProcessPatrolPoints(std::span<const Vector2> positions,
                                                       std::function<void()> onFirstReached = {});
   float CruisingAltitudeInM() const { return cruisingAltitudeInM; }
+  DrawnAside* Aside() const { return _aside; }  // none: it is always drawn where it is
   // Nose first, the right way up. Standing still, it stays as it was.
   virtual void FaceVelocityDirection();
   // Where it flies when others are after the same target, so that they do not all meet in one point.

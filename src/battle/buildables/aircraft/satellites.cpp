@@ -3,6 +3,7 @@
 #include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/combat/movement.h"
+#include "engine/camera.h"
 #include "engine/fields.h"
 #include "engine/scene.h"
 #include "engine/sprites.h"
@@ -15,6 +16,14 @@ void SatelliteController::StartConstruction() {
   SetHealthToMax();
   ApplyConstruction();
   Complete();
+}
+
+// Where the sea is lifted above panels, it stays below the upper bar instead of going up with everything else.
+void SatelliteController::ShowFrame(float deltaTime) {
+  AircraftController::ShowFrame(deltaTime);
+  const Camera* const camera = Camera::Main(GetScene());
+  if (!camera || !Aside() || IsDestroyed()) return;
+  Aside()->by.y = -camera->lift * camera->Height() * Clamp(Position().y / CruisingAltitudeInM(), 0, 1);
 }
 
 void VuravedivController::AddFields(Fields& fields) {

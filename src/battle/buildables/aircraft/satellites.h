@@ -13,6 +13,7 @@ class RotatingController;
 class SatelliteController : public AircraftController {
  public:
   void StartConstruction() override;
+  void ShowFrame(float deltaTime) override;
   TargetType GetTargetType() const override { return TargetType::Satellite; }
 
  protected:
