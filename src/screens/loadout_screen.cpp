@@ -520,14 +520,16 @@ void InfiniteLoadoutScreenController::ShowIn(battle::ItemDetails& view, const Ke
 
 void InfiniteLoadoutScreenController::Compare() {
   if (_selected >= _items.size()) return;
+  size_t shown = _selected;
   if (_compared) {
     _compared.reset();
   } else {
     _compared = _items[_selected].key;
+    const auto own = std::ranges::find(_items, Key(Loadout().Hull), &Item::key);
+    if (own != _items.end()) shown = static_cast<size_t>(own - _items.begin());
   }
   ShowCategories();
-  ShowItemDetails();
-  ShowChoice();
+  ShowDetails(shown);
   Arrange();
 }
 

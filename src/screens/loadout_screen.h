@@ -59,7 +59,8 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   void ToggleSelected();
   // Through the variants or colours that the player owns; the first is the plain thing.
   void Browse(int steps);
-  // Keeps the selected thing on view beside whatever is looked at next; once more ends it.
+  // Keeps the selected thing on view beside whatever is looked at next, a cruiser first beside the one that sails; once
+  // more ends it.
   void Compare();
 
  protected:
@@ -123,7 +124,7 @@ class InfiniteLoadoutScreenController final : public ScreenController {
   Vector2 _arrangedFor;                     // size of the whole screen
   size_t _selected = 0;
   std::optional<Key> _compared;
-  std::vector<int> _options;  // -1 first: the plain thing
+  std::vector<int> _options{-1};  // the plain thing is the first
   size_t _option = 0;
 };
 

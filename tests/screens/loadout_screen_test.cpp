@@ -140,6 +140,26 @@ TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
   EXPECT_TRUE(canOpen("Hulls")) << "another category ends it";
 }
 
+TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
+  game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
+  InfiniteLoadoutScreenController& screen = Open(ItemType::Hull);
+  const auto& cards = screen.GameObject().Child("List/Content").Children();
+  const auto name = [&](const char* view) {
+    return screen.GameObject().Child(view).Child("Name").Get<ui::Text>().GetText();
+  };
+  scene.Run(0.1);
+  cards[1]->Get<LoadoutCard>().TriggerClick();
+  screen.Compare();
+  EXPECT_TRUE(cards[0]->Get<ui::ButtonLook>().IsSelected());
+  EXPECT_NE(name("Details"), name("Compared"));
+}
+
+TEST_F(LoadoutScreenTest, WhatCanBeReadIsComparedThoughAnotherCruiserIsDamaged) {
+  game.AddUnlockedHull(data::HullKey("Damaged"));
+  EXPECT_ANY_THROW(Open(ItemType::Hull));
+  scene.FindFirst<InfiniteLoadoutScreenController>()->Compare();
+}
+
 TEST_F(LoadoutScreenTest, BuildingsGoAshoreAndBack) {
   InfiniteLoadoutScreenController& screen = Open(ItemType::Defence);
   const std::vector<data::BuildingKey> before = loadout.GetBuildingKeys(BuildingCategory::Defence);
