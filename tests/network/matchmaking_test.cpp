@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/device.h"
 #include "engine/log.h"
 #include "network/match/match_record.h"
 #include "network/meeting/connection_manager.h"
@@ -15,7 +16,7 @@ namespace {
 
 // A player who looks for an opponent on this device, and somebody else.
 struct Search {
-  Search() {
+  explicit Search(const std::string& settings = "") : service(R"("serversKey": "swordfish", )" + settings) {
     BeginAnew();
     Answer(other.SignIn());
     Answer(Services::Current().remoteConfiguration->Fetch());
@@ -35,10 +36,22 @@ struct Search {
   }
 
   log::Recorder log;
-  TestService service{R"("serversKey": "swordfish", )"};
+  TestService service;
   Online game{std::make_unique<OnlineService>(ServicePlace{service.address, ""}, "ann")};
   OnlineService other{{service.address, ""}, "bob"};
 };
+
+void OpenLobby(OnlineService& host, const char* name, const char* map, const std::string& version = MatchVersion(),
+               const char* region = "home") {
+  const auto entry = [](const std::string& value) { return DataEntry{value, Visibility::Public}; };
+  Answer(host.SignIn());
+  Answer(host.CreateLobby(name, 2, false, {},
+                          {{"GameMap", entry(map)},
+                           {"Version", entry(version)},
+                           {"RelayJoinCode", entry(name)},
+                           {"Region", entry(region)},
+                           {"Latency", entry("1")}}));
+}
 
 }  // namespace
 
@@ -50,21 +63,10 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   // The host of the only lobby where he may play has gone.
   OnlineService rich{{search.service.address, ""}, "eve"}, old{{search.service.address, ""}, "old"},
       liar{{search.service.address, ""}, "liar"};
-  const auto openLobby = [](OnlineService& host, const char* name, const char* map, const std::string& version,
-                            const char* region = "home") {
-    const auto entry = [](const std::string& value) { return DataEntry{value, Visibility::Public}; };
-    Answer(host.SignIn());
-    Answer(host.CreateLobby(name, 2, false, {},
-                            {{"GameMap", entry(map)},
-                             {"Version", entry(version)},
-                             {"RelayJoinCode", entry(name)},
-                             {"Region", entry(region)},
-                             {"Latency", entry("1")}}));
-  };
-  openLobby(search.other, "Bob's", "PracticeWreckyards", MatchVersion());
-  openLobby(rich, "Dearer", "UACArena", MatchVersion());
-  openLobby(old, "Older", "OzPenitentiary", "0.9.0");
-  openLobby(liar, "Nowhere", "OzPenitentiary", MatchVersion(), "nowhere");
+  OpenLobby(search.other, "Bob's", "PracticeWreckyards");
+  OpenLobby(rich, "Dearer", "UACArena");
+  OpenLobby(old, "Older", "OzPenitentiary", "0.9.0");
+  OpenLobby(liar, "Nowhere", "OzPenitentiary", MatchVersion(), "nowhere");
   search.Begin();
   ASSERT_TRUE(search.Reaches("Joined Lobby Bob's"));
   EXPECT_EQ(1, game.GameMap) << "he plays elsewhere once, and has chosen nothing else";
@@ -87,6 +89,21 @@ TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   const std::string first = open.Id;
   Answer(OnlineService::Current().DeleteLobby(first));
   EXPECT_TRUE(isFoundAfter(first));
+}
+
+// A slow device opens no lobby of its own: the others' are all it has.
+TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
+  const TestService elsewhere;
+  Search search(R"("otherRegions": {"elsewhere": ")" + elsewhere.address + "\"}, ");
+  const int usual = std::exchange(Device::Current().processorFrequencyInMHz, 1);
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MinCPUFreq = 1;
+  OpenLobby(search.other, "Far off", "PracticeWreckyards", MatchVersion(), "elsewhere");
+  elsewhere.process->Freeze();
+  search.Begin();
+  EXPECT_TRUE(search.Reaches("===>client latency"));
+  elsewhere.process->Signal(SIGCONT);
+  EXPECT_TRUE(search.Reaches("Joined Lobby Far off"));
+  Device::Current().processorFrequencyInMHz = usual;
 }
 
 // What was asked for is answered when all that it was for has gone.

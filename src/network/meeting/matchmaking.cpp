@@ -157,6 +157,7 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
   while (true) {
     log::Message("===> Started Finding Lobbies");
+    _latencies.clear();  // a way that was bad for a moment may be good again
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
     Screen().SetMMStatus(found ? MMStatus::FindingLobby : MMStatus::NoAnswer);
     if (found) {
