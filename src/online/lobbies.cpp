@@ -226,6 +226,11 @@ static void Remove(const std::string& player, Lobby& lobby) {
     lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
 }
 
+static bool IsSentAway(const std::string& player, const Lobby& lobby) {
+  const auto& away = lobby.sent_away();
+  return std::find(away.begin(), away.end(), player) != away.end();
+}
+
 // Nobody is in two lobbies as a guest: he would keep others out of one.
 void LobbiesService::LeaveLast(const std::string& player, const std::string& lobbyId) {
   constexpr size_t many = 100'000;
@@ -279,8 +284,7 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
   return _desk.Answer(context, [=, this](const std::string& player) {
     KeepOrigin(_guests, _desk.HomeOf(*context), player);
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
-      const auto& away = lobby.sent_away();
-      if (std::find(away.begin(), away.end(), player) != away.end()) throw NotPermitted();
+      if (IsSentAway(player, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
         throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
@@ -319,8 +323,12 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
                           << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
          use(slots), use(now), use(count), into(record));
     statement.execute();
-    for (size_t size = 0; size < longestList && statement.fetch(); size += list->lobbies().rbegin()->ByteSizeLong())
-      *list->add_lobbies() = SeenBy(player, FromJson(record));
+    for (size_t size = 0; size < longestList && statement.fetch();) {
+      Lobby lobby = FromJson(record);
+      if (IsSentAway(player, lobby)) continue;  // he would try again and again to come in
+      *list->add_lobbies() = SeenBy(player, std::move(lobby));
+      size += list->lobbies().rbegin()->ByteSizeLong();
+    }
   });
 }
 

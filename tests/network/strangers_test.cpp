@@ -153,6 +153,7 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   EXPECT_EQ(1u, Answer(ann->GetLobby(anns)).Players.size()) << "she can only be in one";
   Answer(bob->RemovePlayer(bobs, eve->PlayerId()));
   EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(bobs, {}))) << "she did not come to the match";
+  EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, 1})).size()) << "nor does she look at his lobby for ever";
   Answer(ann->JoinLobbyById(bobs, {}));
 }
 
