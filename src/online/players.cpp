@@ -44,15 +44,16 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
   return players;
 }
 
-// Few are over within five minutes. Whoever has more of them is not there to play.
+// Few are over within five minutes. Whoever has more of them is not there to play; but an opponent who runs away soon
+// takes nothing from the match that follows.
 void CountMatch(const Records::Session& session, const std::string& player, int seconds) {
-  constexpr int64_t apart = 5;
-  const int64_t now = Now(), lastEnd = now - apart * 1000 * seconds;
+  const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds, apart = int64_t{5000} * seconds;
   *session << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 1, CAST(:now AS BIGINT) FROM players "
               "WHERE player_id = "
-              ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted = excluded.counted"
-              " WHERE played.counted <= :lastEnd",
-      use(now), use(player), use(lastEnd);
+              ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted ="
+              " CASE WHEN played.counted + :apart > excluded.counted THEN played.counted + :again ELSE excluded.counted"
+              " END WHERE played.counted <= :lastEnd",
+      use(now), use(player), use(apart), use(apart), use(lastEnd);
 }
 
 grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,

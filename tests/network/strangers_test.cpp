@@ -272,6 +272,19 @@ TEST(StrangersTest, OnlyMatchesThatWerePlayedBringScores) {
   EXPECT_FALSE(RunUntil([&] { return best() != 30; }, 3000)) << "each counts once";
 }
 
+TEST(StrangersTest, AShortMatchTakesNothingFromTheNext) {
+  const TestService service(R"("matchCountsAfterInS": 1, )");
+  const auto ann = Player(service, "ann");
+  const auto afterOneMore = [&ann] {
+    CountMatch(*ann);
+    Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1000));
+    return Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
+  };
+  EXPECT_EQ(30, afterOneMore());
+  EXPECT_TRUE(RunUntil([&] { return afterOneMore() == 60; }));
+  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != 60; }, 2000)) << "but nobody plays so many";
+}
+
 TEST(StrangersTest, WhoeverNeverPlayedIsForgottenAfterAMonth) {
   TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob");
