@@ -832,7 +832,7 @@ TEST(MatchTest, NobodyIsHeardWhoNeverStopsShouting) {
   MatchTunnel& guest = devices.guest->Add<MatchTunnel>(*devices.guest, guests, listeners);
   for (int i = 0; i < 1000; ++i) guest.SendHeckle(1);
   devices.Run(0.5);
-  EXPECT_EQ(2, heard) << "once on each device";
+  EXPECT_EQ(6, heard) << "three on each device";
 }
 
 TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {

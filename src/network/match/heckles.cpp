@@ -193,13 +193,13 @@ void MatchTunnel::SendHeckle(int heckle) {
   }
 }
 
-// Nobody has breath for more than one shout in a second.
+// Each player has three buttons for it, and each works once. More shouts than that come from no game.
 void MatchTunnel::Heckle(int heckle, Faction speaker) {
+  constexpr int most = 3;
   static const int known = static_cast<int>(data::ShopCatalogue::Heckles().size());
-  const double now = Object().GetScene().GetClock().UnscaledTime();
-  double& last = _lastShout[static_cast<int>(speaker)];
-  if (heckle < 0 || heckle >= known || now - last < 1) return;
-  last = now;
+  int& shouts = _shouts[static_cast<int>(speaker)];
+  if (heckle < 0 || heckle >= known || shouts == most) return;
+  ++shouts;
   _heard(heckle, speaker == Faction::Blues);
   _listeners.heckled(heckle, speaker);
 }

@@ -99,7 +99,7 @@ class MatchTunnel final : public NetworkBehaviour {
   };
   MatchScore& _score;
   const Listeners _listeners;
-  double _lastShout[2] = {-1, -1};  // of each side, on the host
+  int _shouts[2] = {};  // of each side, on the host
   ServerCall<int> _shout;
   ClientCall<int, bool> _heard;                                       // of the player on the left, or on the right
   Ledger _told[2] = {};                                               // of each side, as the guests know it
