@@ -49,7 +49,6 @@ struct StillCamera final : IPlayerCruiserFocusHelper {
 class HudTest : public testing::TestWithParam<Faction> {
  protected:
   HudTest() {
-    Input::Current().Change({PointerChange::Kind::Move, {-1, -1}, 0, 0, {}});  // it is played with a mouse
     BattleRules rules;
     rules.Of(GetParam()) = SetupOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
     rules.Of(Opposite(GetParam())) = {.hull = data::StaticPrefabKeys::Hulls::Raptor};

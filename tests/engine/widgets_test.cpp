@@ -124,6 +124,20 @@ TEST_F(WidgetsTest, NothingStaysLitWhenTheRightButtonGoesDownElsewhere) {
   EXPECT_FALSE(scrap.IsHovered());
 }
 
+TEST_F(WidgetsTest, WhatOpensUnderARestingMouseWhileKeysAreUsedIsLitOnceItMoves) {
+  Load("GalleryScene");
+  const ButtonLook& scrap = Get<ButtonLook>("Scrap");
+  const Vector2 at = Get<Rect>("Scrap").OnScreen().Centre();
+  SceneObject& button = Find("Scrap");
+  button.SetActive(false);
+  Play("0 move " + Written(at) + "\n0.1 key F1");
+  button.SetActive(true);
+  PlayFor(0.1);
+  EXPECT_FALSE(scrap.IsHovered());
+  Play("0 move " + Written(at + Vector2{1, 0}));
+  EXPECT_TRUE(scrap.IsHovered());
+}
+
 TEST_F(WidgetsTest, ADialogIsAnsweredWithKeysAlone) {
   Load("GalleryScene");
   Play("0 tap-object Scrap\n0.2 move 5 5");

@@ -68,10 +68,10 @@ void BuildableButtonController::OnClicked() {
 }
 
 // Whoever rests on a card sees its details; a finger has no way to rest, and a card that is dragged past others is no
-// look at them. Nor is one that opens under a resting mouse, while keys choose another.
+// look at them.
 bool BuildableButtonController::OnPointer(const PointerEvent& event) {
-  const bool isLook = event.pointer == 0 && !event.dragged && Input::Current().UsedMeans() != Means::Keys;
-  if (event.kind == Kind::Enter && isLook) {
+  const bool isMouse = event.pointer == 0;
+  if (event.kind == Kind::Enter && isMouse && !event.dragged) {
     _isHovered = true;
     HandleHover();
   } else if (event.kind == Kind::Exit && std::exchange(_isHovered, false)) {

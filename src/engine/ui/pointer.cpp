@@ -311,7 +311,9 @@ void PointerRouter::Route(const std::vector<PointerChange>& changes) {
       _pointers.erase(change.pointer);
     }
   }
-  for (auto& [id, pointer] : _pointers) keys::Lead() ? Leave(id, pointer, nullptr) : Hover(id, pointer);
+  // What opens under a resting mouse while keys are used is not meant until it moves.
+  const bool rests = changes.empty() && Input::Current().UsedMeans() == Means::Keys;
+  for (auto& [id, pointer] : _pointers) keys::Lead() ? Leave(id, pointer, nullptr) : Hover(id, pointer, rests);
 }
 
 void PointerRouter::ForgoClick(int pointer) {
@@ -344,10 +346,11 @@ void PointerRouter::Leave(int id, Pointer& pointer, const SceneObject* hit) {
   for (SceneObject* object : left) TellObject(*object, Make(Kind::Exit, id, pointer));
 }
 
-void PointerRouter::Hover(int id, Pointer& pointer) {
+void PointerRouter::Hover(int id, Pointer& pointer, bool entersNothing) {
   if (!pointer.isSeen) return;
   SceneObject* const hit = InReach(Hit(pointer.position));
   Leave(id, pointer, hit);
+  if (entersNothing) return;
   std::vector<Ref<SceneObject>> entered;
   for (SceneObject* object = hit; object; object = object->Parent()) {
     const auto known = std::find_if(pointer.entered.begin(), pointer.entered.end(),

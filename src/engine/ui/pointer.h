@@ -92,7 +92,7 @@ class PointerRouter final : public IPointerRouter {
   void Down(int id, Pointer& pointer, const PointerChange& change);
   void Up(int id, Pointer& pointer, const PointerChange& change);
   void Release(int id, Pointer& pointer);
-  void Hover(int id, Pointer& pointer);
+  void Hover(int id, Pointer& pointer, bool entersNothing = false);
   SceneObject* FindAwaited(int id, Vector2 position) const;
   void Leave(int id, Pointer& pointer, const SceneObject* hit);
   PointerEvent Make(PointerEvent::Kind kind, int id, const Pointer& pointer, Vector2 delta = {}) const;
