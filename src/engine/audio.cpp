@@ -4,6 +4,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <dlfcn.h>
 #include <sndfile.h>
 
 #include <chrono>
@@ -500,6 +501,14 @@ Audio& Audio::Device() {
   return audio;
 }
 
+// Where no card answers, the system's library writes a page to the console each time it is asked for one.
+static void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
+static void HushLibrary() {
+  static void* const library = ::dlopen("libasound.so.2", RTLD_LAZY);
+  void* const hear = library ? ::dlsym(library, "snd_lib_error_set_handler") : nullptr;
+  if (hear) reinterpret_cast<int (*)(decltype(&IgnoreComplaint))>(hear)(IgnoreComplaint);
+}
+
 void Audio::Open() { Open(false); }
 void Audio::OpenForRecording() { Open(true); }
 
@@ -507,6 +516,7 @@ void Audio::Open(bool isRecorded) {
   AudioState& state = *_state;
   if (state.device) return;
   ::setenv("ALSOFT_LOGLEVEL", "0", 0);
+  HushLibrary();
   state.isRecorded = isRecorded;
   state.tally = {};
   state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
