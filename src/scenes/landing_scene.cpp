@@ -52,7 +52,10 @@ Task<> LandingSceneGod::Open() {
 }
 
 Task<> LandingSceneGod::Start() {
-  _commonStrings = co_await LocTableFactory::Instance().LoadCommonTableAsync();
+  LocTableFactory& tables = LocTableFactory::Instance();
+  _commonStrings = co_await tables.LoadCommonTableAsync();
+  _hecklesStrings = &tables.LoadTable(LocTableFactory::TableName::HECKLES);
+  _screensSceneStrings = co_await tables.LoadScreensSceneTableAsync();
 
   _musicSource = std::make_unique<AudioSourceWF>(GameObject().Get<AudioSource>());
   _musicSoundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_musicSource);

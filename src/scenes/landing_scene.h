@@ -41,6 +41,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   void SceneFailed(const std::exception& reason) override;
 
   const ILocTable& CommonStrings() const { return *_commonStrings; }
+  const ILocTable& HecklesStrings() const { return *_hecklesStrings; }
+  const ILocTable& ScreensSceneStrings() const { return *_screensSceneStrings; }
   const std::string& LoadingScreenHint() const { return _loadingScreenHint; }  // empty: none
   // Another one than lately, for whoever shows it where the player has time to read: the next loading screen says the
   // same.
@@ -55,6 +57,8 @@ class LandingSceneGod final : public Component, public ISceneNavigator {
   std::string TakeTroubleWithFiles() const;
 
   const ILocTable* _commonStrings = nullptr;
+  const ILocTable* _hecklesStrings = nullptr;
+  const ILocTable* _screensSceneStrings = nullptr;
   RandomGenerator _random;
   SoundFetcher _soundFetcher;
   std::unique_ptr<IAudioSource> _musicSource, _clickSource;

@@ -17,8 +17,14 @@ void MatchplayBackfiller::BeginBackfilling() {
   _place.Id = NewId();
   _players.clear();
   _onTheirWay.clear();
+  _isBackfilling = true;
   log::Message("Starting backfill Server: 0/" + std::to_string(_maxPlayers));
   BackfillLoop();
+}
+
+void MatchplayBackfiller::StopBackfill() {
+  _isBackfilling = false;
+  EndTasks();
 }
 
 Task<> MatchplayBackfiller::TellPlayed(std::vector<std::string> players) {

@@ -12,8 +12,9 @@ class MatchplayBackfiller final : public TaskOwner {
       : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
   void BeginBackfilling();                              // for a match that has no players yet
-  void StopBackfill() { EndTasks(); }                   // it is full
+  void StopBackfill();                                  // it is full
   Task<> TellPlayed(std::vector<std::string> players);  // their match has become one that counts
+  bool IsBackfilling() const { return _isBackfilling; }
 
   // The player who was told to come here with this ticket; nobody when it is another's, or too late.
   std::optional<MatchTicket> AddPlayerToMatch(const std::string& ticket);
@@ -32,6 +33,7 @@ class MatchplayBackfiller final : public TaskOwner {
   FreePlaces _place;
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
+  bool _isBackfilling = false;
   int _questions = 0, _answered = 0;
 };
 
