@@ -93,7 +93,7 @@ Completion<> DataProvider::RefreshEconomyConfiguration() {
 }
 
 Task<bool> DataProvider::SyncInventoryFromCloud() {
-  log::Message("No service keeps possessions yet: those of this device hold.");
+  log::Message(std::string(EconomyManager::Problem) + " no service keeps possessions yet. Those of this device hold.");
   co_return false;
 }
 

@@ -26,7 +26,7 @@ Task<> EconomyManager::Wait(int seconds) {
   while (clock.UnscaledTime() < end) co_await Scenes::Current().NextFrame();
 }
 
-void EconomyManager::RefreshCurrencyBalances() { log::Message("Problem getting Economy currency balances:"); }
+void EconomyManager::RefreshCurrencyBalances() { log::Message(Problem); }
 
 std::string EconomyManager::GetElapsedTimeRange(std::chrono::system_clock::time_point startTime) {
   const double seconds = std::chrono::duration<double>(std::chrono::system_clock::now() - startTime).count();

@@ -16,6 +16,7 @@ using CancellationTokenHelper = TaskOwner;  // what waits for it ends with it
 class EconomyManager : public CancellationTokenHelper {
  public:
   static constexpr const char *COIN = "COIN", *CREDIT = "CREDIT";
+  static constexpr const char* Problem = "Problem getting Economy currency balances:";
 
   static Completion<> SetEconomyBalance(std::string_view currencyId, int64_t balance) {
     return Services::Current().economy->SetBalance(currencyId, balance);

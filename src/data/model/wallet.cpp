@@ -8,7 +8,6 @@
 namespace warfleet::data {
 
 static constexpr const char* coupons = "LumoCouponCount";
-static constexpr const char* economyProblem = "Problem getting Economy currency balances:";
 static const char* IdOf(Currency currency) {
   return currency == Currency::Coins ? EconomyManager::COIN : EconomyManager::CREDIT;
 }
@@ -81,9 +80,9 @@ Task<bool> Wallet::SyncCurrencyFromCloud() {
     const bool areCoinsKnown = co_await SyncFromCloud(Currency::Coins);
     const bool areCreditsKnown = co_await SyncFromCloud(Currency::Credits);
     if (areCoinsKnown && areCreditsKnown) co_return true;
-    log::Message("No service keeps coins and credits yet: those of this device hold.");
+    log::Message(std::string(EconomyManager::Problem) + " no service keeps them yet. Those of this device hold.");
   } catch (const std::exception& exception) {
-    log::Exception(exception, economyProblem);
+    log::Exception(exception, EconomyManager::Problem);
   }
   co_return false;
 }
@@ -93,7 +92,7 @@ Task<bool> Wallet::Push(Currency currency) {
     co_await EconomyManager::SetEconomyBalance(IdOf(currency), *Stored(currency));
     co_return true;
   } catch (const std::exception& exception) {
-    log::Exception(exception, economyProblem);
+    log::Exception(exception, EconomyManager::Problem);
   }
   co_return false;
 }
