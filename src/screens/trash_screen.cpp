@@ -50,7 +50,8 @@ void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
   const Colour day = skies.Skies().front().seaColour, now = light.seaColour;
-  const Colour tint{std::min(1.0f, now.r / day.r), std::min(1.0f, now.g / day.g), std::min(1.0f, now.b / day.b)};
+  // By day there is hardly any red in it: how much the foam has is up to the air.
+  const Colour tint{light.tint.r, std::min(1.0f, now.g / day.g), std::min(1.0f, now.b / day.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
   playerCruiser->colour = enemyCruiser->colour = light.tint;
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(skyMaterial));
@@ -86,7 +87,8 @@ void TrashScreenController::ShowBubbles(const data::TrashTalkData& talk) {
   // The market sells captains whom the player is yet to meet.
   const bool isDouble = PlayersCaptain() == talk.EnemySprite();
   ShowBubble(*playerBubble, data::ShownName(Services().data.GetGameModel().PlayerName),
-             isDouble ? texts::Find("ScreensScene/UI/TrashScreen/Double") : talk.PlayerText, talk.PlayerTalksFirst);
+             (isDouble ? texts::Find("ScreensScene/UI/TrashScreen/Double") + " " : "") + talk.PlayerText,
+             talk.PlayerTalksFirst);
   ShowBubble(*enemyBubble, talk.EnemyName, talk.EnemyText, !talk.PlayerTalksFirst);
 }
 
