@@ -206,7 +206,6 @@ TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
   EXPECT_EQ(nullptr, missile.GetTarget());
 }
 
-// Otherwise the first of a salvo would be the end of the others.
 // A missile that has overshot its ship comes round over the water.
 TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   TestBattle battle;
@@ -223,6 +222,7 @@ TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   EXPECT_EQ(1, sunk);
 }
 
+// Otherwise the first of a salvo would be the end of the others.
 TEST(RocketTest, IsSparedByExplosions) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
