@@ -202,17 +202,13 @@ bool ShopPanelScreenController::IsForSale(int index) const {
   return !IsOwned(index) && !IsLocked(index) && (_tab != Tab::Bodykits || Shop::IsPaintSold(index));
 }
 
-static const battle::VariantPrefab& VariantNumber(int index) {
-  return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
-}
-
 std::string ShopPanelScreenController::NameOfItem(int index) const {
   const data::GameModel& game = Services().data.GetGameModel();
   switch (_tab) {
     case Tab::Captains: return Services().commonStrings.GetString(game.Captains.at(index)->nameStringKeyBase);
     case Tab::Heckles: return texts::Find("Heckles/" + game.Heckles.at(index)->stringKeyBase);
     case Tab::Bodykits: return Services().commonStrings.GetString(game.Bodykits.at(index)->nameStringKeyBase);
-    case Tab::Variants: return Services().commonStrings.GetString(VariantNumber(index).variant.nameKey);
+    case Tab::Variants: return Services().commonStrings.GetString(game.Variants.at(index)->variantNameStringKeyBase);
   }
   return {};
 }
@@ -230,7 +226,8 @@ std::string ShopPanelScreenController::DescriptionOf(int index) const {
       return texts::Fill(
           Words("UI/ShopScreen/PaintFor"),
           {HullNameOf(index), Services().commonStrings.GetString(game.Bodykits.at(index)->descriptionKeyBase)});
-    case Tab::Variants: return Services().commonStrings.GetString(VariantNumber(index).variant.descriptionKey);
+    case Tab::Variants:
+      return Services().commonStrings.GetString(game.Variants.at(index)->variantDescriptionStringKeyBase);
   }
   return {};
 }
@@ -277,6 +274,10 @@ static const SceneObject& ParentOf(const battle::VariantPrefab& variant, battle:
   const std::shared_ptr<const IPrefabKey> key = variant.GetPrefabKey();
   return variant.IsUnit() ? factory.GetUnitWrapperPrefab(*key).GameObject()
                           : factory.GetBuildingWrapperPrefab(*key).GameObject();
+}
+
+static const battle::VariantPrefab& VariantNumber(int index) {
+  return Templates::Load(fmt::format("Variants/Variant{:03}", index)).Get<battle::VariantPrefab>();
 }
 
 void ShopPanelScreenController::AddItem(int index) {

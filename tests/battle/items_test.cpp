@@ -9,6 +9,7 @@
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/model/game_model.h"
 #include "engine/physics.h"
 #include "engine/picture.h"
 #include "engine/templates.h"
@@ -18,6 +19,7 @@ namespace warfleet::battle {
 namespace {
 
 TEST(ItemsTest, EachVariantChangesSomethingThatThereIs) {
+  const data::GameModel game;
   PrefabFetcher fetcher;
   const LocTable common(Locales::Available().front(), "Common");
   for (const data::VariantKey& key : data::StaticPrefabKeys::Variants::AllKeys()) {
@@ -28,6 +30,8 @@ TEST(ItemsTest, EachVariantChangesSomethingThatThereIs) {
     EXPECT_TRUE(common.Entries().contains(prefab->variant.descriptionKey)) << prefab->variant.descriptionKey;
     EXPECT_FALSE(prefab->variant.stats == StatVariant{}) << key.PrefabName();
     EXPECT_EQ(&prefab->variant, FindVariant(prefab->VariantIndex()));
+    EXPECT_EQ(game.Variants.at(prefab->VariantIndex())->variantNameStringKeyBase, prefab->variant.nameKey)
+        << key.PrefabName() << " is sold as something else";
   }
   EXPECT_FALSE(FindVariant(-1));
   EXPECT_FALSE(FindVariant(131));

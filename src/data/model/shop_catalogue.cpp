@@ -42,10 +42,10 @@ std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
   static constexpr const char* kinds[] = {
       DoubleShot, TripleShot, QuickBuild, QuickBuild, RapidFire,  Robust,     Robust,     Refined,    RapidFire,
       RapidFire,  Refined,    Damaging,   Robust,     RapidFire,  QuickBuild, RapidFire,  RapidFire,  Damaging,
-      QuickBuild, Damaging,   Damaging,   LongRange,  LongRange,  Damaging,   Damaging,   Refined,    Damaging,
-      QuickBuild, Refined,    Refined,    Refined,    Damaging,   Damaging,   Robust,     RapidFire,  Damaging,
+      QuickBuild, Damaging,   LongRange,  LongRange,  LongRange,  Damaging,   Damaging,   Refined,    Damaging,
+      QuickBuild, Refined,    Refined,    Refined,    Damaging,   Damaging,   LongRange,  RapidFire,  Damaging,
       DoubleShot, TripleShot, RapidFire,  Sniper,     LongRange,  QuickBuild, Robust,     RapidFire,  Sniper,
-      LongRange,  QuickBuild, TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Refined,
+      LongRange,  Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Refined,
       Damaging,   Robust,     Damaging,   Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,
       RapidFire,  LongRange,  Refined,    Sniper,     RapidFire,  Robust,     Refined,    Sniper,     TripleShot,
       DoubleShot, QuickBuild, RapidFire,  QuickBuild, Robust,     Sniper,     TripleShot, DoubleShot, Robust,
@@ -53,7 +53,7 @@ std::vector<std::shared_ptr<VariantData>> ShopCatalogue::Variants() {
       Refined,    Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     Damaging,   Refined,    Sniper,
       RapidFire,  Robust,     Refined,    Damaging,   Sniper,     RapidFire,  Damaging,   Refined,    LongRange,
       Damaging,   Sniper,     TripleShot, DoubleShot, QuickBuild, Robust,     RapidFire,  Damaging,   Refined,
-      QuickBuild, Robust,     RapidFire,  DoubleShot, Refined,    LongRange,  TripleShot, DoubleShot, QuickBuild,
+      Sniper,     Robust,     RapidFire,  DoubleShot, Refined,    LongRange,  TripleShot, DoubleShot, QuickBuild,
       RapidFire,  Refined,    Sniper,     Robust,     Damaging,
   };
   std::vector<std::shared_ptr<VariantData>> variants;
