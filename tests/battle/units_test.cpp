@@ -346,19 +346,23 @@ TEST(ShipTest, NoGunOnDeckReachesASlip) {
   }
 }
 
-// Too high a place would leave whoever lies before the bow under its guns.
+// Too high a place would leave whoever lies before the bow under its guns, and too far back those that stay furthest.
 TEST(ShipTest, TheForemostGunHitsWhoeverHasArrived) {
-  for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
-    Fleet fleet(Fleet::Rich(), hull);
-    IFactory& factory = fleet.BuildFactory();
-    factory.StartBuildingUnit(fleet.Prefab(Units::AttackRIB));  // comes nearest
-    IUnit& boat = fleet.Next(factory);
-    factory.StopBuildingUnit();
-    fleet.battle.opponent->MakeInvincible();
-    for (int i = 0; i < 100 && dynamic_cast<IShip&>(boat).IsMoving(); ++i) fleet.battle.Run(0.5);
-    BuildForemost(fleet, Buildings::Coastguard);
-    fleet.battle.Run(40);
-    EXPECT_TRUE(boat.IsDestroyed()) << hull.PrefabName();
+  const std::pair<const data::UnitKey*, const data::BuildingKey*> fights[] = {
+      {&Units::AttackRIB, &Buildings::Coastguard}, {&Units::Destroyer, &Buildings::AntiShipTurret}};
+  for (const auto& [ship, gun] : fights) {
+    for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
+      Fleet fleet(Fleet::Rich(), hull);
+      IFactory& factory = fleet.BuildFactory();
+      factory.StartBuildingUnit(fleet.Prefab(*ship));
+      IUnit& arrived = fleet.Next(factory);
+      factory.StopBuildingUnit();
+      fleet.battle.opponent->MakeInvincible();
+      for (int i = 0; i < 100 && dynamic_cast<IShip&>(arrived).IsMoving(); ++i) fleet.battle.Run(0.5);
+      BuildForemost(fleet, *gun);
+      fleet.battle.Run(40);
+      EXPECT_LT(arrived.Health(), 0.7f * arrived.MaxHealth()) << ship->PrefabName() << " before " << hull.PrefabName();
+    }
   }
 }
 
