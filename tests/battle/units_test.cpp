@@ -312,6 +312,26 @@ TEST(ShipTest, AFactoryGoesOnWhileItsShipsFight) {
   }
 }
 
+// Unless it is sunk, the first one stays before the slip, and the next must reach the enemy from behind it.
+TEST(ShipTest, ASecondDestroyerOfTheSameSlipFightsToo) {
+  using data::StaticPrefabKeys::Hulls;
+  for (const data::UnitKey* key : {&Units::Destroyer, &Units::SiegeDestroyer}) {
+    for (const data::HullKey& hull : Hulls::AllKeysExplicit()) {
+      TestBattle battle(Fleet::Rich(), hull);
+      ICruiser& enemy = *battle.opponent;
+      std::set<const ITarget*> shooters;
+      const Subscription hits = enemy.Damaged().Subscribe([&] {
+        shooters.insert(enemy.LastDamagedSource());
+        enemy.RepairCommand().Execute(enemy.MaxHealth());
+      });
+      auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
+      factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*key));
+      battle.Run(100);
+      EXPECT_GE(shooters.size(), 2u) << key->PrefabName() << " of " << hull.PrefabName();
+    }
+  }
+}
+
 // On the enemy's deck.
 static void BuildForemost(Fleet& fleet, const IPrefabKey& gun) {
   Cruiser& enemy = *fleet.battle.opponent;
