@@ -277,19 +277,6 @@ TEST(LauncherTest, TheNukeLeavesWhenTheDomeIsOpenAndWrecksTheEnemyCruiser) {
   EXPECT_LT(lost, 0.8f);
 }
 
-TEST(LauncherTest, NobodyRepairsASiloWhoseNukeHasLeft) {
-  TestBattle battle(Quick());
-  IBuilding& launcher = battle.Build(Buildings::NukeLauncher);
-  const IRepairManager& repairs = battle.player->RepairManager();
-  launcher.TakeDamage(launcher.Health() / 2, nullptr);
-  battle.Run(0.1);
-  EXPECT_GT(repairs.NumOfDrones(), 0);
-  battle.Run(4);
-  launcher.TakeDamage(launcher.Health() / 2, nullptr);
-  battle.Run(0.1);
-  EXPECT_EQ(0, repairs.NumOfDrones());
-}
-
 TEST(LauncherTest, WhatStandsNearANukesCraterIsBlackUntilTheWindHasCleanedIt) {
   TestBattle battle(Quick());
   IBuilding& tower = battle.Build(Buildings::ControlTower, Faction::Reds);

@@ -104,7 +104,6 @@ void NukeLauncherController::ApplyNuke(NukeController& nuke) {
 void NukeLauncherController::LaunchNuke() {
   _siloOpened.End();
   std::exchange(_launchedNuke, nullptr)->Launch();
-  RepairCommand().EmitCanExecuteChanged();
 }
 
 // A nuke that has not left goes down with its silo.

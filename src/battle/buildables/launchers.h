@@ -46,8 +46,6 @@ class NukeLauncherController final : public Building {
   void ShowCompleted() override;
   void OnDestroyed() override;
   std::vector<SpriteRenderer*> GetInGameRenderers() const override;
-  // Nobody mends an empty silo while others wait for builders.
-  bool CanRepairCommandExecute() const override { return _launchedNuke && Building::CanRepairCommandExecute(); }
 
  private:
   void CreateNuke();
