@@ -8,6 +8,7 @@
 #include "battle/combat/projectiles.h"
 #include "battle/combat/target_chain.h"
 #include "core/prefab.h"
+#include "engine/camera.h"
 #include "engine/physics.h"
 #include "engine/random.h"
 #include "engine/sprites.h"
@@ -86,6 +87,29 @@ TEST(AirspaceTest, ACrowdIsDrawnApartAndWhoeverFliesAloneWhereHeIs) {
   EXPECT_FALSE(isBehind(&alone));
   const auto numOfThose = std::ranges::count_if(crowd, isBehind);
   EXPECT_TRUE(numOfThose > 3 && numOfThose < 12) << "some fly behind the others";
+}
+
+// Rules know nothing of it: guns aim at where it is.
+TEST(AirspaceTest, WhoeverHoversAloneBehindTheUpperBarIsDrawnBelowIt) {
+  Sky sky;
+  SceneObject& eye = sky.battle.scene->AddObject("Eye");
+  eye.tag = "MainCamera";
+  eye.at = {-35, 3.5f};
+  Camera& camera = eye.Add<Camera>();
+  camera.orthographicSize = 17;  // a whole cruiser
+  AircraftController& copter = sky.Launch(Units::SteamCopter, {-35, 16});
+  const auto top = [&] {
+    for (int i = 0; i < 180; ++i) {
+      copter.SetPosition({-35, 16});
+      sky.battle.scene->Frame(1 / 60.0);
+    }
+    return 16 + DrawnElsewhere::WayOf(copter.GameObject(), copter.Position()).y + copter.Size().y / 2;
+  };
+  constexpr float bar = 124.0f / 1080;
+  EXPECT_LT(top(), eye.at.y + (0.5f - bar) * camera.Height());
+  camera.orthographicSize = 28;
+  eye.at.y = 7;
+  EXPECT_NEAR(16 + copter.Size().y / 2, top(), 0.01f) << "seen where it is";
 }
 
 TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {

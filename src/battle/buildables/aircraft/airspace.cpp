@@ -64,11 +64,11 @@ void Airspace::GoHome(const DrawnAside& aside) {
 constexpr float CeilingOfCloseViews = 17;
 
 // The upper bar hides what flies higher. The more is seen of the sky, the more of it a crowd fills.
-static float FindCeiling(const Scene& scene) {
+static float FindCeiling(const Scene& scene, float ofCloseViews, float unseen) {
   constexpr float barShare = 0.13f, air = 2, highest = 32;
   const Camera* const camera = Camera::Main(scene);
-  if (!camera) return CeilingOfCloseViews;
-  return Clamp(camera->Eye().y + (0.5f - barShare) * camera->Height() - air, CeilingOfCloseViews, highest);
+  if (!camera) return unseen;
+  return Clamp(camera->Eye().y + (0.5f - barShare) * camera->Height() - air, ofCloseViews, highest);
 }
 
 // Whoever is above the bar anyway may rise.
@@ -93,12 +93,14 @@ void Airspace::MoveApart(float deltaTime) {
   constexpr float pull = 2.5f, pullHome = 3, mostSpeed = 10, lowest = 2.5f;
   constexpr Vector2 furthest{20, 18};
   if (deltaTime <= 0) return;
-  const float ceiling = FindCeiling(_scene);
+  constexpr float aboveAWholeCruiser = 14.5f, anywhere = 1000;
+  const float ceiling = FindCeiling(_scene, CeilingOfCloseViews, CeilingOfCloseViews);
+  const float seenWhole = FindCeiling(_scene, aboveAWholeCruiser, anywhere);
   for (Plane& plane : _planes) {
     const Vector2 by = plane.aside->by;
     plane.at = plane.body->GameObject().WorldPosition();
     plane.place = plane.at + by;
-    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling) - by) * pull;
+    plane.wanted = plane.goesHome ? by * -pullHome : (plane.PlaceInCrowd(ceiling, seenWhole) - by) * pull;
   }
   LookAround();
   PushApart();
@@ -170,11 +172,12 @@ void Airspace::LookAround() {
   }
 }
 
-// The more are there, the wider and the higher.
-Vector2 Airspace::Plane::PlaceInCrowd(float ceiling) const {
+// The more are there, the wider and the higher. Whoever hovers alone behind the bar would shoot unseen: it comes down.
+Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float seenWhole) const {
   constexpr float aboveMasts = 10, crowd = 6;
   const float x = sideways * room.x * std::sqrt(company);
-  const float y = (Lerp(aboveMasts, ceiling, height) - at.y) * std::min(1.0f, company / crowd);
+  const float alone = std::min(at.y, seenWhole);
+  const float y = Lerp(alone, Lerp(aboveMasts, ceiling, height), std::min(1.0f, company / crowd)) - at.y;
   return {TurnsInSight(at.x + x) - at.x, y};
 }
 

@@ -42,7 +42,7 @@ class Airspace final : public Listener {
     float sideways = 0;    // its own place in a crowd, in shares of its room; the same on both devices of a match
     float neighbours = 0;  // at this moment
     float company = 0;     // how many are really near it, and how near
-    Vector2 PlaceInCrowd(float ceiling) const;
+    Vector2 PlaceInCrowd(float ceiling, float seenWhole) const;
   };
   void MoveApart(float deltaTime);
   void LookAround();
