@@ -147,6 +147,17 @@ TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   EXPECT_EQ(places.size() - 2, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
 }
 
+TEST_P(HudTest, WhatIsDraggedIsPutAwayWithItsMenu) {
+  IBuildMenu& menu = hud->GetBuildMenu();
+  menu.GetBuildingCategoryButton(BuildingCategory::Defence)->TriggerClick();
+  Component& card = dynamic_cast<Component&>(Card("AntiShipTurret"));
+  card.OnPointer({Kind::Drag, {900, 500}, {}, 0, 0, &card.GameObject()});
+  const SceneObject& picture = dynamic_cast<Component&>(menu).GameObject().Child("ClickAndDragIcon");
+  ASSERT_TRUE(picture.IsActive());
+  menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();  // by its key, the button still held
+  EXPECT_FALSE(picture.IsActive());
+}
+
 TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
   IDroneManager& drones = battle->Mine().DroneManager();
   Card("AirFactory").TriggerClick();

@@ -91,6 +91,12 @@ void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const
   InitialiseButton(soundPlayer, building.Buildable(), building.GameObject(), variant, shouldBeEnabledFilter);
 }
 
+// Its menu gave way to another one, perhaps in the middle of a drag, whose end it will not hear.
+void BuildingButtonController::OnSwitchedOff() {
+  if (std::exchange(_isDragged, false)) _clickAndDragIcon->GameObject().SetActive(false);
+  _aimedAt = nullptr;
+}
+
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
   const bool isTaken = BuildableButtonController::OnPointer(event);
   switch (event.kind) {
@@ -120,7 +126,8 @@ void BuildingButtonController::Drag(const PointerEvent& event) {
   // A finger covers more than an arrow does.
   const Vector2 picture =
       event.position + Vector2{0, static_cast<float>(Screen::Current().height) / (event.pointer > 0 ? 5 : 10)};
-  _clickAndDragIcon->GameObject().SetActive(event.kind == Kind::Drag);
+  _isDragged = event.kind == Kind::Drag;
+  _clickAndDragIcon->GameObject().SetActive(_isDragged);
   _clickAndDragIcon->shows = Shown();
   const ui::Rect& display = ui::Rect::Of(*_clickAndDragIcon->GameObject().Parent());
   _clickAndDragIcon->GetRect().SetOffset(display.FromScreen(picture));

@@ -61,6 +61,7 @@ class BuildingButtonController final : public BuildableButtonController {
   void Initialise(ISingleSoundPlayer& soundPlayer, const IBuildableWrapper<IBuilding>& building, const Variant* variant,
                   BuildingClickHandler& clickHandler, IBuildableFilter& shouldBeEnabledFilter,
                   ui::ObjectView& clickAndDragIcon);
+  void OnSwitchedOff() override;
   bool OnPointer(const PointerEvent& event) override;
   void TriggerClick() override;
 
@@ -76,6 +77,7 @@ class BuildingButtonController final : public BuildableButtonController {
   BuildingClickHandler* _clickHandler = nullptr;
   ui::ObjectView* _clickAndDragIcon = nullptr;
   ISlot* _aimedAt = nullptr;
+  bool _isDragged = false;
   bool _isChosenByPress = false;  // the release then only clicks
 };
 
