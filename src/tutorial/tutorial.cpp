@@ -120,8 +120,11 @@ Task<> Tutorial::LookAround() {
     navigation.SwipeFilter.SetIsMatch(swipes);
     navigation.ScrollWheelAndPinchZoomFilter.SetIsMatch(zooms);
   };
+  // Who sees the whole sea has nowhere to move.
+  if (isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   allow(isHandheld, !isHandheld);
   co_await Explain(isHandheld ? "Steps/TouchSwipe" : "Steps/ScrollWheel", nullptr, Dismiss::Done);
+  if (!isHandheld) co_await LookAt(&ICameraFocuser::FocusOnPlayerCruiser);
   allow(true, true);
   co_await Explain(isHandheld ? "Steps/PinchZoom" : "Steps/MousePan", nullptr, Dismiss::Done);
   allow(false, false);

@@ -4,6 +4,7 @@
 
 #include "battle/scene/battle_scene_god.h"
 #include "data/model/game_model.h"
+#include "engine/camera.h"
 #include "engine/log.h"
 #include "engine/screen.h"
 #include "engine/ui/rect.h"
@@ -51,6 +52,12 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
     last = tutorial->CurrentStep();
     if (presses == 0 && last == "Steps/NavigationButtons/MouseInstructions")
       PlayFor(0.5, InputScript("0.1 key A\n0.2 key 1"));
+    if (presses == 0 && last == "Steps/ScrollWheel") PlayFor(1.5, InputScript("0.1 wheel 0 -30"));
+    if (presses == 0 && last == "Steps/MousePan") {  // he saw the whole sea, where nothing can be dragged
+      const Vector2 before = Camera::Main(tutorial->GetScene())->ScreenToWorld({});
+      PlayFor(0.5, InputScript("0.1 drag 900 500 500 500 0.3"));
+      EXPECT_GT(Camera::Main(tutorial->GetScene())->ScreenToWorld({}).x, before.x + 5);
+    }
     if (std::exchange(byKey, !byKey)) {  // every other time: that does the same
       PlayFor(0.7, InputScript("0.1 key Return"));
       continue;
