@@ -187,7 +187,8 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
-  compareButton->GameObject().SetActive(type != ItemType::Heckle);
+  const bool isAlone = type == ItemType::Hull && Owned(type).size() < 2;
+  compareButton->GameObject().SetActive(type != ItemType::Heckle && !isAlone);
   const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
   categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + tab.name));
   size_t shown = 0;
