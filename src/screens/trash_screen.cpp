@@ -45,13 +45,12 @@ void TrashScreenController::OnInitialise() {
   for (ui::Image* const image : sea->FindAllBelow<ui::Image>()) _water.emplace_back(image, image->colour);
 }
 
-// That of the battle which follows. The menus' water is drawn as it looks below the first sky.
+// That of the battle which follows.
 void TrashScreenController::ShowLight(const std::string& skyMaterial) {
   const auto& skies = Templates::Load("Sky").Get<battle::CloudInitialiser>();
   const battle::SkyStats& light = skies.FindSky(skyMaterial);
-  const Colour day = skies.Skies().front().seaColour, now = light.seaColour;
-  // By day there is hardly any red in it: how much the foam has is up to the air.
-  const Colour tint{light.tint.r, std::min(1.0f, now.g / day.g), std::min(1.0f, now.b / day.b)};
+  const Colour drawn = Colour::Bytes(68, 122, 134), now = light.seaColour;  // the menus' water, and the battle's
+  const Colour tint{std::min(1.0f, now.r / drawn.r), std::min(1.0f, now.g / drawn.g), std::min(1.0f, now.b / drawn.b)};
   for (const auto& [image, colour] : _water) image->colour = colour * tint;
   playerCruiser->colour = enemyCruiser->colour = light.tint;
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(skyMaterial));
