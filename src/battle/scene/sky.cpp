@@ -66,6 +66,8 @@ void SeaToHorizon::BeforeDraw(Painter& painter) const {
   MoveWorld(painter.state, {1, 0, 0, flattening, 0, WaterLine * (1 - flattening)});
 }
 
+void Glitter::AddFields(Fields& fields) { fields.Add("sunPosition", sunPosition).Main(); }
+
 void Glitter::BeforeDraw(Painter& painter) const {
   constexpr float aspectOfTheSky = 16 / 9.0f;  // whose picture covers the view, however that is shaped
   const View view(painter.state);

@@ -34,6 +34,7 @@ class SeaToHorizon final : public Component {
 // The light of sun or moon on the water.
 class Glitter final : public Component {
  public:
+  void AddFields(Fields& fields) override;
   void BeforeDraw(Painter& painter) const override;
   float sunPosition = 0;  // from the middle of the sky's picture, in shares of its width
 };
