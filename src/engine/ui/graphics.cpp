@@ -322,6 +322,7 @@ void ObjectView::AddFields(Fields& fields) {
   fields.Add("most", most);
   fields.Add("vertical", vertical);
   fields.Add("rim", rim);
+  fields.Add("water", water);
   fields.Add("colour", colour);
   fields.Add("takesPointer", takesPointer);
 }
@@ -406,6 +407,7 @@ void ObjectView::Draw(Painter& painter) const {
   if (rim.a > 0) DrawRim(painter);
   painter.BranchAtOrigin(*shows);
   painter.state = before;
+  if (water.a > 0) painter.Area({_rect->Box().min, {_rect->Box().max.x, at.y}}, water);
 }
 
 void RenderImage::AddFields(Fields& fields) {

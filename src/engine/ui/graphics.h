@@ -154,6 +154,7 @@ class ObjectView final : public Graphic {
   float most = 0;               // the largest scale when it fits itself; 0: any
   Align vertical = Align::End;  // standing on the lower edge, or centred
   Colour rim{0, 0, 0, 0};       // light around its outline, laid on in many thin layers
+  Colour water{0, 0, 0, 0};     // a ship's: it covers what lies below the object's origin
 
   ObjectView() { takesPointer = false; }
   void AddFields(Fields& fields) override;
