@@ -152,6 +152,8 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
   return words;
 }
 
+static const Colour Water = Colour::Bytes(47, 134, 143).WithAlpha(0.88f);  // the picture's sea, before a ship
+
 void ItemDetails::HideStats() {
   for (StatsValue* row : {drones, buildTime, health, builders, cruiserDamage, shipDamage, airDamage, speed, reach,
                           platformSlots, deckSlots, utilitySlots, mastSlots})
@@ -167,6 +169,7 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   itemDescription->SetText(item.Description());
   itemImage->shows = &picture;
   itemImage->look = look;
+  itemImage->water = Colour{0, 0, 0, 0};
   const bool hasIcon = variant && variant->icon;
   variantIcon->GameObject().SetActive(hasIcon);
   if (hasIcon) variantIcon->SetSprite(variant->icon);
@@ -210,6 +213,7 @@ void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* vari
 }
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
   ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
+  if (unit.Category() == UnitCategory::Naval) itemImage->water = Water;
 }
 
 // Without the marks and tints that it bears in a battle.
@@ -222,6 +226,7 @@ static const SceneObject& Plain(const ICruiser& cruiser) {
 void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   const std::string& worn = cruiser.GameObject().Get<SpriteRenderer>().paint.look;
   ShowItem(cruiser, Plain(cruiser), look ? look : worn.empty() ? LookOf(cruiser.GetFaction()) : worn.c_str(), nullptr);
+  itemImage->water = Water;
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
   figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " +
