@@ -736,6 +736,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     int owned = 1000;
     bool hasDied = false;  // his program, in mid-battle
     bool isDiskFull = false;
+    bool hasServerEnded = false;
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
@@ -745,6 +746,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
                         {"lost", true, false, false, -100, -15},
                         {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true},
+                        {"the server ended", true, false, false, 0, 0, true, 1000, false, false, true},
                         {"lost more than he had", true, false, false, -40, -15, false, 40},
                         {"cut off with all he had", true, false, false, 0, -15, true, 40},
                         {"died at once", false, false, true, 0, -15, false, 1000, true},
@@ -771,7 +773,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
     std::optional<FullDisk> disk;
     if (match.isDiskFull) disk.emplace();
-    if (match.isCutOff) completion.CutOff();
+    if (match.isCutOff) completion.CutOff(match.hasServerEnded);
     EXPECT_EQ(match.isCutOff, completion.IsDecided()) << "the menu asks nobody any more whether he means to leave";
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();

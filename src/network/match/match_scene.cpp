@@ -190,7 +190,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
-  if (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun())) {
+  if (!_hasServerEnded && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
     game.SetBattleWinScore(NewRating(wasVictory));
     if (IsRatingTold()) _application.Online().TellRating();
   }
@@ -206,8 +206,10 @@ bool MatchCompletionHandler::IsRatingTold() const {
          (!connection || connection->HasWitness() || _record.IsOnServer());
 }
 
-void MatchCompletionHandler::CutOff() {
+// Or else pulling the cable would save the rating. No player can end the operators' server.
+void MatchCompletionHandler::CutOff(bool hasServerEnded) {
   _wasCutOff = !IsDecided();
+  _hasServerEnded = _wasCutOff && hasServerEnded;
   Decide(false, 0, {});
 }
 
@@ -393,7 +395,7 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     return _completion->HasStatistics();
   }
   GetScene().GetClock().SetTimeScale(0);
-  _completion->CutOff();
+  _completion->CutOff(_record->IsOnServer() && end.cause == Cause::OpponentLeft);
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });
