@@ -1,7 +1,6 @@
-// A server for matches, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach it. With
-// WARFLEET_SERVICE and the operators' key in WARFLEET_SERVERS_KEY players come from the online service's queue;
-// without, whoever starts his game with
-// "-Join ADDRESS:NUMBER".
+// A server for matches, one at a time, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach
+// it. Whoever starts his game with "-Join ADDRESS:NUMBER" plays there. With WARFLEET_SERVICE and WARFLEET_SERVERS_KEY
+// players come from the online service's queue: docs/operating.md says how.
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
