@@ -193,7 +193,12 @@ void DestructionSceneGod::PopulateScreen() {
                                                                                                 : "Defeat")));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     ShowEntry(paid->entryCoins, paid->entryCredits);
-    if (!paid->counts) _whyUnpaid = paid->wasCutOff ? "CutOff" : "TooShort";
+    const bool hasPaidEntry = paid->entryCoins > 0 || paid->entryCredits > 0;
+    if (!paid->counts)
+      _whyUnpaid = !paid->wasCutOff            ? "TooShort"
+                   : hasPaidEntry              ? "Slept"
+                   : paid->notorietyGained < 0 ? "CutOffCosts"
+                                               : "CutOff";
     return ShowRewards(paid->coins, paid->credits);
   }
   const auto reward = std::exchange(application.LastReward, std::nullopt);
@@ -253,7 +258,7 @@ Task<> DestructionSceneGod::AnimateScreen() {
     score->SetText(texts::Grouped(static_cast<int64_t>(static_cast<double>(battleScore) * share)));
   });
   skipButton->SetActive(false);
-  rewards->SetActive(_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive());
+  rewards->SetActive(!_whyUnpaid && (_coinsToAward > 0 || _creditsToAward > 0 || entry->IsActive()));
   if (_whyUnpaid) {
     unpaid->SetText(texts::Find(std::string("ScreensScene/UI/DestructionScene/") + _whyUnpaid));
     unpaid->GameObject().Parent()->SetActive(true);

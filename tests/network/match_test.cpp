@@ -727,6 +727,7 @@ class FullDisk {
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
 // away. Who is cut off gets his entry back.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
+  using Fault = MatchCompletionHandler::Fault;
   struct Case {
     const char* name;
     bool isLong, wasVictory, hasFled;
@@ -736,7 +737,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     int owned = 1000;
     bool hasDied = false;  // his program, in mid-battle
     bool isDiskFull = false;
-    bool hasServerEnded = false;
+    Fault fault = Fault::Unknown;
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
@@ -746,7 +747,8 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
                         {"lost", true, false, false, -100, -15},
                         {"fled", true, false, true, -100, -15},
                         {"cut off", true, false, false, 0, -15, true},
-                        {"the server ended", true, false, false, 0, 0, true, 1000, false, false, true},
+                        {"the server ended", true, false, false, 0, 0, true, 1000, false, false, Fault::Servers},
+                        {"slept", true, false, false, -100, -15, true, 1000, false, false, Fault::Own},
                         {"lost more than he had", true, false, false, -40, -15, false, 40},
                         {"cut off with all he had", true, false, false, 0, -15, true, 40},
                         {"died at once", false, false, true, 0, -15, false, 1000, true},
@@ -773,7 +775,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     for (int time = 0; match.isLong && time < 2; ++time) completion.PayArena();
     std::optional<FullDisk> disk;
     if (match.isDiskFull) disk.emplace();
-    if (match.isCutOff) completion.CutOff(match.hasServerEnded);
+    if (match.isCutOff) completion.CutOff(match.fault);
     EXPECT_EQ(match.isCutOff, completion.IsDecided()) << "the menu asks nobody any more whether he means to leave";
     if (!match.hasFled) completion.Decide(match.wasVictory, 0, {});
     for (int time = 0; !match.hasFled && time < 2; ++time) completion.HasStatistics();

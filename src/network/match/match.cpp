@@ -90,7 +90,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
 void Match::ShowFrame(float) {
   if (!_stream || _hasEnded) return;
   const bool hadBegun = HasBegun();
-  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::ConnectionLost, "this device was asleep");
+  if (WasAsleep() && hadBegun) return End(MatchEnd::Cause::Slept, "this device was asleep");
   for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {

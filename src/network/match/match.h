@@ -10,7 +10,8 @@ struct MatchEnd {
   enum class Cause {
     OpponentLeft,
     OpponentSilent,  // nothing has come from his device for too long
-    ConnectionLost,  // this device's own, or it was asleep
+    ConnectionLost,  // this device's own
+    Slept,           // this device has, while the battle went on
     Misunderstood,   // his device said what cannot be: another version, or worse
     Left,            // by this player
   };

@@ -190,7 +190,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
-  if (!_hasServerEnded && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
+  if (_fault != Fault::Servers && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
     game.SetBattleWinScore(NewRating(wasVictory));
     if (IsRatingTold()) _application.Online().TellRating();
   }
@@ -206,10 +206,10 @@ bool MatchCompletionHandler::IsRatingTold() const {
          (!connection || connection->HasWitness() || _record.IsOnServer());
 }
 
-// Or else pulling the cable would save the rating. No player can end the operators' server.
-void MatchCompletionHandler::CutOff(bool hasServerEnded) {
+// The rating falls, or else pulling the cable would save it. But no player can end the operators' server.
+void MatchCompletionHandler::CutOff(Fault fault) {
   _wasCutOff = !IsDecided();
-  _hasServerEnded = _wasCutOff && hasServerEnded;
+  if (_wasCutOff) _fault = fault;
   Decide(false, 0, {});
 }
 
@@ -243,6 +243,8 @@ void MatchCompletionHandler::Settle() {
       reward.coins += arena->prizecoins;
       reward.credits += arena->prizecredits;
     }
+  }
+  if (reward.counts || _fault == Fault::Own) {
     reward.entryCoins = std::exchange(_paidCoins, 0);
     reward.entryCredits = std::exchange(_paidCredits, 0);
   }
@@ -395,7 +397,12 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
     return _completion->HasStatistics();
   }
   GetScene().GetClock().SetTimeScale(0);
-  _completion->CutOff(_record->IsOnServer() && end.cause == Cause::OpponentLeft);
+  // Whoever sleeps has left: the other one is given the victory, where somebody knows who was there.
+  using Fault = MatchCompletionHandler::Fault;
+  const bool hasOpponentWon =
+      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->HasWitness());
+  const bool hasServerEnded = end.cause == Cause::OpponentLeft && _record->IsOnServer();
+  _completion->CutOff(hasOpponentWon ? Fault::Own : hasServerEnded ? Fault::Servers : Fault::Unknown);
   _completion->HasStatistics();
   constexpr float leavesAfterInS = 5;
   GetScene().DeferReal(*this, leavesAfterInS, [this] { _completion->CompleteBattle(false, false); });

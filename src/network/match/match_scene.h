@@ -71,11 +71,12 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   void CompleteBattle(bool wasVictory, bool retryLevel) override;
   void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) override;
   bool IsDecided() const override { return _wasVictory.has_value(); }
-  void Begin();                              // from now on leaving costs something, however it is done
-  void CutOff(bool hasServerEnded = false);  // the connection is lost, and nobody has won
-  void PayArena();                           // its entry, or what there is
-  void Quit();                               // the program ends in mid-battle: that is leaving it
-  void HasStatistics();                      // what this player has destroyed is known: the reward can be paid
+  void Begin();  // from now on leaving costs something, however it is done
+  enum class Fault { Unknown, Servers, Own };
+  void CutOff(Fault fault);  // the connection is lost, and this player has not won
+  void PayArena();           // its entry, or what there is
+  void Quit();               // the program ends in mid-battle: that is leaving it
+  void HasStatistics();      // what this player has destroyed is known: the reward can be paid
 
  private:
   data::ApplicationModel& _application;
@@ -83,7 +84,8 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   const battle::Faction _side;
   const Match& _match;
   std::optional<bool> _wasVictory;
-  bool _wasCutOff = false, _hasServerEnded = false;
+  bool _wasCutOff = false;
+  Fault _fault = Fault::Unknown;
   void Settle();
   float NewRating(bool wasVictory) const;
   bool IsRatingTold() const;
