@@ -19,6 +19,7 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
     link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
+    _notUnderstood.Raise();
   }
   return std::nullopt;
 }

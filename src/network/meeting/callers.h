@@ -23,6 +23,7 @@ class Callers {
   // The next one who may come in, if any.
   std::optional<Caller> Next(Host& host, double now);
   void SendAway() { _waiting.clear(); }
+  const Event<>& NotUnderstood() const { return _notUnderstood; }  // his game is older or newer
 
  private:
   struct Waiting {
@@ -30,6 +31,7 @@ class Callers {
     double since;
   };
   std::vector<Waiting> _waiting;
+  Event<> _notUnderstood;
 };
 
 }  // namespace warfleet::network

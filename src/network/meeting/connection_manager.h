@@ -49,6 +49,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
   const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
+  const Event<>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
   const Event<std::exception_ptr>& Failed() const { return _failed; }
   std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
 

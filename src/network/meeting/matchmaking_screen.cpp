@@ -103,6 +103,7 @@ void MatchmakingScreenController::OnStart() {
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
   Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
+  Listen(connection.CameWithOtherVersion(), [this] { statusText->SetText(CommonText("OtherVersionCame")); });
 }
 
 void MatchmakingScreenController::OnRemoved() {
