@@ -528,6 +528,18 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   }
 }
 
+// However much he has to say while his host waits for him.
+TEST(MatchTest, NobodyWaitsForAGuestWhoNeverBegins) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  std::optional<MatchEnd::Cause> cause;
+  const Subscription ended = devices.host->Ended().Subscribe([&](const MatchEnd& end) { cause = end.cause; });
+  devices.way->damage = [](std::string& message, bool isToGuest) {
+    if (!isToGuest) message.clear();
+  };
+  devices.Run(1);
+  EXPECT_EQ(MatchEnd::Cause::Misunderstood, cause);
+}
+
 // Each guest orders for his own side; when one goes, the other plays on.
 TEST(MatchTest, AServerPlaysForTwoGuests) {
   const battle::BattleRules rules = QuickRules(Hulls::Trident, Hulls::Raptor);

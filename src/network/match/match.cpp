@@ -142,7 +142,10 @@ void Match::Receive(size_t number) {
   const double now = GetScene().GetClock().UnscaledTime();
   const Link::State state = opposite.link->GetState();  // asked first: whatever was said before the end is then heard
   try {
-    if (_stream->Receive(number)) opposite.lastReceived = now;
+    if (_stream->Receive(number)) {
+      if (!_mirror->IsGreetedBy(number)) throw Malformed("no greeting");  // or others would wait for him without end
+      opposite.lastReceived = now;
+    }
   } catch (const std::exception& exception) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }

@@ -34,9 +34,10 @@ class Mirror final : public NetworkBehaviour {
   battle::Slot& Slot(battle::Faction side, uint32_t number) const;
   static uint32_t NumberOf(const battle::Slot& slot);
 
-  // Each device tells the other what it plays by, and ends the match when that differs.
+  // Each device first tells the other what it plays by, and ends the match when that differs.
   void SendGreeting();
   bool IsGreeted() const { return _greeted.size() == Object().GetStream().Guests(); }
+  bool IsGreetedBy(size_t speaker) const { return _greeted.contains(speaker); }
   battle::Faction SideOfSpeaker() const;  // whose call the host is carrying out
   void SendOrder(const battle::Order& order);
 
