@@ -125,6 +125,27 @@ TEST(RelayFramesTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
   server->Shutdown(std::chrono::system_clock::now());
 }
 
+// Else an opponent who only pretends to be deaf would win.
+TEST(RelayFramesTest, WhoNeverSaysWhatHeHasHeardHasLeft) {
+  Mumbler relay;
+  int port = 0;
+  grpc::ServerBuilder builder;
+  builder.AddListeningPort("127.0.0.1:0", grpc::InsecureServerCredentials(), &port);
+  builder.RegisterService(&relay);
+  const std::unique_ptr<grpc::Server> server = builder.BuildAndStart();
+  const std::string address = "127.0.0.1:" + std::to_string(port);
+  OnlineService bob({address, ""}, "bob");
+  Route route;
+  route.relay = Allocation{.AllocationId = "match", .Address = address};
+  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::string heard;
+  ASSERT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
+  EXPECT_TRUE(
+      RunUntil([&] { return (guest->Send(std::string(10'000, 'x')), guest->GetState() != Link::State::Open); }));
+  EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
+  server->Shutdown(std::chrono::system_clock::now());
+}
+
 // Else his host would wait for both of him.
 TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
   TestService service;

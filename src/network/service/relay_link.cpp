@@ -1,5 +1,6 @@
 #include "network/service/relay_link.h"
 
+#include "engine/texts.h"
 #include "network/service/online_service.h"
 #include "network/service/own_relay.h"
 #include "network/service/secure_channel.h"
@@ -21,7 +22,10 @@ class RelayLink : public Link {
     if (_state != State::Open) return;
     if (message.size() > LongestMessage) return Leave(State::Lost, "A message was too long.");
     _bytesUnheard += message.size();
-    if (_bytesUnheard > online::MostBytesUnheard) return Leave(State::Lost, "The other device does not listen.");
+    if (_bytesUnheard > online::MostBytesUnheard) {
+      // While the way carries all this, every device says what it has heard: whoever doesn't has left.
+      return Leave(_awaySince ? State::Lost : State::Left, "The other device does not listen.");
+    }
     Frame& frame = _unheard.emplace_back();
     frame.set_number(++_lastSent);
     frame.mutable_data()->assign(message);
@@ -58,7 +62,7 @@ class RelayLink : public Link {
       _repeated = 0;
     } else if (frame.has_closed()) {
       // Whoever had given this side up meanwhile has not been beaten by it.
-      End(_isHeard ? State::Left : State::Lost, frame.closed().reason());
+      End(_isHeard ? State::Left : State::Lost, texts::WithoutMarks(frame.closed().reason()));  // terminals obey some
     } else if (frame.has_data()) {
       while (!_unheard.empty() && _unheard.front().number() <= frame.heard()) {
         _bytesUnheard -= _unheard.front().data().size();
