@@ -81,7 +81,10 @@ static Lobby SeenBy(const std::string& viewer, Lobby lobby) {
   };
   hide(*lobby.mutable_data(), lobby.host_id());
   lobby.clear_sent_away();
-  for (LobbyPlayer& player : *lobby.mutable_players()) hide(*player.mutable_data(), player.player_id());
+  for (LobbyPlayer& player : *lobby.mutable_players()) {
+    hide(*player.mutable_data(), player.player_id());
+    player.clear_home();
+  }
   return lobby;
 }
 
@@ -216,19 +219,29 @@ void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, co
   players[player] = now + lifeMs;
 }
 
+// How lobbies remember an address.
+static std::string HomeIn(const std::string& address) {
+  constexpr size_t length = 16;  // their records are short
+  return HashOf(address).substr(0, length);
+}
+
 static void Remove(const std::string& player, Lobby& lobby) {
   const auto found = std::find_if(lobby.players().begin(), lobby.players().end(),
                                   [&](const LobbyPlayer& other) { return other.player_id() == player; });
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
+  constexpr int mostKept = 24;  // whoever it was so long ago may try again
+  if (!found->home().empty()) lobby.add_sent_away(found->home());
+  if (lobby.sent_away_size() > mostKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
     lobby.set_host_id(lobby.players(0).player_id());  // whoever waits longest
 }
 
-static bool IsSentAway(const std::string& player, const Lobby& lobby) {
+static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
+  constexpr int mostFromHome = 3;  // a stranger may be a new player each time
   const auto& away = lobby.sent_away();
-  return std::find(away.begin(), away.end(), player) != away.end();
+  return std::count(away.begin(), away.end(), player) > 0 || std::count(away.begin(), away.end(), home) >= mostFromHome;
 }
 
 // Nobody is in two lobbies as a guest: he would keep others out of one.
@@ -282,9 +295,10 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
 grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* context, const LobbyChange* request,
                                                Lobby* answer) {
   return _desk.Answer(context, [=, this](const std::string& player) {
-    KeepOrigin(_guests, _desk.HomeOf(*context), player);
+    const std::string address = _desk.HomeOf(*context), home = HomeIn(address);
+    KeepOrigin(_guests, address, player);
     const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
-      if (IsSentAway(player, lobby)) throw NotPermitted();
+      if (IsSentAway(player, home, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
         throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
@@ -293,6 +307,7 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
       }
       LobbyPlayer& guest = *lobby.add_players();
       guest.set_player_id(player);
+      guest.set_home(home);
       Apply(request->player(), guest);
     });
     LeaveLast(player, joined.lobby_id());
@@ -307,6 +322,7 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
     const int count = std::clamp(request->count(), 1, mostLobbies);
     const int slots = std::max(0, request->available_slots());  // closed ones have -1
     const int64_t now = Now();
+    const std::string home = HomeIn(_desk.HomeOf(*context));
     if (request->orders_size() > mostOrders) throw Invalid("That is too much order.");
     std::string order;
     for (const LobbyOrder& by : request->orders()) {
@@ -325,7 +341,7 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
     statement.execute();
     for (size_t size = 0; size < longestList && statement.fetch();) {
       Lobby lobby = FromJson(record);
-      if (IsSentAway(player, lobby)) continue;  // he would try again and again to come in
+      if (IsSentAway(player, home, lobby)) continue;  // he would try again and again to come in
       *list->add_lobbies() = SeenBy(player, std::move(lobby));
       size += list->lobbies().rbegin()->ByteSizeLong();
     }
@@ -392,10 +408,7 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
     ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
       Remove(leaving, lobby);
-      if (leaving == player) return;
-      constexpr int mostSentAway = 20;  // whoever it was so long ago may try again
-      lobby.add_sent_away(leaving);
-      if (lobby.sent_away_size() > mostSentAway) lobby.mutable_sent_away()->DeleteSubrange(0, 1);
+      if (leaving != player) lobby.add_sent_away(leaving);
     });
   });
 }

@@ -155,6 +155,11 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(bobs, {}))) << "she did not come to the match";
   EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, 1})).size()) << "nor does she look at his lobby for ever";
   Answer(ann->JoinLobbyById(bobs, {}));
+  Answer(bob->RemovePlayer(bobs, ann->PlayerId()));
+  const auto eveAnew = Player(service, "eve-anew");
+  Answer(eveAnew->JoinLobbyById(bobs, {}));
+  Answer(eveAnew->RemovePlayer(bobs, eveAnew->PlayerId()));
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eveAnew->JoinLobbyById(bobs, {}))) << "so many from there have gone";
 }
 
 // A few bytes can be packed so that they fill the memory.
