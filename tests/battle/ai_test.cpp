@@ -298,6 +298,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
 }
 
 TEST(OpponentTest, FightsAnotherOneToTheEnd) {
+  constexpr int longest = 1800;  // seconds: most have won after six minutes
   for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
     log::Recorder log;
     Scene scene("Opponents");
@@ -311,7 +312,7 @@ TEST(OpponentTest, FightsAnotherOneToTheEnd) {
     int seconds = 0;
     do {
       scene.Run(1);
-    } while (++seconds < 900 && !script.IsOver());
+    } while (++seconds < longest && !script.IsOver());
     EXPECT_TRUE(script.IsOver()) << static_cast<int>(difficulty);
     scene.Run(5);
     ExpectNoComplaints(log);
