@@ -49,10 +49,9 @@ Battle::Battle(Scene& scene, const BattleSetup& setup) : _random(std::make_uniqu
   CruiserFactory cruiserFactory(*_factoryProvider, uiManager, slotFilter);
   for (const Faction side : both)
     _cruisers[static_cast<int>(side)] = &cruiserFactory.CreateCruiser(rules.Of(side).hull, side);
-  for (const Faction side : both) {
+  for (const Faction side : both) {  // bosses are not to be won by nukes
     if (!Of(Opposite(side)).IsCruiser())
-      std::erase(rules.Of(side).buildings,
-                 data::StaticPrefabKeys::Buildings::NukeLauncher);  // bosses are not to be won by it
+      std::erase(rules.Of(side).buildings, data::StaticPrefabKeys::Buildings::NukeLauncher);
   }
   ICameraFocuser& camera =
       setup.makeCamera ? setup.makeCamera(Mine(), Theirs(), *_factoryProvider) : scene.Make<DummyCameraFocuser>();

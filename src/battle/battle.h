@@ -25,8 +25,8 @@ struct BattleSetup {
   IUIManager* uiManager = nullptr;
   // Of this device's player, where another device carries them out.
   std::function<IPlayerCommands&(ICruiser& mine, IUserChosenTargetHelper&)> makeCommands;
-  std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)>
-      makeCamera;  // called when both cruisers stand
+  // Called when both cruisers stand.
+  std::function<ICameraFocuser&(ICruiser& mine, ICruiser& theirs, IFactoryProvider&)> makeCamera;
   IBattleScore* score = nullptr;
   const ISlotFilter* highlightableFilter = nullptr;
   ISettingsManager* settingsManager = nullptr;
@@ -47,12 +47,10 @@ class Battle final {
   bool IsDecided() const { return !Mine().IsAlive() || !Theirs().IsAlive(); }
   // For all that a side's player orders: taps, the display, and what another device asks for.
   IPlayerCommands& CommandsOf(Faction faction) const { return Of(faction).Commands(); }
-  IUserChosenTargetHelper& UserChosenTargetHelper() const {
-    return *_userChosenTargetHelper;
-  }  // of this device's player
-  IBuildSpeedController& BuildSpeedOf(Faction faction) const {
-    return *_buildSpeeds[static_cast<int>(faction)];
-  }  // for tutorial and cheats
+  // Of this device's player.
+  IUserChosenTargetHelper& UserChosenTargetHelper() const { return *_userChosenTargetHelper; }
+  // For tutorial and cheats.
+  IBuildSpeedController& BuildSpeedOf(Faction faction) const { return *_buildSpeeds[static_cast<int>(faction)]; }
 
  private:
   const IBuildProgressCalculator& MakeBuildSpeed(Faction faction);

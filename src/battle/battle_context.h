@@ -47,8 +47,8 @@ struct SideSetup {
 // What two players settle otherwise than one against the computer.
 struct CombatRules {
   float shipRangeLeewayInM = 0.01f;  // how far out of reach a ship takes its target to be in reach
-  bool explosionsAddUp =
-      false;  // whoever is in both circles of an explosion suffers from both, with each part that is hit
+  // Whoever is in both circles of an explosion suffers from both, with each part that is hit.
+  bool explosionsAddUp = false;
   float rocketTargetLifeInS = 1000;     // how long a rocket in flight can be shot down
   float slotIsFreeAfterInS = 1;         // from its building's end
   float sectorShieldReachInM = 0;       // how far off buildings are covered by a barrier; 0: only where its light is

@@ -6,11 +6,8 @@
 
 namespace warfleet::battle {
 
-enum class BuildSpeed {
-  InfinitelySlow,
-  Normal,
-  VeryFast
-};  // the tutorial's; any other battle runs at the first, which is slow for cheats alone
+// In the tutorial they are what they say. Any other battle runs at the first, and the others are for cheats.
+enum class BuildSpeed { InfinitelySlow, Normal, VeryFast };
 
 // Drones at work, times boosts, times what the side is given.
 class LinearCalculator final : public IBuildProgressCalculator {

@@ -87,8 +87,7 @@ enum class Boost {
 inline const char* NamesOf(Boost) {
   return "None DefenseFireRate OffenseFireRate RocketBuildingsFireRate ShieldRechargeRate "
          "Defensives Offensives Tacticals Shields Ultras AirFactories NavalFactories RocketBuildings DroneBuildings "
-         "AllBuildings "
-         "TacticalUltras Aircraft Ships";
+         "AllBuildings TacticalUltras Aircraft Ships";
 }
 
 // The boosts that hold for a whole cruiser. Hull perks are entries of these lists, told by their names.

@@ -41,8 +41,8 @@ void CircleTargetDetectorController::Initialise(float radiusInM) {
 }
 
 void CircleTargetDetectorController::StartDetecting() {
-  const float scale =
-      GameObject().ToWorld().Vector({1, 0}).Length();  // the collider grows with its object, the range does not
+  // The collider grows with its object, the range does not.
+  const float scale = GameObject().ToWorld().Vector({1, 0}).Length();
   _circleCollider->radius = _radiusInM / scale;
   _circleCollider->SetEnabled(true);
 }

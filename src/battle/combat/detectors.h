@@ -62,8 +62,8 @@ class ManualProximityTargetDetector final : public ITargetDetector {
   const std::vector<ITarget*>& _potentialTargets;
   const float _detectionRange;
   IRangeCalculator& _rangeCalculator;
-  std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets,
-      _exitedTargets;  // kept, so that polling allocates nothing
+  // Kept, so that polling allocates nothing.
+  std::vector<ITarget*> _currentInRangeTargets, _newInRangeTargets, _exitedTargets;
   Event<TargetEventArgs> _targetEntered, _targetExited;
 };
 

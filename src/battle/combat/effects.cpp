@@ -390,8 +390,8 @@ void MovementEffect::Draw(Painter& painter) const {
   const Camera* const camera = Camera::Main(GetScene());
   const float far = camera ? Clamp(camera->orthographicSize / nearView, 1, most) : 1;
   const float ripple = 0.12f * std::sin(static_cast<float>(std::fmod(6 * GetScene().GetClock().Time(), 2 * Pi)));
-  constexpr float slowest = 0.9f, gains = 0.13f,
-                  fastest = 1.25f;  // by each metre a second: a quick boat throws up much
+  // By each metre a second: a quick boat throws up much.
+  constexpr float slowest = 0.9f, gains = 0.13f, fastest = 1.25f;
   const float size = _size * std::min(slowest + gains * _speed, fastest);
   const auto draw = [&](const Picture* foam, Vector2 at, float height) {
     if (!foam) return;

@@ -202,8 +202,7 @@ enum class ProjectileKind {
 };
 inline const char* NamesOf(ProjectileKind) {
   return "Bullet HighCalibreBullet TinyBullet FlakBullet ShellLarge NovaShell RocketShell ShellSmall Bomb StratBomb "
-         "Rocket "
-         "MissileSmall RocketSmall MissileMedium MissileLarge MissileSmart";
+         "Rocket MissileSmall RocketSmall MissileMedium MissileLarge MissileSmart";
 }
 
 using ProjectilePool = Pool<ProjectileController, ProjectileActivationArgs>;

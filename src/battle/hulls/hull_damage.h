@@ -15,12 +15,8 @@ class Cruiser;
 // A place where the hull was hit: scorched and smoking, and later on fire.
 class HullWound final : public Component {
  public:
-  enum class State {
-    Whole,
-    Scorched,
-    OnFire,
-    Ablaze
-  };  // the last with black smoke that is seen from the other end of the sea
+  // The last with black smoke that is seen from the other end of the sea.
+  enum class State { Whole, Scorched, OnFire, Ablaze };
   void AddFields(Fields& fields) override;
   void Show(State state);
   ParticleSystem& Blaze() const { return *_blaze; }

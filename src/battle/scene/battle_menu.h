@@ -6,12 +6,9 @@
 #include "ui/settings_editor.h"
 
 namespace warfleet::ui {
-class LocalisedText;
-}
-
-namespace warfleet::ui {
 class Image;
-}
+class LocalisedText;
+}  // namespace warfleet::ui
 
 namespace warfleet::battle {
 

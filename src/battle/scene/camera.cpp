@@ -49,10 +49,9 @@ bool SmoothCameraAdjuster::AdjustPosition(Vector2 targetPosition) {
 
 CameraTargets::CameraTargets(const CameraCalculator& calculator, const CameraCalculatorSettings& settings,
                              const ICruiser& playerCruiser, const ICruiser& enemyCruiser) {
-  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30,
-                  sizeAroundCruiser = 0.75f,
-                  NAVAL_FACTORY_ORTHOGRAPHIC_SIZE =
-                      10;  // from there on bombers, and here the top of its crane, are below the health bars
+  constexpr float CRUISER_DEATH_ORTHOGRAPHIC_SIZE = 10, MID_ORTHOGRAPHIC_SIZE = 17, NUKE_ORTHOGRAPHIC_SIZE = 30;
+  // From these on bombers, and the top of the factory's crane, are below the health bars.
+  constexpr float sizeAroundCruiser = 0.75f, NAVAL_FACTORY_ORTHOGRAPHIC_SIZE = 10;
   const auto at = [&](float x, float size) { return CameraTarget{{x, calculator.FindCameraYPosition(size)}, size}; };
   const auto whole = [&](const ICruiser& cruiser) {
     const float size = std::max(calculator.FindCameraOrthographicSize(cruiser) + sizeAroundCruiser,

@@ -208,8 +208,8 @@ void Hud::Initialise(const Args& args) {
                                          [this] { return itemDetails->GameObject().IsActive(); });
   if (rules.IsMatch()) helpLabels->LeaveOutSpeeds();
   helpButton->Initialise(uiSoundPlayer, *_helpLabelManager);
-  helpButton->GameObject().SetActive(
-      !isTutorial);  // it explains one thing after another, and no label may lie over what it lights
+  // The tutorial explains one thing after another, and no label may lie over what it lights.
+  helpButton->GameObject().SetActive(!isTutorial);
   const ObservableValue<bool>& isHelpShown = _helpLabelManager->IsShown();
   Listen(isHelpShown.ValueChanged(), [this, &isHelpShown] {
     explanation->MakeRoomForLabel(isHelpShown.Value());

@@ -76,8 +76,8 @@ class IBattleCompletionHandler {
   virtual bool IsDecided() const = 0;  // leaving costs nothing more
   // A cruiser has sunk: from now on the outcome stands.
   virtual void Decide(bool wasVictory, int64_t destructionScore, const data::Downfall& downfall) = 0;
-  virtual void RememberCruisers(const ICruiser& /*mine*/, const ICruiser& /*theirs*/) {
-  }  // for the pictures that follow
+  // For the pictures that follow.
+  virtual void RememberCruisers(const ICruiser& /*mine*/, const ICruiser& /*theirs*/) {}
   virtual void CompleteBattle(bool wasVictory, bool retryLevel) = 0;  // left through the menu
   virtual void CompleteBattle(bool wasVictory, bool retryLevel, int64_t destructionScore) = 0;
 };
@@ -170,9 +170,8 @@ class IBuildableFilter {
  public:
   virtual ~IBuildableFilter() = default;
   virtual bool IsMatch(const IBuildable& buildable, const StatVariant* variant = nullptr) const = 0;
-  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const {
-    return true;
-  }  // busy or not
+  // Busy or not.
+  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const { return true; }
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 

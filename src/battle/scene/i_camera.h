@@ -50,8 +50,8 @@ class DummyCameraFocuser final : public ICameraFocuser {
 class ICameraAdjuster {
  public:
   virtual ~ICameraAdjuster() = default;
-  virtual const Event<>& CompletedAdjustment()
-      const = 0;  // in every frame in which the camera rests where it should be
+  // In every frame in which the camera rests where it should be.
+  virtual const Event<>& CompletedAdjustment() const = 0;
   virtual void AdjustCamera() = 0;
 };
 

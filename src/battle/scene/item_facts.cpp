@@ -229,8 +229,8 @@ void ItemDetails::ShowItemDetails(const ICruiser& cruiser, const char* look) {
   itemImage->water = Water;
   health->ShowStars(CruiserHealthToStarsConverter().ConvertValueToStars(cruiser.MaxHealth()));
   builders->ShowNumber(static_cast<float>(cruiser.NumOfDrones()));
-  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " +
-                   cruiser.Description());  // its talents stand there
+  // Its talents stand in its description.
+  figures->SetText(InWords({{"Health", cruiser.MaxHealth()}}) + " " + cruiser.Description());
   const ISlotNumProvider& slots = cruiser.SlotNumProvider();
   const auto show = [&](StatsValue& row, SlotType type) {
     row.ShowNumber(static_cast<float>(slots.GetSlotCount(type)));

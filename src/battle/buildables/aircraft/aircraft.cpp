@@ -45,8 +45,8 @@ void AircraftController::StaticInitialise(SceneObject& parent, HealthBarControll
 }
 
 void AircraftController::Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) {
-  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3,
-                  flatness = 0.4f;  // none may vanish behind the upper bar
+  constexpr float maxVelocityFuzzingProportion = 0.1f, formationRadiusInM = 3;
+  constexpr float flatness = 0.4f;  // none may vanish behind the upper bar
   Unit::Initialise(uiManager, factoryProvider);
   _velocityBoostable = &factoryProvider.BoostFactory().CreateBoostable();
   Random& random = factoryProvider.Context().random;

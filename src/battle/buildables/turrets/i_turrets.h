@@ -70,8 +70,8 @@ class IBarrelWrapper : public virtual ITargetConsumer {
                           BoostProviders* localBoostProviders = nullptr,
                           BoostProviders* globalFireRateBoostProviders = nullptr,
                           IAnimation* barrelFiringAnimation = nullptr) = 0;
-  virtual void ApplyVariantStats(
-      const StatVariant& variant) = 0;  // before it is initialised: its range counts for targets, too
+  // Before it is initialised: its range counts for targets, too.
+  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual void DisposeManagedState() = 0;
 };
 

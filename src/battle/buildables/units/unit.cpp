@@ -155,8 +155,8 @@ void Unit::EndWreck() {
 void Unit::Deactivate() {
   EndOfLife();
   Parent().EndLife();
-  GetScene().Defer(GetScene(), 0,
-                   [life = std::exchange(_life, nullptr)] {});  // whoever ended it may still be at work in it
+  // Whoever ended it may still be at work in it.
+  GetScene().Defer(GetScene(), 0, [life = std::exchange(_life, nullptr)] {});
   Buildable::Deactivate();
 }
 

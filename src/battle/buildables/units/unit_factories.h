@@ -26,9 +26,8 @@ class IFactory : public Building, public IDroneConsumerProvider {
   virtual UnitCategory GetUnitCategory() const = 0;
   virtual uint32_t UnitLayerMask() const = 0;
   int NumOfDrones() const { return DroneConsumer() ? DroneConsumer()->NumOfDrones() : 0; }
-  const IBuildableWrapper<IUnit>* UnitWrapper() const {
-    return _unitWrapper;
-  }  // the template of the chosen unit, or none
+  // The template of the chosen unit, or none.
+  const IBuildableWrapper<IUnit>* UnitWrapper() const { return _unitWrapper; }
   IUnit* UnitUnderConstruction() const;
   const ObservableValue<bool>& IsUnitPaused() const { return _isUnitPaused; }
   LaunchTrouble GetLaunchTrouble() const;
