@@ -51,18 +51,11 @@ void Slot::AddFields(Fields& fields) {
 }
 
 template <class T>
-static T NamedValue(std::string_view wanted) {
-  std::string_view names = NamesOf(T{});
-  for (int value = 0; !names.empty(); ++value) {
-    std::string_view name = names.substr(0, names.find(' '));
-    names.remove_prefix(std::min(names.size(), name.size() + 1));
-    if (const size_t equals = name.find('='); equals != std::string_view::npos) {
-      value = name[equals + 1] - '0';
-      name = name.substr(0, equals);
-    }
-    if (name == wanted) return static_cast<T>(value);
-  }
-  throw std::invalid_argument("There is no kind of slot called \"" + std::string(wanted) + "\"");
+static T NamedValue(std::string_view name) {
+  int64_t value = 0;
+  if (!EnumNumber(NamesOf(T{}), name, value))
+    throw std::invalid_argument("There is no kind of slot called \"" + std::string(name) + "\"");
+  return static_cast<T>(value);
 }
 
 void Slot::SetKind(std::string_view kind) {
