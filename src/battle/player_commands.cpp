@@ -19,8 +19,7 @@ const BattleRules& PlayerCommands::Rules() const { return _cruiser.FactoryProvid
 const SideSetup& PlayerCommands::Side() const { return Rules().Of(_cruiser.GetFaction()); }
 
 bool PlayerCommands::HasDronesFor(const IBuildable& buildable) const {
-  const Variant* const variant = ChosenVariant(Side(), buildable);
-  const int drones = buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0);
+  const int drones = DronesFor(buildable, ChosenVariant(Side(), buildable));
   return _cruiser.IsAlive() && _cruiser.DroneManager().CanSupportDroneConsumer(drones);
 }
 

@@ -77,6 +77,10 @@ const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable)
   return FindVariant(ChosenVariantIndex(side, buildable));
 }
 
+int DronesFor(const IBuildable& buildable, const Variant* variant) {
+  return std::max(1, buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0));
+}
+
 int DrawVariant(const BattleContext& context, const IBuildable& buildable) {
   constexpr int oneIn = 5;
   if (context.rules.mode != GameMode::CoinBattle || context.random.Below(oneIn) != 0) return -1;

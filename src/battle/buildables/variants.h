@@ -56,6 +56,8 @@ const Variant* FindVariant(int index);
 // What a side gets when it builds this; -1 or none where it is as in the template.
 int ChosenVariantIndex(const SideSetup& side, const IBuildable& buildable);
 const Variant* ChosenVariant(const SideSetup& side, const IBuildable& buildable);
+// Needed for a template as this variant of it, or plain.
+int DronesFor(const IBuildable& buildable, const Variant* variant);
 // What the computer builds: in coin battles one in five gets any variant that fits, the others none (-1).
 int DrawVariant(const BattleContext& context, const IBuildable& buildable);
 // The indexes of all that belong to a building or unit, by the name of its template.

@@ -36,7 +36,7 @@ void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer
   _shouldBeEnabledFilter = &shouldBeEnabledFilter;
   buildableImage->shows = &look;
   if (buildableName) buildableName->SetText(buildable.Name());
-  droneLevel->SetText(std::to_string(buildable.NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0)));
+  droneLevel->SetText(std::to_string(DronesFor(buildable, variant)));
   variantIcon->GameObject().SetActive(variant && variant->icon);
   if (variant && variant->icon) variantIcon->SetSprite(variant->icon);
   Listen(shouldBeEnabledFilter.PotentialMatchChange(), [this] { UpdateEnabled(); });
@@ -45,16 +45,13 @@ void BuildableButtonController::InitialiseButton(ISingleSoundPlayer& soundPlayer
 
 const SceneObject* BuildableButtonController::Shown() const { return buildableImage->shows; }
 
-bool BuildableButtonController::IsMatch() const {
-  return _shouldBeEnabledFilter->IsMatch(*_buildable, _variant ? &_variant->stats : nullptr);
-}
+bool BuildableButtonController::IsMatch() const { return _shouldBeEnabledFilter->IsMatch(*_buildable, _variant); }
 
 // A pale card says why: the number of drones that it wants is red.
 void BuildableButtonController::UpdateEnabled() {
   static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.8f};  // does not pale with the rest
   SetEnabled(IsMatch());
-  droneLevel->SetColour(
-      _shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant ? &_variant->stats : nullptr) ? ui::Cream : tooMany);
+  droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant) ? ui::Cream : tooMany);
 }
 
 void BuildableButtonController::SetIsSelected(bool isSelected) {

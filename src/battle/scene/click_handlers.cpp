@@ -1,20 +1,20 @@
 #include "battle/scene/click_handlers.h"
 
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/buildables/variants.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "battle/player_commands.h"
 #include "core/i_sound_players.h"
-#include "core/stat_variant.h"
 #include "data/content/prioritised_sound_keys.h"
 
 namespace warfleet::battle {
 
 using Events = data::PrioritisedSoundKeys::Events;
 
-bool AffordableBuildableFilter::HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const {
-  return _droneManager.CanSupportDroneConsumer(buildable.NumOfDronesRequired() + (variant ? variant->drone_num : 0));
+bool AffordableBuildableFilter::HasDronesFor(const IBuildable& buildable, const Variant* variant) const {
+  return _droneManager.CanSupportDroneConsumer(DronesFor(buildable, variant));
 }
 
 void BuildingCategoryFilter::Allow(bool all, std::optional<BuildingCategory> category) {
@@ -28,7 +28,7 @@ void BuildingNameFilter::SetPermittedBuilding(const IPrefabKey* key) {
   _potentialMatchChange.Raise();
 }
 
-bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const StatVariant*) const {
+bool BuildingNameFilter::IsMatch(const IBuildable& buildable, const Variant*) const {
   return _permittedBuilding && _permittedBuilding->Name() == buildable.Name();
 }
 

@@ -27,10 +27,10 @@ class AffordableBuildableFilter final : public IBuildableFilter {
   explicit AffordableBuildableFilter(const IDroneManager& droneManager) : _droneManager(droneManager) {
     _droneNumChanged = droneManager.DroneNumChanged().Subscribe([this] { _potentialMatchChange.Raise(); });
   }
-  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override {
+  bool IsMatch(const IBuildable& buildable, const Variant* variant) const override {
     return HasDronesFor(buildable, variant);
   }
-  bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const override;
+  bool HasDronesFor(const IBuildable& buildable, const Variant* variant) const override;
   const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
 
  private:
@@ -60,7 +60,7 @@ class BuildingNameFilter final : public IBuildableFilter {
  public:
   explicit BuildingNameFilter(IPrefabFactory& prefabFactory) : _prefabFactory(prefabFactory) {}
   void SetPermittedBuilding(const IPrefabKey* key);  // none: no building
-  bool IsMatch(const IBuildable& buildable, const StatVariant* variant) const override;
+  bool IsMatch(const IBuildable& buildable, const Variant* variant) const override;
   const Event<>& PotentialMatchChange() const override { return _potentialMatchChange; }
 
  private:

@@ -10,15 +10,14 @@
 
 namespace warfleet {
 class ICamera;
-struct StatVariant;
 }  // namespace warfleet
+namespace warfleet::data {
+struct Downfall;
+}
 namespace warfleet::ui {
 class ISlidingPanel;
 }
 
-namespace warfleet::data {
-struct Downfall;
-}
 namespace warfleet::battle {
 
 class ICameraFocuser;
@@ -26,6 +25,7 @@ class ICruiser;
 class IFactory;
 class ITarget;
 class IUnit;
+struct Variant;
 
 // A running computer opponent: it can only be ended.
 class IArtificialIntelligence : public virtual IManagedDisposable {};
@@ -169,9 +169,9 @@ class ISpeedComponents {
 class IBuildableFilter {
  public:
   virtual ~IBuildableFilter() = default;
-  virtual bool IsMatch(const IBuildable& buildable, const StatVariant* variant = nullptr) const = 0;
+  virtual bool IsMatch(const IBuildable& buildable, const Variant* variant = nullptr) const = 0;
   // Busy or not.
-  virtual bool HasDronesFor(const IBuildable& buildable, const StatVariant* variant) const { return true; }
+  virtual bool HasDronesFor(const IBuildable& buildable, const Variant* variant) const { return true; }
   virtual const Event<>& PotentialMatchChange() const = 0;
 };
 

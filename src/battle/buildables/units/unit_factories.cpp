@@ -37,8 +37,7 @@ void Factory::ChooseUnit(const IBuildableWrapper<IUnit>* unit) {
   const SideSetup& own = rules.Of(GetFaction());
   const Variant* const variant =
       ChosenVariant(own.isPerson ? own : rules.Of(Opposite(GetFaction())), unit->Buildable());
-  SetupDroneConsumer(std::max(1, unit->Buildable().NumOfDronesRequired() + (variant ? variant->stats.drone_num : 0)),
-                     false);
+  SetupDroneConsumer(DronesFor(unit->Buildable(), variant), false);
   EnsureHighestPriority();
   _unitPool =
       &FactoryProvider().PoolProviders().UnitPoolProvider().GetPool(*unit, ChosenVariantIndex(own, unit->Buildable()));
