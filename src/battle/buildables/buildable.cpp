@@ -2,12 +2,12 @@
 
 #include "battle/buildables/health_bar.h"
 #include "battle/buildables/turrets/i_turrets.h"
+#include "battle/buildables/variants.h"
 #include "battle/combat/i_effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/click_handler.h"
 #include "core/i_sound_players.h"
-#include "core/stat_variant.h"
 #include "data/content/prioritised_sound_keys.h"
 #include "engine/fields.h"
 #include "engine/picture.h"
@@ -301,13 +301,15 @@ void Buildable::SetName(std::string name, std::string description) {
   _description = std::move(description);
 }
 
-void Buildable::SetVariantIndex(int index) {
-  if (index == _variantIndex) return;
-  _variantIndex = index;
-  RaiseFactChanged(Fact::VariantIndex);
+void Buildable::ApplyVariant(int index) {
+  const Variant* const variant = FindVariant(index);
+  if (!variant) return;
+  _healthBar->ShowVariant(variant->icon);
+  if (std::exchange(_variantIndex, index) != index) RaiseFactChanged(Fact::VariantIndex);
+  ApplyVariantStats(variant->stats);
 }
 
-void Buildable::ApplyVariantBase(const StatVariant& variant) {
+void Buildable::ApplyVariantStats(const StatVariant& variant) {
   maxHealth *= variant.max_health;
   numOfDronesRequired = std::max(1, numOfDronesRequired + variant.drone_num);
   buildTimeInS = std::max(0.1f, buildTimeInS + variant.build_time);

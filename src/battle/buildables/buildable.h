@@ -11,7 +11,6 @@ namespace warfleet {
 class AudioClip;
 class ClickHandler;
 class SpriteRenderer;
-struct StatVariant;
 }  // namespace warfleet
 
 namespace warfleet::data {
@@ -72,6 +71,8 @@ class Buildable : public Target, public virtual IBuildable {
   std::string KeyName() const override { return _keyName; }
   void SetKeyName(std::string keyName) override { _keyName = std::move(keyName); }
   int VariantIndex() const override { return _variantIndex; }
+  // Health, drones and build time; the kinds apply the rest.
+  void ApplyVariantStats(const StatVariant& variant) override;
   const Picture* Sprite() const override;
   std::string Description() const override { return _description; }
   std::string Name() const override { return _name; }
@@ -134,9 +135,7 @@ class Buildable : public Target, public virtual IBuildable {
   void AddDamageStats(IDamageCapability& damageCapability);
   void ForgetDamageStats() { _damageCapabilities.clear(); }
   void SetName(std::string name, std::string description);
-  // Health, drones and build time of a variant; the kinds apply the rest.
-  void ApplyVariantBase(const StatVariant& variant);
-  void SetVariantIndex(int index);
+  void ApplyVariant(int index);  // -1: it stays as it is
   void UpdateBuildWork();
   void CleanUpBoosts();
   void Complete();

@@ -1,7 +1,6 @@
 #include "battle/buildables/building.h"
 
 #include "battle/buildables/health_bar.h"
-#include "battle/buildables/variants.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
@@ -55,7 +54,7 @@ void Building::Activate(const BuildingActivationArgs& args) {
   _doubleClickHandler = &args.DoubleClickHandler;
   LocalBoosterBoostableGroup().AddBoostProvidersList(_parentSlot->BoostProviders());
   HealthBar().ShowVariant(nullptr);
-  if (args.VariantIndex >= 0) ChooseVariant(args.VariantIndex);
+  ApplyVariant(args.VariantIndex);
   OnActivated(args);
   RaiseFactChanged(Fact::Activated);
 }
@@ -69,14 +68,6 @@ void Building::StartConstruction() {
   Listen(FactChanged(), [&body](Fact fact) {
     if (fact == Fact::BuildableState) body.SetEnabled(true);
   });
-}
-
-void Building::ChooseVariant(int variantIndex) {
-  const Variant* const variant = FindVariant(variantIndex);
-  if (!variant) return;
-  HealthBar().ShowVariant(variant->icon);
-  SetVariantIndex(variantIndex);
-  ApplyVariantStats(variant->stats);
 }
 
 void Building::AddBuildRateBoostProviders(battle::GlobalBoostProviders& global, std::vector<BoostProviders*>& lists) {

@@ -28,7 +28,6 @@ class Building : public Buildable, public virtual IBuilding {
   Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
   const AudioClip* PlacementSound() const override { return placementSound; }
   bool IsBoostable() const override { return isBoostable; }
-  void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   void SetBuildingImmunity(bool isCovered) override;
   bool IsBuildingImmune() const override { return _numOfShields > 0; }
   ISlot& ParentSlot() const { return *_parentSlot; }
@@ -42,8 +41,6 @@ class Building : public Buildable, public virtual IBuilding {
   void Deactivate() override;
 
  private:
-  void ChooseVariant(int variantIndex);
-
   BoxCollider* touchArea = nullptr;  // the whole building hears a press, though shells hit only what its base covers
   const AudioClip* placementSound = nullptr;
   BuildingFunction function = BuildingFunction::Generic;

@@ -5,8 +5,9 @@
 #include "core/clickable_emitter.h"
 
 namespace warfleet {
-class Picture;
 class ICommand;
+class Picture;
+struct StatVariant;
 }  // namespace warfleet
 
 namespace warfleet::battle {
@@ -66,6 +67,7 @@ class IBuildable : public virtual ITarget, public virtual IComparableItem, publi
   virtual std::string KeyName() const = 0;
   virtual void SetKeyName(std::string keyName) = 0;
   virtual int VariantIndex() const = 0;
+  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
 
   virtual const Event<>& StartedConstruction() const = 0;
   virtual const Event<>& CompletedBuildable() const = 0;

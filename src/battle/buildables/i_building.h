@@ -7,8 +7,7 @@
 
 namespace warfleet {
 class AudioClip;
-struct StatVariant;
-}  // namespace warfleet
+}
 
 namespace warfleet::battle {
 
@@ -30,7 +29,6 @@ class IBuilding : public virtual IBuildable {
   virtual Vector2 PuzzleRootPoint() const = 0;  // laid on the slot's placement point
   virtual const AudioClip* PlacementSound() const = 0;
   virtual bool IsBoostable() const = 0;  // shows what local boosters do for it
-  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual void Activate(const BuildingActivationArgs& args) = 0;
 };
 

@@ -27,7 +27,6 @@ class IUnit : public virtual IBuildable, public virtual IRemovable {
   virtual float MaxVelocityInMPerS() const = 0;
   virtual bool IsUltra() const = 0;
   virtual void AddBuildRateBoostProviders(BoostProviders& providers) = 0;
-  virtual void ApplyVariantStats(const StatVariant& variant) = 0;
   virtual float YSpawnOffset() const = 0;
   virtual void Activate(const BuildableActivationArgs& args) = 0;
 };

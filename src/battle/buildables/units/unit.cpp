@@ -106,14 +106,6 @@ void Unit::DecideVariant(int variantIndex) {
   ApplyVariant(variantIndex);
 }
 
-void Unit::ApplyVariant(int variantIndex) {
-  const Variant* const variant = FindVariant(variantIndex);
-  if (!variant) return;
-  HealthBar().ShowVariant(variant->icon);
-  SetVariantIndex(variantIndex);
-  ApplyVariantStats(variant->stats);
-}
-
 void Unit::SimulateStep(float deltaTime) {
   if (!IsDestroyed()) OnFixedUpdate(deltaTime);
 }

@@ -36,7 +36,6 @@ class Unit : public Buildable, public virtual IUnit {
   bool IsUltra() const override { return false; }
   float YSpawnOffset() const override { return 0; }
   void AddBuildRateBoostProviders(BoostProviders& providers) override;
-  void ApplyVariantStats(const StatVariant& variant) override { ApplyVariantBase(variant); }
   // No sinking, no explosion: for units that leave the battle area.
   void RemoveFromScene() override;
   // Whatever is left of its last life goes at once: its next one begins.
@@ -73,7 +72,6 @@ class Unit : public Buildable, public virtual IUnit {
  private:
   void EndOfLife();
   void DecideVariant(int variantIndex);
-  void ApplyVariant(int variantIndex);
 
   UnitCategory category = UnitCategory::Naval;
   Rigidbody* rigidBody = nullptr;
