@@ -6,12 +6,9 @@
 namespace warfleet::battle {
 
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
-                             const ITargetFilter* filter, LayerMask mask, bool addsUp) {
-  // Most colliders are zones in which somebody looks for targets. Rockets in flight are spared: the first of a salvo
-  // would end the others.
-  constexpr LayerMask allTargets = MaskOf(Layer::Buildings) | MaskOf(Layer::Cruisers) | MaskOf(Layer::Ships) |
-                                   MaskOf(Layer::Aircraft) | MaskOf(Layer::Shields);
-  if (mask == 0) mask = allTargets;
+                             const ITargetFilter* filter, bool addsUp) {
+  // Rockets in flight are spared: the first of a salvo would end the others.
+  constexpr LayerMask whoSuffers = Layer::Targets & ~MaskOf(Layer::Rockets);
   // Damage may set off another explosion within this one, so each depth has lists of its own. They are kept.
   struct Lists {
     std::vector<Collider*> colliders;
@@ -29,7 +26,7 @@ void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector
   own.targets.clear();
   const auto gather = [&](float radius) {
     own.colliders.clear();
-    if (radius > 0) physics.FindInCircle(collisionPoint, radius, mask, own.colliders);
+    if (radius > 0) physics.FindInCircle(collisionPoint, radius, whoSuffers, own.colliders);
     for (const Collider* collider : own.colliders) {
       ITarget* const target = TargetOf(*collider);
       if (!target || target->IsDestroyed() || (filter && !filter->IsMatch(*target))) continue;

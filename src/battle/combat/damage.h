@@ -24,6 +24,6 @@ struct DamageStats final : public IDamageStats {
 // Everyone within the inner radius takes the full damage, those only within the outer one the lesser; each target once,
 // whichever side it is on unless a filter says otherwise. If it adds up, both circles and all parts of a target count.
 void ApplyAreaOfEffectDamage(Physics& physics, const IDamageStats& stats, Vector2 collisionPoint, ITarget* damageSource,
-                             const ITargetFilter* filter = nullptr, LayerMask mask = 0, bool addsUp = false);
+                             const ITargetFilter* filter = nullptr, bool addsUp = false);
 
 }  // namespace warfleet::battle

@@ -108,7 +108,7 @@ void ProjectileController::SimulateStep(float) {
       // What bursts on an aircraft hurts only its side: neither the fighters that hunt it nor the deck below them.
       const FactionTargetFilter itsSide(target.GetFaction());
       const bool isInTheAir = target.GetTargetType() == TargetType::Aircraft;
-      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, isInTheAir ? &itsSide : nullptr, 0,
+      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, isInTheAir ? &itsSide : nullptr,
                               _factoryProvider->Context().rules.combat.explosionsAddUp);
     } else {
       target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);

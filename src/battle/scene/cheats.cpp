@@ -218,7 +218,7 @@ void AreaDamageApplier::AddFields(Fields& fields) {
 void AreaDamageApplier::SimulateFrame(float) {
   if (!InputWF::Instance().GetKeyUp(hotkey)) return;
   const DamageStats stats(damage, damageRadiusInM);
-  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, PointerInWorld(GetScene()), nullptr, nullptr, 0);
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, PointerInWorld(GetScene()), nullptr);
 }
 
 void RaycastFromCameraHelper::ShowFrame(float) {

@@ -318,7 +318,7 @@ void KamikazeController::SimulateStep(float) {
   if (healthBefore > 0) {
     const FactionTargetFilter itsSide(target.GetFaction());
     const bool addsUp = _parentAircraft->ParentCruiser().FactoryProvider().Context().rules.combat.explosionsAddUp;
-    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide, 0,
+    ApplyAreaOfEffectDamage(GetScene().GetPhysics(), stats, _parentAircraft->Position(), _parentAircraft, &itsSide,
                             addsUp);
     _parentAircraft->ApplyRam();
   }
