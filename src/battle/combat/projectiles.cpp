@@ -89,35 +89,32 @@ void ProjectileController::OnTriggerEnter(Collider& other) {
 void ProjectileController::StopWhereItMet(const Collider& other) {
   static std::vector<RayHit> hits;  // its memory is kept
   const Vector2 way = GameObject().WorldPosition() - _lastPosition;
-  GetScene().GetPhysics().CastRay(_lastPosition, way, way.Length(), 1u << other.GameObject().layer, hits);
+  GetScene().GetPhysics().CastRay(_lastPosition, way, way.Length(), MaskOf(other.GameObject().layer), hits);
   const auto met = std::ranges::find(hits, &other, &RayHit::collider);
   if (met != hits.end()) GameObject().SetWorldPosition(met->point);
 }
 
 void ProjectileController::SimulateStep(float) {
   if (!_isFlying) return;
-  if (_targetToDamage) {
-    // The record is copied: who is hit may fire back with this very projectile.
-    const ProjectileActivationArgs args = _args;
-    const std::shared_ptr<const void> life = _lifeOfShooter;
-    ITarget& target = *_targetToDamage;
-    const Vector2 position = GameObject().WorldPosition();
-    Physics& physics = GetScene().GetPhysics();
-    EndFlight(FlightEnd::Hit);
-    if (args.ProjectileStats->HasAreaOfEffectDamage()) {
-      // What bursts on an aircraft hurts only its side: neither the fighters that hunt it nor the deck below them.
-      const FactionTargetFilter itsSide(target.GetFaction());
-      const bool isInTheAir = target.GetTargetType() == TargetType::Aircraft;
-      ApplyAreaOfEffectDamage(physics, *args.ProjectileStats, position, args.Parent, isInTheAir ? &itsSide : nullptr,
-                              _factoryProvider->Context().rules.combat.explosionsAddUp);
-    } else {
-      target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
-    }
-    return;
-  }
+  if (_targetToDamage) return Hit(*_targetToDamage);
   _lastPosition = GameObject().WorldPosition();
   if (HasSunk()) return EndFlight(FlightEnd::Sunk);
   if (_movementController) _movementController->AdjustVelocity();
+}
+
+void ProjectileController::Hit(ITarget& target) {
+  // The record is copied: who is hit may fire back with this very projectile.
+  const ProjectileActivationArgs args = _args;
+  const std::shared_ptr<const void> life = _lifeOfShooter;
+  const Vector2 position = GameObject().WorldPosition();
+  EndFlight(FlightEnd::Hit);
+  if (!args.ProjectileStats->HasAreaOfEffectDamage())
+    return target.TakeDamage(args.ProjectileStats->Damage(), args.Parent);
+  // What bursts on an aircraft hurts only its side: neither the fighters that hunt it nor the deck below them.
+  const FactionTargetFilter itsSide(target.GetFaction());
+  const bool isInTheAir = target.GetTargetType() == TargetType::Aircraft;
+  ApplyAreaOfEffectDamage(GetScene().GetPhysics(), *args.ProjectileStats, position, args.Parent,
+                          isInTheAir ? &itsSide : nullptr, _factoryProvider->Context().rules.combat.explosionsAddUp);
 }
 
 // The waves have closed over it.
@@ -153,41 +150,43 @@ void ProjectileController::TurnAlongVelocity() {
   GameObject().SetWorldRotation(isLeft, AngleOf({isLeft ? -velocity.x : velocity.x, velocity.y}));
 }
 
+static bool Explodes(FlightEnd reason) {
+  return reason == FlightEnd::Hit || reason == FlightEnd::HitLow || reason == FlightEnd::Detonated;
+}
+
 void ProjectileController::EndFlight(FlightEnd reason) {
   if (!_isFlying) return;
   EndTasks();
   OnFlightEnded();
   _movementController = nullptr;
-  const bool explodes = reason == FlightEnd::Hit || reason == FlightEnd::Detonated;
-  ApplyFlightEnded(explodes && ThrowsWater() ? FlightEnd::HitLow : reason);
+  ApplyFlightEnded(Explodes(reason) && ThrowsWater() ? FlightEnd::HitLow : reason);
 }
 
 void ProjectileController::ApplyFlightEnded(FlightEnd reason) {
   if (!std::exchange(_isFlying, false)) return;
   ShowBehindWaves();  // it may have been put back to where it hit
   _flightEnded.Raise(reason);
-  const bool explodes = reason <= FlightEnd::Detonated;
-  if (explodes) {
-    const Vector2 position = FindSeenHit();
-    ShowExplosion(position);
-    JoltWhoIsHit();
-    const bool isSmall = explosion == ExplosionKind::Small;  // its water leaves the ship's guns in sight
-    if (reason == FlightEnd::HitLow)
-      ShowSplash(isSmall ? ExplosionKind::SmallSplash : ExplosionKind::Splash, position.x);
-  }
-  if (reason == FlightEnd::Sunk) ShowSplash(splash, GameObject().WorldPosition().x);
+  const bool explodes = Explodes(reason), sinks = reason == FlightEnd::Sunk;
+  if (explodes) ShowHit(reason == FlightEnd::HitLow);
+  if (sinks) ShowSplash(splash, GameObject().WorldPosition().x);
   _rigidBody->velocity = {};
   _rigidBody->gravityScale = 0;
   _collider->SetEnabled(false);
   if (_rocketTarget) _rocketTarget->GameObject().SetActive(false);
   _destroyed.Raise();
-  if ((explodes || reason == FlightEnd::Sunk) && _trail && trailLifetimeInS > 0) {
-    _trail->HideEffects();
-    if (reason == FlightEnd::Sunk) _trail->EndAbove(WaterLine);
-    GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
-  } else {
-    ReturnToPool();
-  }
+  const bool leavesTrail = (explodes || sinks) && _trail && trailLifetimeInS > 0;
+  if (!leavesTrail) return ReturnToPool();
+  _trail->HideEffects();
+  if (sinks) _trail->EndAbove(WaterLine);
+  GetScene().Defer(*this, trailLifetimeInS, [this] { ReturnToPool(); });
+}
+
+void ProjectileController::ShowHit(bool throwsWater) {
+  const Vector2 position = FindSeenHit();
+  ShowExplosion(position);
+  JoltWhoIsHit();
+  const bool isSmall = explosion == ExplosionKind::Small;  // its water leaves the ship's guns in sight
+  if (throwsWater) ShowSplash(isSmall ? ExplosionKind::SmallSplash : ExplosionKind::Splash, position.x);
 }
 
 // Ships are high amidships and low at their ends, their colliders are as high everywhere.

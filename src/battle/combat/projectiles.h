@@ -72,12 +72,14 @@ class ProjectileController : public Prefab,
   void TurnAlongVelocity();
   void ShowBehindWaves();
   void StopWhereItMet(const Collider& other);
+  void Hit(ITarget& target);
   bool HasSunk() const;
   bool IsBullet() const { return explosion <= ExplosionKind::TinyBulletImpact; }
   bool ThrowsWater() const;
   bool IsNoseWet() const;
   Vector2 FindSeenHit() const;
   void JoltWhoIsHit() const;
+  void ShowHit(bool throwsWater);
   void ShowExplosion(Vector2 position);
   void ShowSplash(ExplosionKind size, float x);
   void ReturnToPool();
