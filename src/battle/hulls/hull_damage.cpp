@@ -153,37 +153,44 @@ void HullDamage::OnCreated() {
   }
 }
 
-int HullDamage::FindStage(float proportion) {
-  int stage = 0;
-  for (const float threshold : {0.8f, 0.5f, 0.33f, 0.1f}) stage += proportion < threshold;
+namespace {
+
+using enum HullWound::State;
+
+// How a hull looks below a share of its health.
+struct Stage {
+  float below;
+  std::array<HullWound::State, 3> wounds;
+  float listInDegrees, soot;
+  bool deckBurns = false;
+};
+constexpr Stage Stages[] = {{1, {Whole, Whole, Whole}, 0, 0},
+                            {0.8f, {Scorched, Whole, Whole}, 0.4f, 0.08f},
+                            {0.5f, {OnFire, Scorched, Whole}, 1, 0.2f},
+                            {0.33f, {OnFire, Ablaze, Scorched}, 2, 0.42f},
+                            {0.1f, {OnFire, Ablaze, OnFire}, 3.6f, 1, true}};
+
+size_t FindStage(float proportion) {
+  size_t stage = 0;
+  while (stage + 1 < std::size(Stages) && proportion < Stages[stage + 1].below) ++stage;
   return stage;
 }
 
+}  // namespace
+
 void HullDamage::ShowFrame(float deltaTime) {
-  constexpr float listsInDegrees[] = {0, 0.4f, 1, 2, 3.6f}, degreesPerS = 0.7f;
-  const int stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
-  if (stage != _stage) {
-    _stage = stage;
-    using enum HullWound::State;
-    constexpr HullWound::State states[5][3] = {{Whole, Whole, Whole},
-                                               {Scorched, Whole, Whole},
-                                               {OnFire, Scorched, Whole},
-                                               {OnFire, Ablaze, Scorched},
-                                               {OnFire, Ablaze, OnFire}};
-    for (size_t i = 0; i < std::min(_wounds.size(), std::size(states[0])); ++i) _wounds[i]->Show(states[stage][i]);
-    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, stage == 4);
+  constexpr float degreesPerS = 0.7f, sootPerS = 0.6f, sootAfterANuke = 0.62f;
+  const size_t stage = FindStage(_cruiser->Health() / _cruiser->MaxHealth());
+  const Stage& looks = Stages[stage];
+  if (std::exchange(_stage, stage) != stage) {
+    for (size_t i = 0; i < std::min(_wounds.size(), looks.wounds.size()); ++i) _wounds[i]->Show(looks.wounds[i]);
+    for (ParticleSystem* const fire : _deckFires) LetPlay(*fire, looks.deckBurns);
   }
   if (_burnt->IsActive() && _cruiser->Health() >= _cruiser->MaxHealth()) _burnt->SetActive(false);
-  constexpr float soots[] = {0, 0.08f, 0.2f, 0.42f, 1}, sootPerS = 0.6f;
-  constexpr float afterANuke = 0.62f;
-  const float blackest = std::max(soots[stage], _burnt->IsActive() ? afterANuke : 0);
+  const float blackest = std::max(looks.soot, _burnt->IsActive() ? sootAfterANuke : 0);
   const float soot = Clamp(blackest, _soot - sootPerS * deltaTime, _soot + sootPerS * deltaTime);
-  if (soot != _soot) {
-    _soot = soot;
-    Blacken();
-  }
-  const float wanted = listsInDegrees[stage], step = degreesPerS * deltaTime;
-  _list = Clamp(wanted, _list - step, _list + step);
+  if (std::exchange(_soot, soot) != soot) Blacken();
+  _list = Clamp(looks.listInDegrees, _list - degreesPerS * deltaTime, _list + degreesPerS * deltaTime);
   _sinceNuke += deltaTime;
   Lean();
 }

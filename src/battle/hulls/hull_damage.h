@@ -75,7 +75,6 @@ class HullDamage final : public Component {
   // A nuke has struck there: a broad patch of the side is black and burns for a while, and the hull is pressed down.
   void Burn(Vector2 at);
   void LeaveSmoke();  // in the air, when the hull is no more
-  static int FindStage(float healthProportionRemaining);
 
  private:
   void Lean();
@@ -86,7 +85,7 @@ class HullDamage final : public Component {
   SceneObject* _burnt = nullptr;
   std::vector<SpriteRenderer*> _drawings;
   const Cruiser* _cruiser = nullptr;
-  int _stage = 0;
+  size_t _stage = 0;  // from whole to nearly lost
   float _list = 0;
   float _sinceNuke = 1000;  // seconds
   bool _wasStruckRight = false;
