@@ -188,7 +188,7 @@ void WaitingMarks::Press(const WaitingMark& pressed) {
 }
 
 // Above the building's bar, and smaller the more of the sea is seen. What stands on the highest towers has it before
-// the sky, not behind the buttons. Those of neighbours stand over each other, or side by side where there is no room.
+// the sky, not behind the buttons.
 void WaitingMarks::Place(WaitingMark& shown) {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return;
@@ -200,27 +200,13 @@ void WaitingMarks::Place(WaitingMark& shown) {
   ui::Rect& rect = ui::Rect::Of(shown.GameObject());
   constexpr float upperBar = 124;
   const Vector2 own = rect.Size() * size;
-  const float halfHeight = own.y / 2;
-  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, halfHeight};
-  const Bounds seen = display.Box();
-  const float highest = seen.max.y - upperBar - halfHeight;
-  middle.y = std::min(middle.y, highest);
+  Vector2 middle = display.FromScreen(camera->WorldToScreen(top)) + Vector2{0, own.y / 2};
+  Bounds seen = display.Box();
+  seen.max.y -= upperBar;
+  middle.y = std::min(middle.y, seen.max.y - own.y / 2);
   if (middle.x > seen.min.x && middle.x < seen.max.x)
     middle.x = Clamp(middle.x, seen.min.x + own.x / 2, seen.max.x - own.x / 2);
-  for (size_t i = 0; i < _placed.size(); ++i) {
-    const Bounds& other = _placed[i];
-    const Vector2 between = middle - other.Centre();
-    const Vector2 apart = (own + other.Size()) / 2;
-    constexpr float rounding = 0.5f;  // or one that was just moved beside it would be moved there for ever
-    if (std::abs(between.x) > apart.x - rounding || std::abs(between.y) > apart.y - rounding) continue;
-    if (other.Centre().y + apart.y <= highest) {
-      middle.y = other.Centre().y + apart.y;
-    } else {
-      middle.x = other.Centre().x + apart.x;
-    }
-    i = static_cast<size_t>(-1);  // there it may meet another
-    if (middle.x > seen.max.x) break;
-  }
+  middle = FindRoom(middle, own, seen);
   _placed.push_back(Bounds::Around(middle, own));
   rect.SetOffset(middle);
   shown.GameObject().scale = {size, size};
@@ -228,6 +214,26 @@ void WaitingMarks::Place(WaitingMark& shown) {
   ui::CanvasGroup& group = shown.GameObject().Get<ui::CanvasGroup>();
   group.blocksPointer = !HidesLitPlace(rect.OnScreen());
   group.alpha = !group.blocksPointer ? 0.3f : HidesWork(rect.OnScreen()) ? 0.6f : 1;
+}
+
+// Over a neighbour's mark, or beside it where there is no room above. There it may meet another.
+Vector2 WaitingMarks::FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const {
+  const auto isInTheWay = [&](const Bounds& other) {
+    constexpr float rounding = 0.5f;  // or one that was just moved beside it would be moved there for ever
+    const Vector2 between = middle - other.Centre(), apart = (size + other.Size()) / 2;
+    return std::abs(between.x) <= apart.x - rounding && std::abs(between.y) <= apart.y - rounding;
+  };
+  while (true) {
+    const auto other = std::ranges::find_if(_placed, isInTheWay);
+    if (other == _placed.end()) return middle;
+    const Vector2 beyond = other->Centre() + (size + other->Size()) / 2;
+    if (beyond.y + size.y / 2 <= seen.max.y) {
+      middle.y = beyond.y;
+    } else {
+      middle.x = beyond.x;
+    }
+    if (middle.x > seen.max.x) return middle;
+  }
 }
 
 // The player watches what is being built.

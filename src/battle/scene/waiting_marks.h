@@ -69,6 +69,7 @@ class WaitingMarks final : public Component {
   void Remind(const WaitingMark& speaker);
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
+  Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const;
   bool HidesLitPlace(const Bounds& box) const;  // pixels
   bool HidesWork(const Bounds& box) const;
 
