@@ -13,21 +13,26 @@
 
 namespace warfleet::battle {
 
-static constexpr const char *AIR_FACTORY_RESPONSE_HINT = "Common/Hints/AirFactoryResponse",
-                            *NAVAL_FACTORY_RESPONSE_HINT = "Common/Hints/NavalFactoryResponse",
-                            *OFFENSIVE_RESPONSE_HINT = "Common/Hints/OffensiveResponse",
+static constexpr const char *OFFENSIVE_RESPONSE_HINT = "Common/Hints/OffensiveResponse",
                             *FACTORY_COMPLETED_HINT = "Common/Hints/FactoryCompleted",
                             *UNIT_CHOSEN_HINT = "Common/Hints/UnitChosen",
                             *PLAYER_DAMAGED_HINT = "Common/Hints/PlayerDamaged",
                             *CHOOSE_TARGET_HINT = "Common/Hints/ChooseTarget",
                             *MORE_BUILDERS_HINT = "Common/Hints/MoreBuilders",
-                            *MEANWHILE_HINT = "Common/Hints/Meanwhile", *SHIPS_COMING_HINT = "Common/Hints/ShipsComing",
-                            *AIRCRAFT_COMING_HINT = "Common/Hints/AircraftComing";
+                            *MEANWHILE_HINT = "Common/Hints/Meanwhile";
 
-// Of what sinks the player unless he answers.
+// What sinks the player unless he answers.
+struct Attack {
+  BuildingMove factory, answer;
+  const char *factoryHint, *unitHint;  // when the enemy begins the one, and has the other
+};
+static constexpr Attack SHIPS{BuildingMove::NavalFactory, BuildingMove::ShipDefensive,
+                              "Common/Hints/NavalFactoryResponse", "Common/Hints/ShipsComing"},
+    AIRCRAFT{BuildingMove::AirFactory, BuildingMove::AirDefensive, "Common/Hints/AirFactoryResponse",
+             "Common/Hints/AircraftComing"};
+
 static bool IsWarning(const std::string& key) {
-  return key == AIR_FACTORY_RESPONSE_HINT || key == NAVAL_FACTORY_RESPONSE_HINT || key == SHIPS_COMING_HINT ||
-         key == AIRCRAFT_COMING_HINT;
+  return key == SHIPS.factoryHint || key == SHIPS.unitHint || key == AIRCRAFT.factoryHint || key == AIRCRAFT.unitHint;
 }
 
 HintDisplayer::HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory)
@@ -76,6 +81,11 @@ BuildingMove FindMove(const IBuilding& building) {
   }
 }
 
+static bool HasBuilt(const ICruiser& cruiser, BuildingMove move) {
+  return std::ranges::any_of(cruiser.BuildingMonitor().AliveBuildings(),
+                             [&](const IBuilding* building) { return FindMove(*building) == move; });
+}
+
 HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
                          const ICruiserDamageMonitor& playerCruiserDamageMonitor,
                          const IUserChosenTargetHelper& chosenTarget, const Event<>& gameEnded,
@@ -99,7 +109,8 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
   });
   Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
   Listen(enemyCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
-    WarnOfAttack(args.CompletedUnit.GetTargetType() == TargetType::Aircraft);
+    const Attack& attack = args.CompletedUnit.GetTargetType() == TargetType::Aircraft ? AIRCRAFT : SHIPS;
+    if (IsUnanswered(attack)) _hintDisplayer.ShowHint(attack.unitHint);
   });
   Listen(chosenTarget.UserChosenTargetChanged(), [this] { _hintDisplayer.HideHint(CHOOSE_TARGET_HINT); });
   Listen(playerCruiserDamageMonitor.CruiserOrBuildingDamaged(),
@@ -111,62 +122,38 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
 }
 
 void HintManager::OnEnemyMove(BuildingMove move) {
-  if (move == BuildingMove::AirFactory && !HasBuilt(BuildingMove::AirDefensive))
-    _hintDisplayer.ShowHint(AIR_FACTORY_RESPONSE_HINT);
-  if (move == BuildingMove::NavalFactory && !HasBuilt(BuildingMove::ShipDefensive))
-    _hintDisplayer.ShowHint(NAVAL_FACTORY_RESPONSE_HINT);
-  if (move == BuildingMove::Offensive && !HasBuilt(BuildingMove::Shield))
+  for (const Attack& attack : {SHIPS, AIRCRAFT}) {
+    if (move == attack.factory && !HasBuilt(_playerCruiser, attack.answer)) _hintDisplayer.ShowHint(attack.factoryHint);
+  }
+  if (move == BuildingMove::Offensive && !HasBuilt(_playerCruiser, BuildingMove::Shield))
     _hintDisplayer.ShowHint(OFFENSIVE_RESPONSE_HINT);
 }
 
-// Before he has built anything against them.
-void HintManager::WarnOfAttack(bool byAircraft) {
-  if (IsUnanswered(byAircraft ? BuildingMove::AirFactory : BuildingMove::NavalFactory))
-    _hintDisplayer.ShowHint(byAircraft ? AIRCRAFT_COMING_HINT : SHIPS_COMING_HINT);
-}
-
-bool HintManager::IsUnanswered(BuildingMove factory) const {
-  const std::vector<IBuilding*>& buildings = _enemyCruiser.BuildingMonitor().AliveBuildings();
-  return std::ranges::find(buildings, factory, [](const IBuilding* building) { return FindMove(*building); }) !=
-             buildings.end() &&
-         !HasBuilt(factory == BuildingMove::AirFactory ? BuildingMove::AirDefensive : BuildingMove::ShipDefensive);
-}
-
-bool HintManager::HasBuilt(BuildingMove move) const {
-  const std::vector<IBuilding*>& buildings = _playerCruiser.BuildingMonitor().AliveBuildings();
-  return std::any_of(buildings.begin(), buildings.end(),
-                     [&](const IBuilding* building) { return FindMove(*building) == move; });
+bool HintManager::IsUnanswered(const Attack& attack) const {
+  return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
 // The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    if (IsUnanswered(BuildingMove::NavalFactory)) {  // the turret comes first
-      WarnOfAttack(false);
-    } else if (IsUnanswered(BuildingMove::AirFactory)) {
-      WarnOfAttack(true);
-    } else {
-      _hintDisplayer.ShowHint(MEANWHILE_HINT);
-    }
+    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // the turret comes first
+                            : IsUnanswered(AIRCRAFT) ? AIRCRAFT.unitHint
+                                                     : MEANWHILE_HINT);
   } else {
     _hintDisplayer.HideHint(MEANWHILE_HINT);
   }
   if (move == BuildingMove::Builders) _hintDisplayer.HideHint(MORE_BUILDERS_HINT);
-  if (move == BuildingMove::AirDefensive) {
-    _hintDisplayer.HideHint(AIR_FACTORY_RESPONSE_HINT);
-    _hintDisplayer.HideHint(AIRCRAFT_COMING_HINT);
-  }
-  if (move == BuildingMove::ShipDefensive) {
-    _hintDisplayer.HideHint(NAVAL_FACTORY_RESPONSE_HINT);
-    _hintDisplayer.HideHint(SHIPS_COMING_HINT);
+  for (const Attack& attack : {SHIPS, AIRCRAFT}) {
+    if (move != attack.answer) continue;
+    _hintDisplayer.HideHint(attack.factoryHint);
+    _hintDisplayer.HideHint(attack.unitHint);
   }
   if (move == BuildingMove::Shield) _hintDisplayer.HideHint(OFFENSIVE_RESPONSE_HINT);
 }
 
 // From now on something of the player's shoots, and picks its targets itself.
 void HintManager::OnArmed() {
-  if (!_chosenTarget.UserChosenTarget() && !IsUnanswered(BuildingMove::NavalFactory))
-    _hintDisplayer.ShowHint(CHOOSE_TARGET_HINT);
+  if (!_chosenTarget.UserChosenTarget() && !IsUnanswered(SHIPS)) _hintDisplayer.ShowHint(CHOOSE_TARGET_HINT);
 }
 
 }  // namespace warfleet::battle

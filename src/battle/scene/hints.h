@@ -71,6 +71,8 @@ class NonRepeatingHintDisplayer final : public IHintDisplayer {
 enum class BuildingMove { None, AirFactory, NavalFactory, Builders, Offensive, AirDefensive, ShipDefensive, Shield };
 BuildingMove FindMove(const IBuilding& building);
 
+struct Attack;
+
 class HintManager final : public Listener {
  public:
   HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser, const ICruiserDamageMonitor& playerCruiserDamageMonitor,
@@ -80,9 +82,7 @@ class HintManager final : public Listener {
   void OnEnemyMove(BuildingMove move);
   void OnOwnMove(BuildingMove move);
   void OnArmed();
-  void WarnOfAttack(bool byAircraft);
-  bool IsUnanswered(BuildingMove factory) const;
-  bool HasBuilt(BuildingMove move) const;
+  bool IsUnanswered(const Attack& attack) const;
   ICruiser &_playerCruiser, &_enemyCruiser;
   const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;
