@@ -187,12 +187,11 @@ TEST(OpponentTest, DefendsItselfAgainstWhatItSeesComing) {
 }
 
 TEST(OpponentTest, SendsTheAircraftThatHelp) {
-  for (const auto& [threat, unit, answer] : {std::tuple{&Buildings::AirFactory, &Units::Bomber, &Units::Fighter},
-                                             std::tuple{&Buildings::NavalFactory, &Units::Frigate, &Units::Gunship}}) {
+  for (const auto& [unit, answer] :
+       {std::pair{&Units::Bomber, &Units::Fighter}, std::pair{&Units::Frigate, &Units::Gunship}}) {
     Fight fight(StrategyOf(11), Difficulty::Normal, 31);  // it begins with an air factory
     fight.player->MakeInvincible();
-    dynamic_cast<IFactory&>(fight.Build(*threat))
-        .StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*unit));
+    fight.Produce(*unit);
     std::string built;
     const Subscription started = fight.opponent->UnitMonitor().UnitStarted().Subscribe(
         [&](const UnitStartedEventArgs& args) { built = args.StartedUnit.PrefabName(); });
@@ -247,8 +246,7 @@ TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
 TEST(OpponentTest, DefendsItselfWhileItsFirstShipsAreStillBuilt) {
   Fight fight(StrategyOf(16), Difficulty::Normal, 16);
   fight.player->MakeInvincible();
-  dynamic_cast<IFactory&>(fight.Build(Buildings::AirFactory))
-      .StartBuildingUnit(fight.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Fighter));
+  fight.Produce(Units::Fighter);
   fight.Run(45);
   const auto& buildings = fight.opponent->BuildingMonitor().AliveBuildings();
   EXPECT_TRUE(std::any_of(buildings.begin(), buildings.end(), [](const IBuilding* building) {

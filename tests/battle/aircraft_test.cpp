@@ -159,13 +159,12 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   Sky sky;
   AircraftController& fighter = sky.Launch(Units::Fighter, {30, 12}, Faction::Reds);
   // The monitors of its side know only those that a factory made, so the intruder comes from one.
-  auto& factory = dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory));
+  IFactory& factory = sky.battle.Produce(Units::Bomber);
   IUnit* intruder = nullptr;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
     intruder = &args.CompletedUnit;
     factory.StopBuildingUnit();
   });
-  factory.StartBuildingUnit(sky.battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
   for (int i = 0; i < 600 && !(intruder && intruder->IsDestroyed()); ++i) {
     sky.battle.Run(0.1);
     ASSERT_EQ(&fighter, fighter.GetTarget());  // whoever hits it hits nobody else
@@ -204,17 +203,9 @@ TEST(EdgesTest, WhatFliesBeyondThemIsOutOfPlay) {
   Sky sky;
   Templates::Clone(Templates::Load("Edges"), *sky.battle.scene);
   AircraftController& fighter = sky.Launch(Units::Fighter, {30, 12});
-  IFactoryProvider& factories = sky.battle.battle->Factories();
-  const auto& mortar = sky.battle.Prefab(data::StaticPrefabKeys::Buildings::Mortar);
   const ProjectileController& shell =
-      *factories.PoolProviders()
-           .ProjectilePoolProvider()
-           .GetPool(ProjectileKind::ShellSmall)
-           .GetItem({.Position = {175, 60},
-                     .InitialVelocityInMPerS = {40, 0},
-                     .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
-                     .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
-                     .Parent = sky.battle.player});
+      sky.battle.Shoot(data::StaticPrefabKeys::Buildings::Mortar, ProjectileKind::ShellSmall,
+                       {.Position = {175, 60}, .InitialVelocityInMPerS = {40, 0}});
   ASSERT_TRUE(fighter.GameObject().IsActiveInScene() && shell.IsFlying());
   fighter.SetPosition({190, 12});
   sky.battle.Run(0.5);
@@ -245,34 +236,24 @@ TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
 
 TEST(KamikazeTest, NoMissileOfItsNewFriendsHuntsATraitor) {
   Sky sky;
-  IFactoryProvider& factories = sky.battle.battle->Factories();
-  auto& factory =
-      dynamic_cast<IFactory&>(sky.battle.Build(data::StaticPrefabKeys::Buildings::AirFactory, Faction::Reds));
-  factory.StartBuildingUnit(factories.PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
+  IFactory& factory = sky.battle.Produce(Units::Bomber, Faction::Reds);
   IUnit* bomber = nullptr;
   const Subscription completed =
       factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
-  while (!bomber) sky.battle.Run(0.1);
+  for (int i = 0; i < 300 && !bomber; ++i) sky.battle.Run(0.1);
+  ASSERT_TRUE(bomber);
   factory.StopBuildingUnit();
   auto& aircraft = dynamic_cast<AircraftController&>(*bomber);
   aircraft.SetPosition({0, 20});
-  const auto& launcher = sky.battle.Prefab(data::StaticPrefabKeys::Buildings::MissilePod);
   const auto huntedOnTheWay = [&] {
-    const ProjectileController* const missile =
-        factories.PoolProviders()
-            .ProjectilePoolProvider()
-            .GetPool(ProjectileKind::MissileSmart)
-            .GetItem({
-                .Position = aircraft.Position() - Vector2{12, 0},
-                .ProjectileStats = &launcher.GameObject().GetBelow<ISmartProjectileStats>(),
-                .TargetFilter =
-                    &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Aircraft, TargetType::Cruiser}),
-                .Parent = sky.battle.player,
-                .Target = sky.battle.opponent,
-                .EnemyCruiser = sky.battle.opponent,
-            });
+    const ProjectileController& missile =
+        sky.battle.Shoot(data::StaticPrefabKeys::Buildings::MissilePod, ProjectileKind::MissileSmart,
+                         {.Position = aircraft.Position() - Vector2{12, 0},
+                          .Target = sky.battle.opponent,
+                          .EnemyCruiser = sky.battle.opponent},
+                         {TargetType::Aircraft, TargetType::Cruiser});
     sky.battle.Run(0.3);
-    return missile->GetTarget();
+    return missile.GetTarget();
   };
   EXPECT_EQ(&aircraft, huntedOnTheWay());
   aircraft.Kamikaze(*sky.battle.opponent);

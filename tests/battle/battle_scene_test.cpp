@@ -330,12 +330,10 @@ TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
   for (const bool isDefended : {false, true}) {
     TestBattle battle;
     WorstEnemy worst(*battle.player);
-    IPrefabFactory& prefabs = battle.battle->Factories().PrefabFactory();
     if (isDefended) battle.Build(Buildings::AntiAirTurret);
-    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
-    factory.StartBuildingUnit(prefabs.GetUnitWrapperPrefab(Units::AttackBoat));
-    factory.PauseBuildingUnit();
-    auto* const bomber = const_cast<IUnit*>(&prefabs.GetUnitWrapperPrefab(Units::Bomber).Buildable());
+    battle.Produce(Units::AttackBoat).PauseBuildingUnit();
+    auto* const bomber =
+        const_cast<IUnit*>(&battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber).Buildable());
     battle.player->TakeDamage(1000, bomber);
     battle.Run(1);  // all builders repair
     battle.Start(Buildings::Artillery);

@@ -50,9 +50,7 @@ TEST(MortarTest, DoesNotWaitForAShipThatIsTooNear) {
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
   battle.opponent->MakeInvincible();
-  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
-  const data::UnitKey& kind = data::StaticPrefabKeys::Units::Frigate;
-  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(kind));
+  IFactory& factory = battle.Produce(Units::Frigate, Faction::Reds);
   std::vector<IUnit*> ships;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
     auto& ship = dynamic_cast<IShip&>(args.CompletedUnit);
@@ -79,9 +77,7 @@ TEST(TurretTest, PassesOverWhomItCantAimAt) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
-  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
-  factory.StartBuildingUnit(
-      battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::AttackBoat));
+  IFactory& factory = battle.Produce(Units::AttackBoat, Faction::Reds);
   std::vector<IUnit*> boats;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
     auto& boat = dynamic_cast<IShip&>(args.CompletedUnit);
@@ -127,22 +123,13 @@ TEST(TurretTest, ShellsTheHullWhileABetterTargetIsTooFarAway) {
 // Its way up is too short to come near the first point.
 TEST(RocketTest, FliesOnWhenItHasMissedAPoint) {
   TestBattle battle;
-  IFactoryProvider& factories = battle.battle->Factories();
-  const auto& launcher = battle.Prefab(Buildings::RocketLauncher);
   for (const float distance : {25.0f, 30.0f, 35.0f, 40.0f, 60.0f}) {
     const float health = battle.opponent->Health();
-    factories.PoolProviders()
-        .ProjectilePoolProvider()
-        .GetPool(ProjectileKind::Rocket)
-        .GetItem({
-            .Position = battle.opponent->Position() + Vector2{-distance, 3},
-            .InitialVelocityInMPerS = {2.5f, 4.3f},
-            .ProjectileStats = &launcher.GameObject().GetBelow<IProjectileStats>(),
-            .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
-            .Parent = battle.player,
-            .Target = battle.opponent,
-            .EnemyCruiser = battle.opponent,
-        });
+    battle.Shoot(Buildings::RocketLauncher, ProjectileKind::Rocket,
+                 {.Position = battle.opponent->Position() + Vector2{-distance, 3},
+                  .InitialVelocityInMPerS = {2.5f, 4.3f},
+                  .Target = battle.opponent,
+                  .EnemyCruiser = battle.opponent});
     battle.Run(40);
     EXPECT_LT(battle.opponent->Health(), health) << distance;
   }
@@ -154,19 +141,9 @@ TEST(ShellTest, ExplodesWhereItMeetsItsTarget) {
     TestBattle battle;
     battle.scene->GetClock().SetTimeScale(timeScale);
     const Bounds hull = battle.opponent->GameObject().Get<Collider>().WorldBounds();
-    const auto& mortar = battle.Prefab(Buildings::Mortar);
-    ProjectileController& shell = *battle.battle->Factories()
-                                       .PoolProviders()
-                                       .ProjectilePoolProvider()
-                                       .GetPool(ProjectileKind::ShellSmall)
-                                       .GetItem({
-                                           .Position = {hull.min.x - 10, hull.Centre().y},
-                                           .InitialVelocityInMPerS = {60, 0},
-                                           .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
-                                           .TargetFilter = &battle.battle->Factories().Targets().CreateTargetFilter(
-                                               Faction::Reds, {TargetType::Cruiser}),
-                                           .Parent = battle.player,
-                                       });
+    ProjectileController& shell =
+        battle.Shoot(Buildings::Mortar, ProjectileKind::ShellSmall,
+                     {.Position = {hull.min.x - 10, hull.Centre().y}, .InitialVelocityInMPerS = {60, 0}});
     float x = 0;
     const Subscription ended =
         shell.FlightEnded().Subscribe([&](const FlightEnd&) { x = shell.GameObject().WorldPosition().x; });
@@ -180,27 +157,15 @@ TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;
   TestBattle battle(rules);
-  IFactory& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::AirFactory, Faction::Reds));
-  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber));
+  IFactory& factory = battle.Produce(Units::Bomber, Faction::Reds);
   IUnit* bomber = nullptr;
   const Subscription completion =
       factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { bomber = &args.CompletedUnit; });
   for (int i = 0; i < 300 && !bomber; ++i) battle.Run(0.1);
   ASSERT_TRUE(bomber);
-  const auto& site = battle.Prefab(Buildings::SamSite);
-  ProjectileController& missile = *battle.battle->Factories()
-                                       .PoolProviders()
-                                       .ProjectilePoolProvider()
-                                       .GetPool(ProjectileKind::MissileSmall)
-                                       .GetItem({
-                                           .Position = {0, 5},
-                                           .InitialVelocityInMPerS = {1, 1},
-                                           .ProjectileStats = &site.GameObject().GetBelow<IProjectileStats>(),
-                                           .TargetFilter = &battle.battle->Factories().Targets().CreateTargetFilter(
-                                               Faction::Reds, {TargetType::Aircraft}),
-                                           .Parent = battle.player,
-                                           .Target = bomber,
-                                       });
+  ProjectileController& missile =
+      battle.Shoot(Buildings::SamSite, ProjectileKind::MissileSmall,
+                   {.Position = {0, 5}, .InitialVelocityInMPerS = {1, 1}, .Target = bomber}, {TargetType::Aircraft});
   EXPECT_EQ(bomber, missile.GetTarget());
   bomber->RemoveFromScene();
   EXPECT_EQ(nullptr, missile.GetTarget());
@@ -210,14 +175,13 @@ TEST(MissileTest, LetsAUnitGoThatLeavesTheBattle) {
 TEST(MissileTest, OfAPodSinksTheBoatThatItTurnsTo) {
   TestBattle battle;
   battle.Build(Buildings::MissilePod);
-  auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory, Faction::Reds));
+  IFactory& factory = battle.Produce(Units::AttackBoat, Faction::Reds);
   int sunk = 0;
   Subscription destroyed;
   const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
     destroyed = args.CompletedUnit.Destroyed().Subscribe([&] { ++sunk; });
     factory.StopBuildingUnit();
   });
-  factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::AttackBoat));
   for (int i = 0; i < 200 && !sunk; ++i) battle.Run(0.5);
   EXPECT_EQ(1, sunk);
 }
@@ -241,19 +205,8 @@ TEST(RocketTest, IsSparedByExplosions) {
 // Also where nobody looks: on a server, in a simulated battle.
 TEST(ShellTest, EndsInTheSeaWhenItHasMissed) {
   TestBattle battle;
-  IFactoryProvider& factories = battle.battle->Factories();
-  const auto& mortar = battle.Prefab(Buildings::Mortar);
-  ProjectileController& shell =
-      *factories.PoolProviders()
-           .ProjectilePoolProvider()
-           .GetPool(ProjectileKind::ShellSmall)
-           .GetItem({
-               .Position = {0, 5},
-               .InitialVelocityInMPerS = {3, 4},
-               .ProjectileStats = &mortar.GameObject().GetBelow<IProjectileStats>(),
-               .TargetFilter = &factories.Targets().CreateTargetFilter(Faction::Reds, {TargetType::Cruiser}),
-               .Parent = battle.player,
-           });
+  ProjectileController& shell = battle.Shoot(Buildings::Mortar, ProjectileKind::ShellSmall,
+                                             {.Position = {0, 5}, .InitialVelocityInMPerS = {3, 4}});
   std::optional<FlightEnd> end;
   bool hasSplashed = false;
   const Subscription ended = shell.FlightEnded().Subscribe([&](const FlightEnd& reason) {

@@ -1,7 +1,6 @@
 // What works alone and must work in company, too.
 #include <gtest/gtest.h>
 
-#include "battle/buildables/units/unit_factories.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -18,10 +17,6 @@ class Company {
       battle.battle->Of(side).MakeInvincible();
       battle.battle->Of(side).DroneManager().SetNumOfDrones(12);
     }
-  }
-  void Make(const data::UnitKey& unit, Faction side) {
-    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::AirFactory, side));
-    factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(unit));
   }
   int LostIn(double seconds, Faction side) {
     int lost = 0;
@@ -40,15 +35,15 @@ TEST(CompanyTest, AnAntiAirGunReachesCoptersFromTheHighestPlace) {
   const auto height = [](const ISlot* place) { return place->Position().y; };
   cruiser.ConstructBuilding(company.battle.Prefab(Buildings::AntiAirTurret),
                             **std::ranges::max_element(places, {}, height));
-  company.Make(Units::SteamCopter, Faction::Reds);
+  company.battle.Produce(Units::SteamCopter, Faction::Reds);
   EXPECT_GT(company.LostIn(180, Faction::Reds), 0);
 }
 
 TEST(CompanyTest, AnAntiAirGunSparesItsOwnFighters) {
   Company company;
   company.battle.Build(Buildings::FlakTurret);
-  company.Make(Units::Fighter, Faction::Blues);
-  company.Make(Units::Bomber, Faction::Reds);
+  company.battle.Produce(Units::Fighter, Faction::Blues);
+  company.battle.Produce(Units::Bomber, Faction::Reds);
   EXPECT_EQ(company.LostIn(240, Faction::Blues), 0);
 }
 

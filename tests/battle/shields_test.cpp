@@ -154,12 +154,10 @@ TEST(ShieldTest, InAMatchTurtlesAreBoostedByTheirCruiserAndCoverOnlyWhatIsNear) 
   float rates[2];
   for (const bool isMatch : {false, true}) {
     TestBattle battle(RulesOf(isMatch), data::StaticPrefabKeys::Hulls::Raptor);
-    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
+    IFactory& factory = battle.Produce(data::StaticPrefabKeys::Units::FlakTurtle);
     IUnit* turtle = nullptr;
     const Subscription completion =
         factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) { turtle = &args.CompletedUnit; });
-    factory.StartBuildingUnit(
-        battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::FlakTurtle));
     for (int i = 0; i < 1000 && !turtle; ++i) battle.Run(0.1);
     ASSERT_TRUE(turtle);
     factory.StopBuildingUnit();
@@ -229,11 +227,8 @@ TEST(TacticalTest, NoShieldGivesAwayWhoHidesInFog) {
 
 TEST(TacticalTest, EveryAircraftInTheAirHearsTheSignal) {
   TestBattle battle(Quick());
-  const IPrefabKey& bomber = data::StaticPrefabKeys::Units::Bomber;
-  for (const Faction faction : {Faction::Blues, Faction::Reds}) {
-    auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::AirFactory, faction));
-    factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(bomber));
-  }
+  for (const Faction faction : {Faction::Blues, Faction::Reds})
+    battle.Produce(data::StaticPrefabKeys::Units::Bomber, faction);
   const auto flying = [&] {
     std::vector<AircraftController*> found;
     for (SceneObject* object : battle.scene->FindAllWithTag("Aircraft")) {

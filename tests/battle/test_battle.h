@@ -2,6 +2,9 @@
 #pragma once
 
 #include "battle/battle.h"
+#include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/projectiles.h"
+#include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
@@ -36,6 +39,22 @@ class TestBattle {
          ++i)
       scene->Run(0.5);
     return building;
+  }
+  // A factory that builds such units, one after the other.
+  IFactory& Produce(const data::UnitKey& unit, Faction faction = Faction::Blues) {
+    using data::StaticPrefabKeys::Buildings;
+    const bool isShip = unit.GetUnitCategory() == UnitCategory::Naval;
+    auto& factory = dynamic_cast<IFactory&>(Build(isShip ? Buildings::NavalFactory : Buildings::AirFactory, faction));
+    factory.StartBuildingUnit(battle->Factories().PrefabFactory().GetUnitWrapperPrefab(unit));
+    return factory;
+  }
+  // What such a building of the player's shoots, at a place and a speed of the test's choice.
+  ProjectileController& Shoot(const IPrefabKey& building, ProjectileKind kind, ProjectileActivationArgs args,
+                              TargetTypes targets = {TargetType::Cruiser}) {
+    args.ProjectileStats = &Prefab(building).GameObject().GetBelow<IProjectileStats>();
+    args.TargetFilter = &battle->Factories().Targets().CreateTargetFilter(Faction::Reds, targets);
+    args.Parent = player;
+    return *battle->Factories().PoolProviders().ProjectilePoolProvider().GetPool(kind).GetItem(args);
   }
   void Run(double seconds) { scene->Run(seconds); }
 

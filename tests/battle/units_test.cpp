@@ -324,8 +324,7 @@ TEST(ShipTest, ASecondDestroyerOfTheSameSlipFightsToo) {
         shooters.insert(enemy.LastDamagedSource());
         enemy.RepairCommand().Execute(enemy.MaxHealth());
       });
-      auto& factory = dynamic_cast<IFactory&>(battle.Build(Buildings::NavalFactory));
-      factory.StartBuildingUnit(battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(*key));
+      battle.Produce(*key);
       battle.Run(100);
       EXPECT_GE(shooters.size(), 2u) << key->PrefabName() << " of " << hull.PrefabName();
     }
