@@ -348,19 +348,22 @@ Tutorial::Place Tutorial::On(const SceneObject& element) const {
   };
 }
 
+// Of a cruiser also the masts, of a gun also the barrel.
+static Bounds FindBox(const ITarget& target) {
+  if (const auto* const own = target.GameObject().Find<SpriteRenderer>()) return own->WorldBounds();
+  std::optional<Bounds> all;
+  for (const auto* part : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
+    const Bounds bounds = part->WorldBounds();
+    if (!all) all = bounds;
+    all->Include(bounds.min);
+    all->Include(bounds.max);
+  }
+  return all.value_or(Bounds::Around(target.Position(), target.Size()));
+}
+
 Tutorial::Place Tutorial::On(const ITarget& target) const {
   return [this, &target] {
-    std::optional<Bounds> all;  // of a cruiser also the masts, of a gun also the barrel
-    const SpriteRenderer* const own = target.GameObject().Find<SpriteRenderer>();
-    for (const SpriteRenderer* renderer :
-         own ? std::vector<SpriteRenderer*>()
-             : target.GameObject().FindAllBelow<SpriteRenderer>(SceneObject::Inactive::LeftOut)) {
-      const Bounds bounds = renderer->WorldBounds();
-      if (!all) all = bounds;
-      all->Include(bounds.min);
-      all->Include(bounds.max);
-    }
-    const Bounds box = own ? own->WorldBounds() : all.value_or(Bounds::Around(target.Position(), target.Size()));
+    const Bounds box = FindBox(target);
     return HighlightArgsFactory(_parts->camera.MainCamera).CreateForInGameObject(box.Centre(), box.Size());
   };
 }
