@@ -75,7 +75,9 @@ class FiniteBuildOrder final : public IDynamicBuildOrder {
   FiniteBuildOrder(IDynamicBuildOrder& infiniteBuildOrder, int size)
       : _infiniteBuildOrder(infiniteBuildOrder), _numLeft(size) {}
   const data::BuildingKey* MoveNext() override {
-    return _numLeft > 0 && _numLeft-- ? _infiniteBuildOrder.MoveNext() : nullptr;
+    if (_numLeft <= 0) return nullptr;
+    --_numLeft;
+    return _infiniteBuildOrder.MoveNext();
   }
 
  private:

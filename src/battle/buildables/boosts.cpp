@@ -79,8 +79,7 @@ void BoostableGroup::AddBoostable(IBoostable& boostable) {
 bool BoostableGroup::RemoveBoostable(IBoostable& boostable) { return EraseOne(_boostables, &boostable); }
 
 void BoostableGroup::AddBoostProvidersList(BoostProviders& providers) {
-  for (IBoostProvider* provider : std::vector<IBoostProvider*>(providers.Items().begin(), providers.Items().end()))
-    provider->AddBoostConsumer(_boostConsumer);
+  for (IBoostProvider* provider : std::vector(providers.Items())) provider->AddBoostConsumer(_boostConsumer);
   _boostProviders.push_back(
       {&providers, providers.CollectionChanged().Subscribe([this](const BoostProviders::ChangedArgs& change) {
          if (change.action == BoostProviders::ChangedArgs::Action::Add) change.item->AddBoostConsumer(_boostConsumer);

@@ -58,8 +58,7 @@ std::string VariantPrefab::GetParentName(IPrefabFactory& prefabFactory) const {
 static const VariantPrefab* FindPrefab(int index) {
   if (index < 0) return nullptr;
   std::array<char, 64> memory;
-  const std::string_view name(memory.data(),
-                              fmt::format_to(memory.data(), "{}Variant{:03}", "BattleScene/Variants/", index));
+  const std::string_view name(memory.data(), fmt::format_to(memory.data(), "Variants/Variant{:03}", index));
   return Templates::Exists(name) ? Templates::Load(name).Find<VariantPrefab>() : nullptr;
 }
 

@@ -82,7 +82,7 @@ void DroneManager::AssignSpareDrones(int numOfSpareDrones) {
 }
 
 int DroneManager::ActivateIdleConsumers(int numOfSpareDrones) {
-  for (IDroneConsumer* consumer : std::vector<IDroneConsumer*>(_consumers.Items().begin(), _consumers.Items().end())) {
+  for (IDroneConsumer* consumer : std::vector(_consumers.Items())) {
     if (numOfSpareDrones <= 0) break;
     if (consumer->State() != DroneConsumerState::Idle || consumer->NumOfDronesRequired() > numOfSpareDrones) continue;
     consumer->SetNumOfDrones(consumer->NumOfDronesRequired());
@@ -107,7 +107,7 @@ int DroneManager::FreeUpDrones(int numOfDronesWanted) {
     if (freed >= numOfDronesWanted) return freed;
   }
 
-  const std::vector<IDroneConsumer*> consumers(_consumers.Items().begin(), _consumers.Items().end());
+  const std::vector consumers = _consumers.Items();
   for (auto consumer = consumers.rbegin(); consumer != consumers.rend() && freed < numOfDronesWanted; ++consumer) {
     freed += (*consumer)->NumOfDrones();
     (*consumer)->SetNumOfDrones(0);

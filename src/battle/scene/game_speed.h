@@ -24,7 +24,6 @@ class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGame
 
  private:
   float timeScale = DEFAULT_TIME_SCALE;
-  friend class SpeedPanelController;
   bool _isSelected = false;
   ITime* _time = nullptr;
   std::unique_ptr<ui::FilterToggler> _isEnabledToggler;
