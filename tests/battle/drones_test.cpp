@@ -37,7 +37,7 @@ TEST(DroneManagerTest, TogglesBetweenAllDronesAndWhatIsNeeded) {
   manager.ToggleDroneConsumerFocus(d);
   manager.ToggleDroneConsumerFocus(d);
   ASSERT_EQ(8, d.NumOfDrones() + c.NumOfDrones() + b.NumOfDrones());
-  while (d.State() != State::AllFocused) manager.ToggleDroneConsumerFocus(d);
+  for (int i = 0; i < 3 && d.State() != State::AllFocused; ++i) manager.ToggleDroneConsumerFocus(d);
   EXPECT_EQ(8, d.NumOfDrones());
   EXPECT_EQ(0, c.NumOfDrones());
   manager.ToggleDroneConsumerFocus(d);

@@ -280,7 +280,8 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_TRUE(shows("NoUnit"));
   ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
   const auto next = [&]() -> IUnit& {
-    while (!factory.UnitUnderConstruction()) scene.Run(0.1);
+    for (int i = 0; i < 600 && !factory.UnitUnderConstruction(); ++i) scene.Run(0.1);
+    if (!factory.UnitUnderConstruction()) throw std::runtime_error("the factory builds nothing");
     return *factory.UnitUnderConstruction();
   };
   for (int lost = 0; lost < 2; ++lost) {
@@ -292,7 +293,8 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_TRUE(shows("UnderFire"));
 
   auto& boat = dynamic_cast<IShip&>(next());
-  while (boat.GetBuildableState() != BuildableState::Completed) scene.Run(0.1);
+  for (int i = 0; i < 600 && boat.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.1);
+  ASSERT_EQ(BuildableState::Completed, boat.GetBuildableState());
   scene.Run(0.1);
   EXPECT_FALSE(shows("UnderFire"));
   boat.DisableMovement();

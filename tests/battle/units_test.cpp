@@ -350,6 +350,7 @@ TEST(ShipTest, NoGunOnDeckReachesASlip) {
       BuildForemost(fleet, *gun);
       factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));  // the longest
       for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) fleet.battle.Run(0.02);
+      ASSERT_TRUE(factory.UnitUnderConstruction());
       IUnit& first = *factory.UnitUnderConstruction();
       fleet.battle.player->DroneManager().SetNumOfDrones(0);
       int hits = 0;
