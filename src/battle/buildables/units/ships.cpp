@@ -45,23 +45,22 @@ void ShipController::ApplyVariantStats(const StatVariant& variant) {
 void ShipController::AddUpTurrets() {
   FindDamageCapabilities();
   const IBarrelWrapper* const deciding = _decidingGun || _turrets.empty() ? _decidingGun : _turrets.front();
-  const float range = deciding ? deciding->RangeInM() : 0;
-  const float ahead = deciding ? deciding->Position().x - Position().x : 0;
-  const float place = GameObject().IsMirrored() ? -ahead : ahead;
-  const float height = deciding ? deciding->Position().y - Position().y : 0;
+  _optimalArmamentRangeInM = (deciding ? FindFightingDistance(*deciding) : 0) + extraDistanceInM;
+}
+
+float ShipController::FindFightingDistance(const IBarrelWrapper& gun) const {
+  const float range = gun.RangeInM();
+  const Vector2 place = gun.Position() - Position();
+  const float ahead = GameObject().IsMirrored() ? -place.x : place.x;
+  switch (fightingDistance) {
+    case FightingDistance::Reach: break;
+    case FightingDistance::RangeOfGun: return range - std::abs(ahead);
+    case FightingDistance::RangeOfShip: return range;
+    case FightingDistance::RangeOfStern: return range + Size().x / 2;
+  }
   // A gun astern or high up reaches less far ahead than one on the bow: the ship must not stop where it cannot shoot.
-  const float alongTheWater = std::sqrt(std::max(0.0f, range * range - height * height));
-  const float reach = std::min(range, alongTheWater + place - 0.1f);
-  const auto distance = [&] {
-    switch (fightingDistance) {
-      case FightingDistance::Reach: break;
-      case FightingDistance::RangeOfGun: return range - std::abs(place);
-      case FightingDistance::RangeOfShip: return range;
-      case FightingDistance::RangeOfStern: return range + Size().x / 2;
-    }
-    return reach;
-  };
-  _optimalArmamentRangeInM = distance() + extraDistanceInM;
+  const float alongTheWater = std::sqrt(std::max(0.0f, range * range - place.y * place.y));
+  return std::min(range, alongTheWater + ahead - 0.1f);
 }
 
 // For the details views and for whoever ranks targets: one sum against aircraft and one against ships.

@@ -55,6 +55,7 @@ class ShipController : public Unit, public virtual IShip {
 
  private:
   void AddUpTurrets();
+  float FindFightingDistance(const IBarrelWrapper& gun) const;
   void FindDamageCapabilities();
 
   float ySpawnOffset = 0;
