@@ -128,19 +128,17 @@ void BarrelController::ShowShot() {
   if (_muzzleFlash) _muzzleFlash->Play();
 }
 
-template <class T>
-static std::vector<T*> FindSpawners(const SceneObject& object) {
-  std::vector<T*> spawners = object.FindAllBelow<T>();
-  if (spawners.empty()) throw std::runtime_error(object.name + " has nothing to fire with");
+template <class TSpawner>
+std::vector<TSpawner*> BarrelController::FindSpawners() {
+  std::vector<TSpawner*> spawners = GameObject().FindAllBelow<TSpawner>();
+  if (spawners.empty()) throw std::runtime_error(GameObject().name + " has nothing to fire with");
+  _muzzle = &Middle(spawners)->GameObject();
   return spawners;
 }
 
 void ShellTurretBarrelController::StaticInitialise() {
-  _shellSpawners = FindSpawners<ShellSpawner>(GameObject());
+  _shellSpawners = FindSpawners<ShellSpawner>();
   BarrelController::StaticInitialise();
-}
-Vector2 ShellTurretBarrelController::ProjectileSpawnerPosition() const {
-  return Middle(_shellSpawners)->GameObject().WorldPosition();
 }
 void ShellTurretBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   for (ShellSpawner* spawner : _shellSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound, &args.TargetFilter);
@@ -155,11 +153,8 @@ void DeferredTurretBarrelController::AddFields(Fields& fields) {
 }
 
 void MissileBarrelController::StaticInitialise() {
-  _missileSpawners = FindSpawners<MissileSpawner>(GameObject());
+  _missileSpawners = FindSpawners<MissileSpawner>();
   BarrelController::StaticInitialise();
-}
-Vector2 MissileBarrelController::ProjectileSpawnerPosition() const {
-  return Middle(_missileSpawners)->GameObject().WorldPosition();
 }
 void MissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
   for (MissileSpawner* spawner : _missileSpawners) spawner->Initialise(SpawnerArgs(), args.FiringSound);
@@ -171,7 +166,7 @@ void MissileBarrelController::Fire(float angleInDegrees) {
 }
 
 void SamSiteBarrelController::StaticInitialise() {
-  _missileSpawner = FindSpawners<MissileSpawner>(GameObject()).front();
+  _missileSpawner = FindSpawners<MissileSpawner>().front();
   BarrelController::StaticInitialise();
 }
 void SamSiteBarrelController::OnInitialised(const BarrelControllerArgs& args) {
@@ -185,7 +180,7 @@ void SamSiteBarrelController::Fire(float angleInDegrees) {
 }
 
 void SmartMissileBarrelController::StaticInitialise() {
-  _smartMissileSpawner = FindSpawners<SmartMissileSpawner>(GameObject()).front();
+  _smartMissileSpawner = FindSpawners<SmartMissileSpawner>().front();
   BarrelController::StaticInitialise();
 }
 void SmartMissileBarrelController::OnInitialised(const BarrelControllerArgs& args) {
@@ -200,7 +195,7 @@ void SmartMissileBarrelController::Fire(float) {
 }
 
 void LaserBarrelController::StaticInitialise() {
-  _laserEmitter = FindSpawners<LaserEmitter>(GameObject()).front();
+  _laserEmitter = FindSpawners<LaserEmitter>().front();
   _laserStats = &GameObject().Get<LaserTurretStats>();
   BarrelController::StaticInitialise();
 }
@@ -221,19 +216,19 @@ void LaserBarrelController::CleanUp() {
   _laserEmitter->DisposeManagedState();
 }
 
-void LightningBarrelController::AddFields(Fields& fields) {
-  BarrelController::AddFields(fields);
-  fields.Add("lightningEmitter", lightningEmitter).Child("LightningEmitter");
+void LightningBarrelController::StaticInitialise() {
+  _lightningEmitter = FindSpawners<LightningEmitter>().front();
+  BarrelController::StaticInitialise();
 }
 void LightningBarrelController::OnInitialised(const BarrelControllerArgs& args) {
-  lightningEmitter->Initialise(args.TargetFilter, GetProjectileStats().Damage(), args.Parent);
+  _lightningEmitter->Initialise(args.TargetFilter, GetProjectileStats().Damage(), args.Parent);
 }
 void LightningBarrelController::Fire(float angleInDegrees) {
-  lightningEmitter->FireBeam(angleInDegrees, IsSourceMirrored());
+  _lightningEmitter->FireBeam(angleInDegrees, IsSourceMirrored());
 }
 void LightningBarrelController::CleanUp() {
   BarrelController::CleanUp();
-  lightningEmitter->DisposeManagedState();
+  _lightningEmitter->DisposeManagedState();
 }
 
 }  // namespace warfleet::battle

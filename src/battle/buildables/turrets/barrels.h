@@ -55,7 +55,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   const std::vector<SpriteRenderer*>& Renderers() const { return _renderers; }
   bool IsSourceMirrored() const { return GameObject().IsMirrored(); }
   float BarrelAngleInDegrees() const { return GameObject().WorldTurn(); }
-  virtual Vector2 ProjectileSpawnerPosition() const = 0;
+  Vector2 ProjectileSpawnerPosition() const { return _muzzle->WorldPosition(); }
 
   // What is seen of a shot, apart from the rule that causes it.
   void ShowShot();
@@ -69,6 +69,9 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   virtual int NumOfBarrels() const { return 1; }
   virtual float FiringDurationInS() const { return 0; }
   virtual float DelayInS() const { return 0; }  // between the order and the shot
+  // All of this kind that it fires with. It aims from the middle one.
+  template <class TSpawner>
+  std::vector<TSpawner*> FindSpawners();
   const BarrelControllerArgs& Args() const { return *_args; }
   ProjectileSpawnerArgs SpawnerArgs() const;
 
@@ -97,6 +100,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   std::optional<FireIntervalManager> _fireIntervalManager;
   std::unique_ptr<DamageCapability> _damageCapability;
   std::vector<SpriteRenderer*> _renderers;
+  const SceneObject* _muzzle = nullptr;
   std::optional<BarrelControllerArgs> _args;
   ITarget* _target = nullptr;
   float _timeOutOfReachInS = 0;
@@ -106,7 +110,6 @@ class BarrelController : public Component, public virtual ITargetConsumer {
 class ShellTurretBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;
-  Vector2 ProjectileSpawnerPosition() const override;
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -135,7 +138,6 @@ class BroadsidesTurretBarrelController final : public DeferredTurretBarrelContro
 class MissileBarrelController : public BarrelController {
  public:
   void StaticInitialise() override;
-  Vector2 ProjectileSpawnerPosition() const override;
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -152,7 +154,6 @@ class RocketBarrelController final : public MissileBarrelController {};
 class SamSiteBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
-  Vector2 ProjectileSpawnerPosition() const override { return _missileSpawner->GameObject().WorldPosition(); }
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -167,7 +168,6 @@ class SamSiteBarrelController final : public BarrelController {
 class SmartMissileBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
-  Vector2 ProjectileSpawnerPosition() const override { return _smartMissileSpawner->GameObject().WorldPosition(); }
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -183,7 +183,6 @@ class LaserBarrelController final : public BarrelController {
  public:
   void StaticInitialise() override;
   void CleanUp() override;
-  Vector2 ProjectileSpawnerPosition() const override { return _laserEmitter->GameObject().WorldPosition(); }
   float FindDamagePerSAs(const StatVariant& variant) const override;
 
  protected:
@@ -200,9 +199,8 @@ class LaserBarrelController final : public BarrelController {
 
 class LightningBarrelController final : public BarrelController {
  public:
-  void AddFields(Fields& fields) override;
+  void StaticInitialise() override;
   void CleanUp() override;
-  Vector2 ProjectileSpawnerPosition() const override { return lightningEmitter->GameObject().WorldPosition(); }
 
  protected:
   void OnInitialised(const BarrelControllerArgs& args) override;
@@ -210,7 +208,7 @@ class LightningBarrelController final : public BarrelController {
   bool CanFireWithoutTarget() const override { return false; }
 
  private:
-  LightningEmitter* lightningEmitter = nullptr;
+  LightningEmitter* _lightningEmitter = nullptr;
 };
 
 }  // namespace warfleet::battle
