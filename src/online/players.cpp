@@ -48,12 +48,14 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
 // takes nothing from the match that follows.
 void CountMatch(const Records::Session& session, const std::string& player, int seconds) {
   const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds, apart = int64_t{5000} * seconds;
+  const int64_t latest = now + apart;  // later ones were written by a clock that was ahead
   *session << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 1, CAST(:now AS BIGINT) FROM players "
               "WHERE player_id = "
               ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted ="
-              " CASE WHEN played.counted + :apart > excluded.counted THEN played.counted + :again ELSE excluded.counted"
-              " END WHERE played.counted <= :lastEnd",
-      use(now), use(player), use(apart), use(apart), use(lastEnd);
+              " CASE WHEN played.counted + :apart > excluded.counted AND played.counted <= excluded.counted"
+              " THEN played.counted + :again ELSE excluded.counted END"
+              " WHERE played.counted <= :lastEnd OR played.counted > :latest",
+      use(now), use(player), use(apart), use(apart), use(lastEnd), use(latest);
 }
 
 grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,

@@ -114,9 +114,14 @@ Records::Session::Session(Records& records) : _records(records) {
 void Records::RemoveExpired() {
   const Session session(*this);
   SetClock(session);
-  const int64_t now = Now();
+  constexpr int64_t longestLife = 600'000;
+  const int64_t now = Now(), latest = now + longestLife;
   for (const char* const table : {"lobbies", "allocations", "tickets", "processes"}) {
     *session << "DELETE FROM " << table << " WHERE expires < :now", soci::use(now);
+  }
+  // Nobody waits so long: this machine's clock was ahead when they came.
+  for (const char* const table : {"lobbies", "tickets"}) {
+    *session << "DELETE FROM " << table << " WHERE expires > :latest", soci::use(latest);
   }
 }
 

@@ -305,6 +305,27 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgottenAfterAMonth) {
   EXPECT_EQ(annsId, Answer(ann->SignIn()).Id);
 }
 
+TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
+  TestService service(R"("matchCountsAfterInS": 1, )");
+  const auto ann = Player(service, "ann");
+  const auto playOnce = [&ann] {
+    CountMatch(*ann);
+    Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1000));
+    return Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
+  };
+  Answer(ann->CreateLobby("x", 2, false, {}, {}));
+  EXPECT_EQ(30, playOnce());
+  service.process.reset();
+  const char* const advance =
+      "import sqlite3, sys; records = sqlite3.connect(sys.argv[1], isolation_level=None);"
+      "records.execute('UPDATE lobbies SET expires = expires + 18000000');"
+      "records.execute('UPDATE played SET counted = counted + 18000000')";
+  EXPECT_EQ(0, Process({"python3", "-c", advance, service.folder + "/online.db"}).Wait());
+  service.Restart();
+  EXPECT_TRUE(RunUntil([&] { return Answer(ann->QueryLobbies({16})).empty(); })) << "its host has gone long ago";
+  EXPECT_EQ(60, playOnce());
+}
+
 // Texts that are none, as millions of them could come.
 TEST(StrangersTest, TheLogStaysShort) {
   const TestService service("", "{}", "", 1000000);
