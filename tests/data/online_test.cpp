@@ -6,6 +6,7 @@
 #include "data/model/cloud_save.h"
 #include "data/model/data_provider.h"
 #include "data/model/economy.h"
+#include "data/model/rewards.h"
 #include "data/model/shop.h"
 #include "engine/files.h"
 #include "engine/log.h"
@@ -220,6 +221,21 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
   Configure("{\"GAME_CONFIG\": " + std::string(depth, '[') + std::string(depth, ']') + "}");
   RunUntilDone(provider->FetchConfigs());
   EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "one without end is none";
+}
+
+// Whoever has broken into the service could otherwise empty every purse, and have what was bought taken back.
+TEST_F(OnlineTest, NoConfigurationTakesWhatAPlayerHas) {
+  Configure(R"({
+    "GAME_CONFIG": {"gameconfigs": {"creditdivider": -1, "creditmax": -1000000000}},
+    "ECO_CONFIG": {"categories": [{}, {"items": [{"coins": "-2147483648"}]}]},
+    "PVP_CONFIG": {"arenas": [{}, {"id": "PracticeWreckyards", "prizecoins": -1000000, "prizecredits": 2147483647}]}
+  })");
+  RunUntilDone(provider->FetchConfigs());
+  const GameModel& game = provider->GetGameModel();
+  EXPECT_EQ(0, RewardRules(game.GameConfigs).CalculateCredits(12000));
+  EXPECT_EQ(0, game.Heckles[0]->heckleCost);
+  EXPECT_EQ(0, game.Arenas[1].prizecoins);
+  EXPECT_EQ(1'000'000'000, game.Arenas[1].prizecredits) << "more could not be added to anything";
 }
 
 TEST_F(OnlineTest, WithoutAServiceCloudSaveIsNoSave) {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <nlohmann/json.hpp>
 
@@ -20,7 +21,19 @@ static json ParseObject(std::string_view text) {
   return object;
 }
 
-GameConfig ReadGameConfig(std::string_view text) { return ParseObject(text).value("gameconfigs", GameConfig()); }
+// Prices and prizes. None is paid the other way round, whoever speaks for the service: that would take what a player
+// has.
+static int Amount(int number) {
+  constexpr int most = 1'000'000'000;
+  return std::clamp(number, 0, most);
+}
+static int AmountIn(const json& object, const char* name) { return Amount(object.value(name, 0)); }
+
+GameConfig ReadGameConfig(std::string_view text) {
+  GameConfig config = ParseObject(text).value("gameconfigs", GameConfig());
+  for (auto& [name, number] : config) number = Amount(number);
+  return config;
+}
 
 VirtualShopConfig ReadShopConfig(std::string_view text) {
   VirtualShopConfig config;
@@ -48,9 +61,9 @@ EcoConfig ReadEcoConfig(std::string_view text) {
 PvPConfig ReadPvPConfig(std::string_view text) {
   PvPConfig arenas;
   for (const json& arena : ListIn(ParseObject(text), "arenas")) {
-    arenas.push_back({arena.value("id", ""), arena.value("costcoins", 0), arena.value("costcredits", 0),
-                      arena.value("prizecoins", 0), arena.value("prizecredits", 0), arena.value("prizenukes", 0),
-                      arena.value("consolationcredits", 0), arena.value("consolationnukes", 0)});
+    arenas.push_back({arena.value("id", ""), AmountIn(arena, "costcoins"), AmountIn(arena, "costcredits"),
+                      AmountIn(arena, "prizecoins"), AmountIn(arena, "prizecredits"), AmountIn(arena, "prizenukes"),
+                      AmountIn(arena, "consolationcredits"), AmountIn(arena, "consolationnukes")});
   }
   return arenas;
 }
@@ -86,7 +99,7 @@ std::string ToText(const ItemAndAmountSpec& item) { return fmt::format("{}:{}", 
 int ParsePrice(std::string_view text) {
   int price = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), price);
-  return error == std::errc() && end == text.data() + text.size() ? price : 0;
+  return error == std::errc() && end == text.data() + text.size() ? Amount(price) : 0;
 }
 
 static std::vector<int> VersionNumbers(std::string_view version) {
