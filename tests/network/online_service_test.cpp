@@ -317,4 +317,13 @@ TEST(RelayRegionTest, WhatDoesNotAnswerInTimeIsTooFarAway) {
   EXPECT_GT(regions[0].AverageLatencyMs, 500);
 }
 
+// Whoever has broken into a service would otherwise have every game knock at thousands of strangers' doors.
+TEST(RelayRegionTest, OnlyTheFirstFewAreMeasured) {
+  std::string others;
+  for (int i = 0; i < 40; ++i) others += (i == 0 ? "\"" : ", \"") + std::to_string(i) + "\": \"127.0.0.1:1\"";
+  const TestService service("\"otherRegions\": {" + others + "}, ");
+  OnlineService ann{{service.address, ""}, "ann"};
+  EXPECT_EQ(16u, Answer(ann.MeasureLatency()).size());
+}
+
 }  // namespace warfleet::network

@@ -553,7 +553,9 @@ Task<> OnlineService::Wires::Measure(std::vector<std::string> wanted, Completion
                        });
     const auto results = std::make_shared<std::vector<LatencyResult>>();
     std::vector<Task<>> probes;
+    constexpr size_t most = 16;  // or whoever speaks for the service could send all games upon somebody else
     for (const contract::Region& region : regions) {
+      if (probes.size() == most) break;
       if (wanted.empty() || std::find(wanted.begin(), wanted.end(), region.name()) != wanted.end())
         probes.push_back(Probe(region, results));
     }
