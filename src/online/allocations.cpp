@@ -11,7 +11,7 @@ using soci::into;
 using soci::use;
 
 static constexpr int64_t lifeMs = 70'000, presenceMs = 30'000;
-static constexpr size_t keyLength = 16;
+static constexpr size_t keyLength = 16, codeLength = 12;
 
 // Neither codes nor keys are written down: the match's name follows from its code, and the record has hashes of the
 // keys.
@@ -47,6 +47,22 @@ static bool Change(const Records::Session& session, const std::string& id, const
        use(changed), use(id), use(record));
   change.execute(true);
   return change.get_affected_rows() == 1;
+}
+
+static void TakeKey(const Records::Session& session, const std::string& id, const std::string& host,
+                    const std::string& guest) {
+  std::string record;
+  std::optional<KeptMatch> match;
+  do {
+    match = ReadMatch(session, id, record);
+  } while (match && match->host() == host && match->mutable_guest_keys()->erase(guest) > 0 &&
+           !Change(session, id, record, *match));
+}
+
+void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby) {
+  for (const auto& [name, value] : lobby.data()) {
+    if (value.value().size() == codeLength) TakeKey(session, NameOf(value.value()), lobby.host_id(), player);
+  }
 }
 
 // What host and guests are told alike.
@@ -85,7 +101,6 @@ grpc::ServerUnaryReactor* AllocationsService::Create(grpc::CallbackServerContext
                                                      const AllocationRequest* request, Allocation* allocation) {
   return _desk.Answer(context, [=, this](const std::string& player) {
     constexpr int mostGuests = 8;
-    constexpr size_t codeLength = 12;
     if (_isClosing) throw Refusal{grpc::StatusCode::UNAVAILABLE, "This part of the service is closing. Try again."};
     if (request->connections() < 1 || request->connections() > mostGuests) {
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A match has 1 to 8 guests.", VALIDATION};
@@ -125,6 +140,10 @@ grpc::ServerUnaryReactor* AllocationsService::Join(grpc::CallbackServerContext* 
       if (match->guest_keys_size() >= mostKeys) match->clear_guest_keys();  // so many have come and gone
       (*match->mutable_guest_keys())[player] = HashOf(key);
       if (!Change(session, id, record, *match)) continue;
+      if (!IsInvited(session, player, match->host(), code)) {  // he has gone meanwhile
+        TakeKey(session, id, match->host(), player);
+        continue;
+      }
       Describe(session, *match, code, *allocation);
       allocation->set_key(key);
       allocation->set_connection_data(RandomBytes(keyLength));

@@ -8,6 +8,9 @@
 
 namespace warfleet::online {
 
+// Whoever has left a lobby in which its host still waits has no right to come to his match any more.
+void Uninvite(const Records::Session& session, const std::string& player, const Lobby& lobby);
+
 class AllocationsService final : public Allocations::CallbackService, public IGuestList {
  public:
   explicit AllocationsService(Desk& desk) : _desk(desk) {}

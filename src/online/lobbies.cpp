@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "online/allocations.h"
+
 namespace warfleet::online {
 
 using soci::into;
@@ -244,6 +246,11 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
   return std::count(away.begin(), away.end(), player) > 0 || std::count(away.begin(), away.end(), home) >= mostFromHome;
 }
 
+// Once host and guest have met the lobby is private, and both leave it to play.
+void LobbiesService::TakeInvitation(const std::string& player, const Lobby& left) {
+  if (!left.is_private() && !left.is_locked()) Uninvite(Records::Session(_desk.records), player, left);
+}
+
 // Nobody is in two lobbies as a guest: he would keep others out of one.
 void LobbiesService::LeaveLast(const std::string& player, const std::string& lobbyId) {
   constexpr size_t many = 100'000;
@@ -255,7 +262,7 @@ void LobbiesService::LeaveLast(const std::string& player, const std::string& lob
   }
   if (last.lobby_id().empty() || last.lobby_id() == lobbyId) return;
   try {
-    ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); });
+    TakeInvitation(player, ChangeLobby(player, last, [&](Lobby& lobby) { Remove(player, lobby); }));
   } catch (const Refusal&) {
     // It has ended, or he has left it.
   }
@@ -405,11 +412,12 @@ grpc::ServerUnaryReactor* LobbiesService::RemovePlayer(grpc::CallbackServerConte
                                                        Nothing*) {
   return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string leaving = request->player().player_id().empty() ? player : request->player().player_id();
-    ChangeLobby(player, *request, [&](Lobby& lobby) {
+    const Lobby left = ChangeLobby(player, *request, [&](Lobby& lobby) {
       if (leaving != player && lobby.host_id() != player) throw NotPermitted();
       Remove(leaving, lobby);
       if (leaving != player) lobby.add_sent_away(leaving);
     });
+    TakeInvitation(leaving, left);
   });
 }
 

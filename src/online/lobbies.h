@@ -35,6 +35,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   using Origins = std::map<std::string, std::map<std::string, int64_t>>;  // by address: until when each player counts
   void KeepOrigin(Origins& origins, const std::string& address, const std::string& player);
+  void TakeInvitation(const std::string& player, const Lobby& left);
   void LeaveLast(const std::string& player, const std::string& lobbyId);
 
   Desk& _desk;

@@ -244,7 +244,9 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
         before->second->GiveWay();
         match.guests.erase(before);
       }
-      if (static_cast<int>(match.guests.size()) >= entry.guests) {
+      const auto isFull = [&] { return static_cast<int>(match.guests.size()) >= entry.guests; };
+      if (isFull()) GiveWayToOthers(match);
+      if (isFull()) {
         return _returns ? Close({grpc::StatusCode::UNAVAILABLE, "Others stand at the door."})
                         : Refuse("The match is full.");
       }
@@ -262,6 +264,23 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     for (const auto& [number, guest] : match.guests) {
       if (match.host && (match.host == this || guest == this)) Introduce(*match.host, *guest);
     }
+  }
+
+  // Whoever has taken two places leaves one to a player who has none.
+  void GiveWayToOthers(Match& match) {
+    const auto placesOf = [&match](const std::string& player) {
+      return std::count_if(match.guests.begin(), match.guests.end(),
+                           [&player](const auto& guest) { return guest.second->_player == player; });
+    };
+    const auto spare = std::find_if(match.guests.begin(), match.guests.end(), [&](const auto& guest) {
+      const std::string& player = guest.second->_player;
+      return !player.empty() && player != _player && placesOf(player) > 1;
+    });
+    if (spare == match.guests.end()) return;
+    const uint64_t number = spare->first;
+    spare->second->GiveWay();
+    match.guests.erase(spare);
+    TellOthers(match, number);
   }
 
   static void Introduce(Link& host, Link& guest) {

@@ -162,6 +162,38 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eveAnew->JoinLobbyById(bobs, {}))) << "so many from there have gone";
 }
 
+// Her right to a place would otherwise outlast her visit: the match would be full before anybody plays, and later she
+// could sit down whenever a player loses his way for a moment.
+TEST(StrangersTest, WhoeverHasLeftTheLobbyTakesNoPlaceInItsMatch) {
+  const TestService service;
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
+  Route route, eves;
+  route.relay = Answer(ann->CreateAllocation(2));
+  const std::string code = route.relay->JoinCode;
+  const auto host = HostMatch(*ann, route);
+  const std::string lobby = Answer(ann->CreateLobby("x", 2, false, {}, {{"RelayJoinCode", {code}}})).Id;
+  Answer(eve->JoinLobbyById(lobby, {}));
+  eves.relay = Answer(eve->JoinAllocation(code));
+  std::vector<std::unique_ptr<Link>> places, callers;
+  const auto hasCome = [&] {
+    if (std::unique_ptr<Link> caller = host->Accept()) return callers.push_back(std::move(caller)), true;
+    return false;
+  };
+  for (int i = 0; i < 2; ++i) {
+    eves.relay->ConnectionData = std::to_string(i);
+    places.push_back(JoinMatch(*eve, eves));
+    EXPECT_TRUE(RunUntil(hasCome));
+  }
+  Answer(eve->RemovePlayer(lobby, eve->PlayerId()));
+  Answer(bob->JoinLobbyById(lobby, {}));
+  route.relay = Answer(bob->JoinAllocation(code));
+  const auto guest = JoinMatch(*bob, route);
+  EXPECT_TRUE(RunUntil(hasCome, 5000)) << guest->Reason();
+  places.clear();
+  const auto late = JoinMatch(*eve, eves);
+  EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Left; }, 5000));
+}
+
 // A few bytes can be packed so that they fill the memory.
 TEST(StrangersTest, NothingPackedIsOpened) {
   const TestService service;
