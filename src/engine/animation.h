@@ -50,7 +50,7 @@ class Animator final : public Component {
   void OnSwitchedOff() override;
   void ShowFrame(float deltaTime) override;
 
-  // On any layer; normalisedTime 0 to 1. False when there is no such state.
+  // From there on: 0 is the start of the state, 1 its end. False when there is no such state.
   bool Play(std::string_view state, float normalisedTime = 0);
   float LengthOf(std::string_view state) const;
   std::string_view Current() const;

@@ -88,8 +88,8 @@ Application::Application(const Options& options) {
     SDL_SetWindowIcon(_window, icon);
     SDL_FreeSurface(icon);
   }
-  SDL_StopTextInput();  // until there is a field to write into: no keyboard covers a phone's screen, and keys are only
-                        // keys
+  // Until there is a field to write into no keyboard covers a phone's screen, and keys are only keys.
+  SDL_StopTextInput();
   if (!options.isHidden) Audio::Device().Open();
   Measure();
 }

@@ -145,7 +145,7 @@ class Scene final : public TaskOwner {
   void Pause(bool paused);
   void Quit();
 
-  // What the application last gave the roots' survivors; see Scenes.
+  // All other objects go at once; see Scenes::Keep.
   void RemoveAllBut(const std::vector<SceneObject*>& survivors);
   void ClearRemoved();  // takes removed objects out of the hierarchy; each frame ends with it
 

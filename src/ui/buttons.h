@@ -1,8 +1,8 @@
 // The game's own buttons: elements that can be enabled and disabled, that answer the pointer with a look and a sound,
 // and run an action. Their plates come from the templates in assets/Prefabs/Ui.
 //
-//   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume"
-//   } }
+//   "+Resume": { extends: "Ui/WideButton", CanvasGroupButton: "/.Hide",
+//     "/Label": { LocalisedText: "BattleScene/Resume" } }
 //
 //   _resumeButton->Initialise(soundPlayer, [this] { Hide(); });
 #pragma once

@@ -6,10 +6,9 @@
 // - Enter and Exit follow the pointer, also while something is dragged; then `dragged` says what.
 // - Up goes to whoever took the Down, wherever the pointer is by then and whatever has become of the element.
 // - Click comes after the Up when the pointer is still on what was pressed, and no drag began that something else took.
-// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, the background
-// gets
-//   it, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a canvas that
-//   takes keys or has a curtain before all that lies behind it.
+// - A drag begins after a few pixels. When neither the thing under it nor its parents take BeginDrag, it goes to the
+//   background, so swiping the view may begin on a ship; but not while a button is held, and not from a dialog: a
+//   canvas that takes keys or has a curtain before all that lies behind it.
 // - Drop comes to what lies under the pointer when a drag ends, before the EndDrag.
 // - A finger that misses a small button by a little means that button.
 // - The second half of a double click means what the first one hit, though the view has moved meanwhile.

@@ -4,8 +4,8 @@
 //   "+Resume": { extends: "Ui/WideButton", Button: "/.Hide", "/Label": { LocalisedText: "BattleScene/Resume" } }
 //   "+Volume": { extends: "Ui/Slider", Slider: { most: 10, isWhole: true } }
 //   "+Subtitles": { extends: "Ui/Toggle", Toggle: true }
-//   "+Tabs": { Row: 4, Tabs: { pages: ["/Ships", "/Aircraft"] }, "+Ships": { extends: "Ui/Tab" }, "+Aircraft": {
-//   extends: "Ui/Tab" } }
+//   "+Tabs": { Row: 4, Tabs: { pages: ["/Ships", "/Aircraft"] },
+//     "+Ships": { extends: "Ui/Tab" }, "+Aircraft": { extends: "Ui/Tab" } }
 //
 //   Listen(_resume->Clicked(), [this] { Hide(); });
 //   Listen(_volume->Changed(), [this](float value) { ... });
