@@ -135,6 +135,7 @@ void TextInput::ShowFrame(float) {
     _caret = from;
     SetText(std::move(text));
   };
+  namespace keys = warfleet::keys;
   const size_t before = _caret;
   for (size_t from = 0; from < input.typedText.size();) {
     const size_t to = std::min(input.typedText.find('\b', from), input.typedText.size());
@@ -142,18 +143,20 @@ void TextInput::ShowFrame(float) {
     if (to < input.typedText.size()) erase(Before(_text, _caret), _caret);
     from = to + 1;
   }
-  if (input.WentDown(127)) erase(_caret, Next(_text, _caret));
+  if (input.WentDown(keys::Delete)) erase(_caret, Next(_text, _caret));
   const bool isFromRight = _label->CaretAt(0) > _label->CaretAt(_text.size());
-  if (input.WentDown(isFromRight ? 275 : 276)) _caret = Before(_text, _caret);
-  if (input.WentDown(isFromRight ? 276 : 275)) _caret = Next(_text, _caret);
-  if (input.WentDown(278)) _caret = 0;
-  if (input.WentDown(279)) _caret = _text.size();
-  if (input.WentDown(276) || input.WentDown(275) || input.WentDown(278) || input.WentDown(279)) _isMarked = false;
+  if (input.WentDown(isFromRight ? keys::RightArrow : keys::LeftArrow)) _caret = Before(_text, _caret);
+  if (input.WentDown(isFromRight ? keys::LeftArrow : keys::RightArrow)) _caret = Next(_text, _caret);
+  if (input.WentDown(keys::Home)) _caret = 0;
+  if (input.WentDown(keys::End)) _caret = _text.size();
+  for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
+    if (input.WentDown(key)) _isMarked = false;
+  }
   if (_caret != before || !input.typedText.empty()) _blink = 0;
-  if (input.WentDown(13) || input.WentDown(271)) {
+  if (input.WentDown(keys::Return) || input.WentDown(keys::KeypadEnter)) {
     End();
     _submitted.Raise();
-  } else if (input.WentDown(27)) {
+  } else if (input.WentDown(keys::Escape)) {
     End();
   } else if (input.isPointerDown) {
     // A press anywhere else ends the writing.
