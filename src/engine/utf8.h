@@ -22,6 +22,21 @@ inline char32_t Take(std::string_view& text) {
   return length > 0 ? character : Unreadable;
 }
 
+// Whether a character began before this byte, and goes on in it.
+inline bool GoesOnIn(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+
+// Where the character behind the one at this byte begins, and where the one before it. Both stay within the text.
+inline size_t Next(std::string_view text, size_t at) {
+  if (at < text.size()) ++at;
+  while (at < text.size() && GoesOnIn(text[at])) ++at;
+  return at;
+}
+inline size_t Before(std::string_view text, size_t at) {
+  if (at > 0) --at;
+  while (at > 0 && GoesOnIn(text[at])) --at;
+  return at;
+}
+
 inline void Append(std::string& text, char32_t c) {
   if (c < 0x80) {
     text += static_cast<char>(c);

@@ -18,6 +18,7 @@
 #include "engine/texts.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"
+#include "engine/utf8.h"
 #include "screens/card_draw.h"
 #include "screens/edition.h"
 #include "ui/figure.h"
@@ -421,10 +422,7 @@ void ShopPanelScreenController::ShowPrice() {
 static std::string Quoted(const std::string& heckle) {
   constexpr int longest = 10;
   size_t end = 0;
-  for (int letters = 0; end < heckle.size() && letters < longest; ++letters) {
-    do ++end;
-    while (end < heckle.size() && (heckle[end] & 0xC0) == 0x80);
-  }
+  for (int letters = 0; letters < longest; ++letters) end = utf8::Next(heckle, end);
   return "\"" + heckle.substr(0, end) + (end < heckle.size() ? "..." : "") + "\"";
 }
 

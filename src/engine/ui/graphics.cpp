@@ -6,6 +6,7 @@
 #include "engine/screen.h"
 #include "engine/texts.h"
 #include "engine/ui/widgets.h"
+#include "engine/utf8.h"
 
 namespace warfleet::ui {
 
@@ -243,10 +244,7 @@ const TextBlock& Text::Fitted(float pixelsPerUnit) const {
   if (!_isBroken && isTooWide()) {
     std::string shorter = text;
     while (isTooWide() && !shorter.empty()) {
-      do shorter.pop_back();
-      while (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0x80) &&
-             (static_cast<unsigned char>(shorter.back()) & 0xc0) != 0xc0);
-      if (!shorter.empty() && (static_cast<unsigned char>(shorter.back()) & 0xc0) == 0xc0) shorter.pop_back();
+      shorter.resize(utf8::Before(shorter, shorter.size()));
       _block = Set(shorter + "…", _fittedSize, 0, pixelsPerUnit);
     }
   }

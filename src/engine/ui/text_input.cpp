@@ -6,6 +6,7 @@
 #include "engine/painter.h"
 #include "engine/scene.h"
 #include "engine/texts.h"
+#include "engine/utf8.h"
 
 namespace warfleet::ui {
 
@@ -18,22 +19,8 @@ static Ref<TextInput>& Active() {
   return active;
 }
 
-static bool IsWithinCharacter(char byte) { return (static_cast<unsigned char>(byte) & 0xc0) == 0x80; }
-
-static size_t Next(const std::string& text, size_t at) {
-  if (at < text.size()) ++at;
-  while (at < text.size() && IsWithinCharacter(text[at])) ++at;
-  return at;
-}
-
-static size_t Before(const std::string& text, size_t at) {
-  if (at > 0) --at;
-  while (at > 0 && IsWithinCharacter(text[at])) --at;
-  return at;
-}
-
 static int Characters(std::string_view text) {
-  return static_cast<int>(std::count_if(text.begin(), text.end(), [](char byte) { return !IsWithinCharacter(byte); }));
+  return static_cast<int>(std::count_if(text.begin(), text.end(), [](char byte) { return !utf8::GoesOnIn(byte); }));
 }
 
 void TextInput::AddFields(Fields& fields) {
@@ -99,7 +86,7 @@ void TextInput::SetText(std::string text) {
   if (text == _text) return;
   _text = std::move(text);
   _caret = std::min(_caret, _text.size());
-  while (_caret > 0 && _caret < _text.size() && IsWithinCharacter(_text[_caret])) --_caret;
+  while (_caret > 0 && _caret < _text.size() && utf8::GoesOnIn(_text[_caret])) --_caret;
   Show();
   _changed.Raise();
 }
@@ -107,8 +94,7 @@ void TextInput::SetText(std::string text) {
 void TextInput::Insert(std::string_view typed) {
   std::string text = _isMarked ? "" : _text, added;
   for (size_t i = 0; i < typed.size();) {
-    size_t end = i + 1;
-    while (end < typed.size() && IsWithinCharacter(typed[end])) ++end;
+    const size_t end = utf8::Next(typed, i);
     const bool isRoom = _mostCharacters == 0 || Characters(text) + Characters(added) < _mostCharacters;
     if (isRoom && static_cast<unsigned char>(typed[i]) >= ' ') added += typed.substr(i, end - i);
     i = end;
@@ -140,13 +126,13 @@ void TextInput::ShowFrame(float) {
   for (size_t from = 0; from < input.typedText.size();) {
     const size_t to = std::min(input.typedText.find('\b', from), input.typedText.size());
     Insert(std::string_view(input.typedText).substr(from, to - from));
-    if (to < input.typedText.size()) erase(Before(_text, _caret), _caret);
+    if (to < input.typedText.size()) erase(utf8::Before(_text, _caret), _caret);
     from = to + 1;
   }
-  if (input.WentDown(keys::Delete)) erase(_caret, Next(_text, _caret));
+  if (input.WentDown(keys::Delete)) erase(_caret, utf8::Next(_text, _caret));
   const bool isFromRight = _label->CaretAt(0) > _label->CaretAt(_text.size());
-  if (input.WentDown(isFromRight ? keys::RightArrow : keys::LeftArrow)) _caret = Before(_text, _caret);
-  if (input.WentDown(isFromRight ? keys::LeftArrow : keys::RightArrow)) _caret = Next(_text, _caret);
+  if (input.WentDown(isFromRight ? keys::RightArrow : keys::LeftArrow)) _caret = utf8::Before(_text, _caret);
+  if (input.WentDown(isFromRight ? keys::LeftArrow : keys::RightArrow)) _caret = utf8::Next(_text, _caret);
   if (input.WentDown(keys::Home)) _caret = 0;
   if (input.WentDown(keys::End)) _caret = _text.size();
   for (const KeyCode key : {keys::LeftArrow, keys::RightArrow, keys::Home, keys::End}) {
@@ -171,7 +157,7 @@ bool TextInput::OnPointer(const PointerEvent& event) {
     // The caret goes to the nearest gap between two letters.
     const float x = Rect::Of(_label->GameObject()).FromScreen(event.position).x;
     size_t best = 0;
-    for (size_t at = 0;; at = Next(_text, at)) {
+    for (size_t at = 0;; at = utf8::Next(_text, at)) {
       if (std::abs(_label->CaretAt(at) - x) < std::abs(_label->CaretAt(best) - x)) best = at;
       if (at >= _text.size()) break;
     }
