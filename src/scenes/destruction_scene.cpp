@@ -232,7 +232,7 @@ void DestructionSceneGod::ShowNotoriety(int64_t value, int64_t gained) {
   notoriety->GameObject().Parent()->SetActive(true);
   notoriety->SetText(texts::Grouped(value));
   notorietyGained->SetText(gained == 0 ? "" : (gained > 0 ? "+" : "\u2212") + texts::Grouped(std::abs(gained)));
-  notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : Colour::Bytes(0xe8, 0x49, 0x2f));
+  notorietyGained->SetColour(gained > 0 ? Colour::Bytes(0x8f, 0xd0, 0x8a) : ui::Bad);
 }
 
 Task<> DestructionSceneGod::AnimateScreen() {

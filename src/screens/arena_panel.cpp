@@ -60,7 +60,7 @@ void ArenaSelectPanelScreenController::UpdateValueStrings() {
   arenaName->SetText(Services().screensStrings.GetString(data::ArenaNameKey(data::ArenaAt(_index))));
   const auto showCost = [](ui::Text& text, int cost, int64_t owned) {
     text.SetText(texts::Grouped(cost));
-    text.SetColour(owned < cost ? Colour::Bytes(0xe8, 0x49, 0x2f) : ui::Cream);
+    text.SetColour(owned < cost ? ui::Bad : ui::Cream);
   };
   showCost(*costCoins, arena.costcoins, game.Coins);
   showCost(*costCredits, arena.costcredits, game.Credits);

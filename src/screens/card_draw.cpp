@@ -141,7 +141,7 @@ void LumoGachaCard::SetCard(CardType type) {
   rare->SetActive(type != CardType::Coupon6 && type != CardType::Coupon30);
   picture->SetSprite(pictures::Find(type == CardType::FreeAdFragment ? "shop-Fragment" : "shop-Coupon"));
   number->SetText(coupons > 0 ? std::to_string(coupons) : "");
-  number->SetColour(rare->IsActive() ? ui::Cream : Colour::Bytes(0x17, 0x23, 0x2e));
+  number->SetColour(rare->IsActive() ? ui::Cream : ui::DarkInk);
 }
 
 Task<> LumoGachaCard::Flip() {

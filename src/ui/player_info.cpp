@@ -67,7 +67,7 @@ void PlayerInfoPanelController::ShowFrame(float deltaTime) {
     const double before = seen[i].value_or(owned), step = std::max<double>(least, (owned - before) * share) * deltaTime;
     seen[i] = before < owned ? std::min(owned, before + (_shownFor > pause ? step : 0)) : owned;
     numbers[i]->SetText(texts::Grouped(static_cast<int64_t>(*seen[i])));
-    numbers[i]->SetColour(*seen[i] < owned ? Colour::Bytes(0xe9, 0xb5, 0x4a) : Cream);
+    numbers[i]->SetColour(*seen[i] < owned ? Brass : Cream);
   }
 }
 

@@ -27,7 +27,9 @@ namespace warfleet::ui {
 
 class ButtonLook;
 
-constexpr Colour Cream = Colour::Bytes(0xf1, 0xe5, 0xc9);
+// What code draws with of the palette of colours.cpp.
+constexpr Colour Cream = Colour::Bytes(0xf1, 0xe5, 0xc9), Brass = Colour::Bytes(0xe9, 0xb5, 0x4a),
+                 DarkInk = Colour::Bytes(0x17, 0x23, 0x2e), Bad = Colour::Bytes(0xe8, 0x49, 0x2f);
 
 class Graphic : public Component, public virtual IFadable {
  public:

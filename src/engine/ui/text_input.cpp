@@ -170,17 +170,16 @@ bool TextInput::OnPointer(const PointerEvent& event) {
 
 void TextInput::Draw(Painter& painter) const {
   if (!IsActive()) return;
-  constexpr Colour brass = Colour::Bytes(0xe9, 0xb5, 0x4a);
   const auto place = [this](size_t byte) { return _label->GameObject().ToParent().Point({_label->CaretAt(byte), 0}); };
   const float half = _label->Size() * 0.55f;
   if (_isMarked) {
     const auto [left, right] = std::minmax(place(0).x, place(_text.size()).x);
     const float y = place(0).y;
-    return painter.Area({{left - 4, y - half}, {right + 4, y + half}}, {brass.r, brass.g, brass.b, 0.35f});
+    return painter.Area({{left - 4, y - half}, {right + 4, y + half}}, Brass.WithAlpha(0.35f));
   }
   if (std::fmod(_blink, 1.0f) > 0.55f) return;
   const Vector2 at = place(_caret);
-  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, brass);
+  painter.Area({{at.x, at.y - half}, {at.x + 3, at.y + half}}, Brass);
 }
 
 }  // namespace warfleet::ui

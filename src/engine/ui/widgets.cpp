@@ -110,7 +110,6 @@ bool ButtonLook::IsDark() const {
   return _isInteractable && (_isPressed || _isSelected);
 }
 
-constexpr Colour DarkInk = Colour::Bytes(0x17, 0x23, 0x2e);
 constexpr float Pale = 0.35f;
 
 Colour ButtonLook::OfIcons() const {
@@ -283,8 +282,7 @@ void Toggle::Draw(Painter& painter) const {
   if (shown < 1) painter.Picture(*_off, box, style);
   style.colour.a *= shown;
   if (shown > 0) painter.Picture(*_on, box, style);
-  if (_isFocused)
-    painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Colour::Bytes(0xe9, 0xb5, 0x4a));
+  if (_isFocused) painter.Area({{box.min.x, box.min.y - 8}, {box.max.x, box.min.y - 4}}, Brass);
 }
 
 bool Toggle::OnPointer(const PointerEvent& event) {

@@ -124,7 +124,7 @@ class Slider final : public Graphic, public virtual IFocusable {
   float HandleAt() const;
 
   const Picture *_track = nullptr, *_fill = nullptr, *_handle = nullptr, *_handleDown = nullptr, *_handleOff = nullptr;
-  Colour _fillColour = Colour::Bytes(0xe9, 0xb5, 0x4a);
+  Colour _fillColour = Brass;
   float _least = 0, _most = 1, _value = 0, _wished = 0;
   bool _isWhole = false;
   bool _onlyShows = false;  // a bar without a handle
