@@ -81,9 +81,14 @@ inline std::string GetFileName(std::string_view path, char deliminator) {
 }
 
 // Two objects that may be missing: both, or equal.
-template <class T>
-bool SmartEquals(const T* first, const T* second) {
+template <class Pointer>
+bool SmartEquals(const Pointer& first, const Pointer& second) {
   return first == second || (first && second && *first == *second);
+}
+
+template <class T>
+bool Contains(const std::vector<T>& items, const T& item) {
+  return std::find(items.begin(), items.end(), item) != items.end();
 }
 
 // The third of four and of five.

@@ -4,6 +4,7 @@
 #include "battle/hulls/bodykits.h"
 #include "battle/prefab_factory.h"
 #include "battle/scene/item_facts.h"
+#include "core/collections.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/enums.h"
@@ -29,11 +30,6 @@ struct Cases : T... {
 };
 template <class... T>
 Cases(T...) -> Cases<T...>;
-
-template <class T>
-static bool Has(const std::vector<T>& items, const T& item) {
-  return std::find(items.begin(), items.end(), item) != items.end();
-}
 
 void LoadoutCard::AddFields(Fields& fields) {
   CanvasGroupButton::AddFields(fields);
@@ -308,7 +304,7 @@ void InfiniteLoadoutScreenController::AddPlans(size_t most) {
   for (const HullKey& hull : Services().data.GetStaticData().HullKeys()) {
     if (_items.size() + _plans.size() >= most) break;
     const std::string prize = PlaceOfPrize(hull);
-    if (Has(owned, Key(hull)) || prize.empty()) continue;
+    if (Contains(owned, Key(hull)) || prize.empty()) continue;
     SceneObject& made = Templates::Clone(*plan.root, *list);
     made.Child("Window/Picture").Get<ui::ObjectView>().shows = PictureOf(hull);
     made.Child("Name").Get<ui::Text>().SetText(NameOfItem(hull));
@@ -343,11 +339,11 @@ void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {
 
 bool InfiniteLoadoutScreenController::IsNew(const Key& key) const {
   const data::GameModel& game = Services().data.GetGameModel();
-  return std::visit(Cases{[&](const HullKey& hull) { return Has(game.NewHulls.Items().Items(), hull); },
-                          [&](const BuildingKey& building) { return Has(game.NewBuildings.Items().Items(), building); },
-                          [&](const UnitKey& unit) { return Has(game.NewUnits.Items().Items(), unit); },
-                          [](Heckle) { return false; }},
-                    key);
+  return std::visit(
+      Cases{[&](const HullKey& hull) { return game.NewHulls.Items().Contains(hull); },
+            [&](const BuildingKey& building) { return game.NewBuildings.Items().Contains(building); },
+            [&](const UnitKey& unit) { return game.NewUnits.Items().Contains(unit); }, [](Heckle) { return false; }},
+      key);
 }
 
 void InfiniteLoadoutScreenController::MakeOld(const Key& key) {
@@ -368,7 +364,7 @@ bool InfiniteLoadoutScreenController::IsChosen(const Key& key) const {
               return loadout.IsBuildingInList(building.GetBuildingCategory(), building);
             },
             [&](const UnitKey& unit) { return loadout.IsUnitInList(unit.GetUnitCategory(), unit); },
-            [&](Heckle heckle) { return loadout.CurrentHeckles && Has(*loadout.CurrentHeckles, heckle); }},
+            [&](Heckle heckle) { return loadout.CurrentHeckles && Contains(*loadout.CurrentHeckles, heckle); }},
       key);
 }
 
@@ -431,7 +427,7 @@ std::vector<int> InfiniteLoadoutScreenController::FindOptions(const Key& key) co
   const auto addVariantsOf = [&](const std::string& prefabName) {
     const std::vector<int> all = battle::FindVariantsOf(prefabName);
     for (const int variant : game.GetVariants()) {
-      if (Has(all, variant)) options.push_back(variant);
+      if (Contains(all, variant)) options.push_back(variant);
     }
   };
   std::visit(Cases{[&](const HullKey& hull) {

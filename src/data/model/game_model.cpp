@@ -1,16 +1,12 @@
 #include "data/model/game_model.h"
 
+#include "core/collections.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/fields.h"
 #include "engine/texts.h"
 
 namespace warfleet::data {
-
-template <class T>
-static bool Contains(const std::vector<T>& items, const T& item) {
-  return std::find(items.begin(), items.end(), item) != items.end();
-}
 
 std::string ShownName(const std::string& playerName) {
   return playerName == FirstName ? texts::Find("Common/FirstName") : playerName;
@@ -239,15 +235,10 @@ std::map<std::string, GameModel::AnalyticsValue> GameModel::Analytics(std::strin
   };
 }
 
-template <class T>
-static bool AreEqual(const std::shared_ptr<T>& a, const std::shared_ptr<T>& b) {
-  return a == b || (a && b && *a == *b);
-}
-
 bool GameModel::operator==(const GameModel& other) const {
   return HasAttemptedTutorial == other.HasAttemptedTutorial && _selectedLevel == other._selectedLevel &&
-         AreEqual(PlayerLoadout, other.PlayerLoadout) && LastBattleResult == other.LastBattleResult &&
-         AreEqual(Settings, other.Settings) && AreEqual(Hotkeys, other.Hotkeys) && Skirmish == other.Skirmish &&
+         SmartEquals(PlayerLoadout, other.PlayerLoadout) && LastBattleResult == other.LastBattleResult &&
+         SmartEquals(Settings, other.Settings) && SmartEquals(Hotkeys, other.Hotkeys) && Skirmish == other.Skirmish &&
          NewHulls == other.NewHulls && NewBuildings == other.NewBuildings && NewUnits == other.NewUnits &&
          _unlockedHulls == other._unlockedHulls && _unlockedBuildings == other._unlockedBuildings &&
          _unlockedUnits == other._unlockedUnits && _completedLevels == other._completedLevels;

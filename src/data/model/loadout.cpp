@@ -1,5 +1,6 @@
 #include "data/model/loadout.h"
 
+#include "core/collections.h"
 #include "core/fetchers.h"
 #include "core/i_variant_prefab.h"
 #include "data/content/static_prefab_keys.h"
@@ -9,11 +10,6 @@
 namespace warfleet::data {
 
 static constexpr size_t mostByThemselves = 5;  // in one category of the build menu
-
-template <class T>
-static bool Contains(const std::vector<T>& items, const T& item) {
-  return std::find(items.begin(), items.end(), item) != items.end();
-}
 
 template <class T>
 static void RemoveFirst(std::vector<T>& items, const T& item) {
