@@ -17,11 +17,15 @@ namespace warfleet::screens {
 
 static const RegisterComponents<CruiserPicture, CruiserAtRest, CruiserWreck> registered;
 
+std::string LookOfHull(int bodykit, const std::string& side) {
+  const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
+  return worn && !worn->look.empty() ? worn->look : side;
+}
+
 data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {
   const data::Loadout& loadout = *application.GetDataProvider().GetGameModel().PlayerLoadout;
-  const battle::Bodykit* const worn = battle::FindBodykit(loadout.SelectedBodykit);
-  return application.LastCruiser.value_or(data::FittedOutCruiser{
-      loadout.Hull.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", "player", {}});
+  return application.LastCruiser.value_or(
+      data::FittedOutCruiser{.Hull = loadout.Hull.PrefabName(), .Look = LookOfHull(loadout.SelectedBodykit, "player")});
 }
 
 void CruiserDrawing::Show(const data::FittedOutCruiser& cruiser) {

@@ -556,8 +556,8 @@ void InfiniteLoadoutScreenController::ShowItemDetails() {
   ShowIn(isAlone ? *hullDetails : *details, key, option);
   details->ShowFigures(_compared.has_value());
   const HullKey& afloat = isHull ? std::get<HullKey>(key) : Loadout().Hull;
-  const battle::Bodykit* const worn = isHull ? bodykit : battle::FindBodykit(Loadout().SelectedBodykit);
-  cruiser->Show({afloat.PrefabName(), worn && !worn->look.empty() ? worn->look : "player", {}});
+  cruiser->Show(
+      {.Hull = afloat.PrefabName(), .Look = LookOfHull(isHull ? option : Loadout().SelectedBodykit, "player")});
 
   browser->SetActive(_options.size() > 1);
   leftNav->SetActive(_option > 0);

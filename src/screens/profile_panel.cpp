@@ -20,10 +20,6 @@ static const RegisterComponents<InputNamePopupPanelController, CaptainSelectionI
                                 ProfilePanelScreenController>
     registered;
 
-static std::string CurrentCaptain(const data::GameModel& game) {
-  return game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
-}
-
 Task<> IdentityPopup::TellAccount() {
   constexpr int longestCheckInMs = 10000;
   constexpr const char* isTold = "SETNAME";
@@ -33,7 +29,7 @@ Task<> IdentityPopup::TellAccount() {
   if (!isConnected || !authentication.IsSignedIn()) co_return;
   co_await Services().data.CloudSave();
   const data::GameModel& game = Services().data.GetGameModel();
-  co_await authentication.SetPlayerName(game.PlayerName + "#" + CurrentCaptain(game));
+  co_await authentication.SetPlayerName(game.PlayerName + "#" + game.PlayerLoadout->CaptainName());
   Preferences::Current().Set(isTold, 1);
 }
 
@@ -60,7 +56,7 @@ bool InputNamePopupPanelController::IsWanted() { return Preferences::Current().I
 void InputNamePopupPanelController::OnPresenting() {
   Preferences::Current().Set(wasAsked, 1);
   const data::GameModel& game = Services().data.GetGameModel();
-  charlieImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
+  charlieImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
   if (!_isSaving) inputField->SetText(data::ShownName(game.PlayerName));
   inputField->Begin();
 }
@@ -145,7 +141,7 @@ void CaptainSelectorPanel::DisplayOwnedCaptains() {
     button.Initialise(Services().soundPlayer, [this, place] { Choose(place); });
     button.captainImage->SetSprite(ui::PortraitOf(captain->nameStringKeyBase));
     button.captainName->SetText(Services().commonStrings.GetString(captain->nameStringKeyBase));
-    if (captain->nameStringKeyBase == CurrentCaptain(game)) shown = place;
+    if (captain->nameStringKeyBase == game.PlayerLoadout->CaptainName()) shown = place;
     _items.push_back({captain->index, &button});
   }
   alone->SetActive(_items.size() == 1);
@@ -160,7 +156,7 @@ void CaptainSelectorPanel::Choose(size_t place) {
   if (isAnother) figure->GameObject().Get<ui::Figure>().React(ui::Figure::Reaction::Select);
   captainName->SetText(Services().commonStrings.GetString(captain.nameStringKeyBase));
   description->SetText(Services().commonStrings.GetString(captain.descriptionKeyBase));
-  const bool isAtHelm = captain.nameStringKeyBase == CurrentCaptain(Services().data.GetGameModel());
+  const bool isAtHelm = captain.nameStringKeyBase == Services().data.GetGameModel().PlayerLoadout->CaptainName();
   label->Parent()->Get<ui::CanvasGroupButton>().SetEnabled(!isAtHelm);
   label->Get<ui::LocalisedText>().SetKey(isAtHelm ? "ScreensScene/UI/ProfileScreen/AtTheHelm"
                                                   : "ScreensScene/UI/ProfileScreen/Select");
@@ -239,8 +235,8 @@ void ProfilePanelScreenController::Refresh() {
   using ui::DestructionRanker;
   const data::GameModel& game = Services().data.GetGameModel();
   playerName->SetText(data::ShownName(game.PlayerName));
-  captainImage->SetSprite(ui::PortraitOf(CurrentCaptain(game)));
-  captainName->SetText(Services().commonStrings.GetString(CurrentCaptain(game)));
+  captainImage->SetSprite(ui::PortraitOf(game.PlayerLoadout->CaptainName()));
+  captainName->SetText(Services().commonStrings.GetString(game.PlayerLoadout->CaptainName()));
 
   const int64_t score = game.LifetimeDestructionScore;
   const int reached = DestructionRanker::CalculateRank(score);

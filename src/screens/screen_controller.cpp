@@ -1,9 +1,7 @@
 #include "screens/screen_controller.h"
 
-#include "core/captain_exo.h"
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
-#include "data/content/static_prefab_keys.h"
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
@@ -11,6 +9,7 @@
 #include "engine/scene.h"
 #include "engine/texts.h"
 #include "screens/sea_chart.h"
+#include "ui/figure.h"
 
 namespace warfleet::screens {
 
@@ -23,9 +22,7 @@ Task<> ScreenController::Leave(std::function<void()> action) {
 }
 
 const Picture* ScreenController::PlayersCaptain() const {
-  const data::CaptainExoKey key = Services().data.GetGameModel().PlayerLoadout->CurrentCaptain.value_or(
-      data::StaticPrefabKeys::CaptainExo::CaptainExo000);
-  return Services().prefabs.GetPrefabAsync<CaptainExo>(key)->captainExoImage;
+  return ui::PortraitOf(Services().data.GetGameModel().PlayerLoadout->CaptainName());
 }
 
 const data::TrashTalkData& ScreenController::TalkBefore(int number, bool isSideQuest) const {

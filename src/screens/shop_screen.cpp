@@ -356,9 +356,7 @@ void ShopPanelScreenController::ShowDetails(size_t place) {
   portraitDetails->SetActive(isPerson);
   if (isPerson) {
     details->Hide();
-    const std::string own =
-        game.PlayerLoadout->CurrentCaptain ? game.PlayerLoadout->CurrentCaptain->PrefabName() : "CaptainExo000";
-    portrait->SetSprite(ui::PortraitOf(isHeckle ? own : game.Captains.at(index)->nameStringKeyBase));
+    portrait->SetSprite(isHeckle ? PlayersCaptain() : ui::PortraitOf(game.Captains.at(index)->nameStringKeyBase));
     portraitName->SetText(isHeckle ? "" : NameOfItem(index));
     portraitDescription->SetText(DescriptionOf(index));
     heckleBubble->SetActive(false);

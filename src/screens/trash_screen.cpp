@@ -1,6 +1,5 @@
 #include "screens/trash_screen.h"
 
-#include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/scene/music.h"
 #include "battle/scene/sky.h"
@@ -20,6 +19,7 @@
 #include "engine/texts.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
+#include "screens/cruiser_pictures.h"
 
 namespace warfleet::screens {
 
@@ -96,8 +96,7 @@ void ShowCruiser(ui::ObjectView& view, const std::string& hull, int bodykit, boo
   view.shows = &cruiser;
   const Vector2 place = cruiser.Get<battle::Cruiser>().TrashTalkScreenPosition();
   view.GetRect().SetOffset({isOnRight ? -place.x : place.x, place.y});
-  const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
-  view.look = worn && !worn->look.empty() ? worn->look : isOnRight ? "opponent" : "player";
+  view.look = LookOfHull(bodykit, isOnRight ? "opponent" : "player");
 }
 
 void TrashScreenController::ShowCruisers() {
