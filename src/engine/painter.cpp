@@ -81,37 +81,43 @@ void Painter::Contents(const SceneObject& object) {
   }
 }
 
+static void AddByOrder(std::vector<const SceneObject*>& sorted, const SceneObject* added) {
+  const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+  sorted.insert(std::upper_bound(sorted.begin(), sorted.end(), added, lower), added);
+}
+
 void Painter::Roots(const std::vector<SceneObject*>& roots) {
   _sortedRoots.clear();
-  for (const SceneObject* root : roots) {
-    const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
-    _sortedRoots.insert(std::upper_bound(_sortedRoots.begin(), _sortedRoots.end(), root, lower), root);
-  }
+  for (const SceneObject* root : roots) AddByOrder(_sortedRoots, root);
   for (const SceneObject* root : _sortedRoots) Branch(*root);
 }
 
 void Painter::Children(const SceneObject& object, bool behind) {
   std::vector<const SceneObject*> sorted;
   for (const SceneObject* child : object.Children()) {
-    if ((child->order < 0) != behind) continue;
-    const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
-    sorted.insert(std::upper_bound(sorted.begin(), sorted.end(), child, lower), child);
+    if ((child->order < 0) == behind) AddByOrder(sorted, child);
   }
   for (const SceneObject* child : sorted) Branch(*child);
 }
 
 // ---------------------------------------------------------------- triangles
 
-void Painter::Use(SDL_Texture* texture) {
+int Painter::Use(SDL_Texture* texture) {
   if (_sections.empty() || _sections.back().texture != texture || _sections.back().clip != state.clip) {
     _sections.push_back({texture, state.clip, _vertices.size(), _indices.size()});
   }
+  return static_cast<int>(_vertices.size() - _sections.back().firstVertex);
 }
 
 Region Painter::UseWhite() {
   const Region white = _textures.White(_sections.empty() ? nullptr : _sections.back().texture);
   Use(white.texture);
   return white;
+}
+
+void Painter::Corner(Vector2 at, uint32_t colour, float u, float v) {
+  const Vector2 pixel = state.frame.Point(at);
+  _vertices.push_back({pixel.x, pixel.y, colour, u, v});
 }
 
 // Which parts of the window something covers, as a coarse raster.
@@ -156,15 +162,35 @@ bool Painter::IsAsBefore() {
   return isSame;
 }
 
+// Sections that are drawn at once.
+struct Painter::Batch {
+  const Section* section;
+  Cover cover;
+  std::vector<int> indices;
+  int first, last;  // vertices
+};
+
+void Painter::Draw(const Batch& batch) {
+  ++drawCalls;
+  if (!_renderer) return;
+  const ClipArea& clip = batch.section->clip;
+  if (clip == _window) {
+    SDL_RenderSetClipRect(_renderer, nullptr);
+  } else {
+    const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left), std::max(0, clip.bottom - clip.top)};
+    if (area.w == 0 || area.h == 0) return;
+    SDL_RenderSetClipRect(_renderer, &area);
+  }
+  const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
+  SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
+                        reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
+                        batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()),
+                        sizeof(int));
+}
+
 // Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one
 // with the same texture, unless it would slip beneath something that it covers.
 void Painter::Flush() {
-  struct Batch {
-    const Section* section;
-    Cover cover;
-    std::vector<int> indices;
-    int first, last;  // vertices
-  };
   static std::vector<Batch> batches;  // kept for their memory
   size_t count = 0;
   for (size_t i = 0; i < _sections.size(); ++i) {
@@ -198,25 +224,7 @@ void Painter::Flush() {
     for (size_t index = section.firstIndex; index < endIndex; ++index)
       joined->indices.push_back(_indices[index] + first - joined->first);
   }
-  for (size_t i = 0; i < count; ++i) {
-    const Batch& batch = batches[i];
-    ++drawCalls;
-    if (!_renderer) continue;
-    const ClipArea& clip = batch.section->clip;
-    if (clip == _window) {
-      SDL_RenderSetClipRect(_renderer, nullptr);
-    } else {
-      const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left),
-                          std::max(0, clip.bottom - clip.top)};
-      if (area.w == 0 || area.h == 0) continue;
-      SDL_RenderSetClipRect(_renderer, &area);
-    }
-    const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
-    SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
-                          reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
-                          batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()),
-                          sizeof(int));
-  }
+  for (size_t i = 0; i < count; ++i) Draw(batches[i]);
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
   Drop();
 }
@@ -257,20 +265,14 @@ bool Painter::Sees(const Bounds& box) const {
 // `part` is the share of the region that fills the box, y up.
 void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
   if (!region.texture) return;
-  Use(region.texture);
-  const Affine& frame = state.frame;
+  const int first = Use(region.texture);
   const float width = region.right - region.left, height = region.bottom - region.top;
   const float left = region.left + width * part.min.x, right = region.left + width * part.max.x;
   const float below = region.bottom - height * part.min.y, above = region.bottom - height * part.max.y;
-  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
-  const auto add = [&](Vector2 at, uint32_t colour, float u, float v) {
-    const Vector2 pixel = frame.Point(at);
-    _vertices.push_back({pixel.x, pixel.y, colour, u, v});
-  };
-  add(box.min, lower, left, below);
-  add({box.max.x, box.min.y}, lower, right, below);
-  add(box.max, upper, right, above);
-  add({box.min.x, box.max.y}, upper, left, above);
+  Corner(box.min, lower, left, below);
+  Corner({box.max.x, box.min.y}, lower, right, below);
+  Corner(box.max, upper, right, above);
+  Corner({box.min.x, box.max.y}, upper, left, above);
   for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);
   ++quads;
 }
@@ -375,7 +377,6 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
     if (!found) return;
     region = *found;
   }
-  Use(region.texture);
   // The hand of a clock walks along the rim, over the corners that it has passed.
   const auto rim = [](float turn) {
     const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
@@ -387,12 +388,11 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   }
   points.push_back(rim(share));
   const uint32_t colour = Premultiplied(style.colour, style.light);
-  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+  const int first = Use(region.texture);
   for (const Vector2 point : points) {
     const Vector2 at{(point.x + 1) / 2, (point.y + 1) / 2};
-    const Vector2 pixel = state.frame.Point(Cut(box, {{0, 0}, at}).max);
-    _vertices.push_back(
-        {pixel.x, pixel.y, colour, Lerp(region.left, region.right, at.x), Lerp(region.bottom, region.top, at.y)});
+    Corner(Cut(box, {{0, 0}, at}).max, colour, Lerp(region.left, region.right, at.x),
+           Lerp(region.bottom, region.top, at.y));
   }
   for (int i = 2; i < static_cast<int>(points.size()); ++i)
     _indices.insert(_indices.end(), {first, first + i - 1, first + i});
@@ -424,17 +424,12 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
     region = &white;
   }
   if (region) {
-    Use(region->texture);
-    const Affine& world = state.world;
-    int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+    int first = Use(region->texture);
     for (const Spot& spot : spots) {
       const uint32_t colour = Premultiplied(spot.colour, light);
       if (colour == 0) continue;
       const Vector2 right = UnitVector(spot.turn) * spot.size, up = Vector2{-right.y, right.x} * spot.height;
-      const auto add = [&](float x, float y, float u, float v) {
-        const Vector2 pixel = world.Point(spot.at + right * x + up * y);
-        _vertices.push_back({pixel.x, pixel.y, colour, u, v});
-      };
+      const auto add = [&](float x, float y, float u, float v) { Corner(spot.at + right * x + up * y, colour, u, v); };
       add(box.min.x, box.min.y, region->left, region->bottom);
       add(box.max.x, box.min.y, region->right, region->bottom);
       add(box.max.x, box.max.y, region->right, region->top);
@@ -476,8 +471,8 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
+  const int first = Use(white.texture);
   const float scale = PixelsPerUnit();
-  const int first = static_cast<int>(_vertices.size() - _sections.back().firstVertex);
   int rows = 0;
   for (size_t i = 0; i < points.size(); ++i) {
     const Vector2 before = state.frame.Point(points[i > 0 ? i - 1 : i].at), at = state.frame.Point(points[i].at);

@@ -136,6 +136,7 @@ class Painter {
  private:
   struct Watch;
   struct Cover;
+  struct Batch;
   struct Vertex {
     float x, y;
     uint32_t colour;
@@ -150,8 +151,10 @@ class Painter {
   };
   void Children(const SceneObject& object, bool behind);
   void Contents(const SceneObject& object);
-  void Use(SDL_Texture* texture);
+  int Use(SDL_Texture* texture);  // gives the number of the next corner, for its triangles
   Region UseWhite();
+  void Corner(Vector2 at, uint32_t colour, float u, float v);  // in the present frame
+  void Draw(const Batch& batch);
   uint32_t Premultiplied(const Colour& colour, Light light) const;
   void Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper);
   float Sharpness(const warfleet::Picture& picture, const Bounds& box) const;
