@@ -71,11 +71,6 @@ static bool CanFocus(const SceneObject& object) {
                                             [](const IFocusable* focusable) { return focusable->CanFocus(); });
 }
 
-static bool IsWithin(const SceneObject* object, const SceneObject& above) {
-  while (object && object != &above) object = object->Parent();
-  return object;
-}
-
 // What a list shows of it.
 static Bounds SeenOf(SceneObject& object, const ScrollView* list) {
   Bounds box = object.Get<Rect>().OnScreen();
@@ -98,7 +93,7 @@ static bool IsFree(SceneObject& object, const Canvas& canvas) {
   }
   const Vector2 quarter = box.Size() / 4;
   for (const Vector2 aside : {Vector2{0, 0}, {0, quarter.y}, {0, -quarter.y}, {quarter.x, 0}, {-quarter.x, 0}}) {
-    if (IsWithin(HitOn(canvas, box.Centre() + aside), *shown)) return true;
+    if (IsWithin(HitOn(canvas, box.Centre() + aside), shown)) return true;
   }
   return false;
 }
@@ -245,6 +240,8 @@ static SceneObject* Leap(const std::vector<SceneObject*>& all, SceneObject& from
 
 // ---------------------------------------------------------------- keys
 
+static bool IsPress(KeyCode key) { return key == Return || key == KeypadEnter || key == Space; }
+
 // Held arrows go on, like those of a text.
 static KeyCode Pressed() {
   constexpr float patience = 0.4f, pace = 0.09f;
@@ -253,7 +250,7 @@ static KeyCode Pressed() {
   for (const KeyCode key :
        {UpArrow, DownArrow, LeftArrow, RightArrow, Tab, PageUp, PageDown, Home, End, Return, KeypadEnter, Space}) {
     if (!input.WentDown(key)) continue;
-    state.held = key == Return || key == KeypadEnter || key == Space ? NoKey : key;
+    state.held = IsPress(key) ? NoKey : key;
     state.heldFor = pace - patience;
     return key;
   }
@@ -265,6 +262,44 @@ static KeyCode Pressed() {
   return state.held;
 }
 
+// Sooner than that a press was meant for what was there before.
+constexpr double settles = 0.3;
+
+static void Press(const std::vector<SceneObject*>& all, SceneObject& focused, KeyCode key) {
+  if (!Holds(all, &focused) || Scenes::Current().GetClock().UnscaledTime() - Now().cameAt < settles) return;
+  if (IsSelected(focused) && focused.FindAbove<ScrollView>()) {
+    if (SceneObject* const main = MainBesideList(all)) return Focus(main);
+  }
+  Input& input = Input::Current();
+  input.UseUp(key);  // neither the press nor its release means anything to whatever is opened
+  input.ForgetHeldKeys();
+  Click(focused);
+}
+
+static SceneObject* InTurn(const std::vector<SceneObject*>& all, const SceneObject& from) {
+  const Input& input = Input::Current();
+  const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
+  const auto place = static_cast<size_t>(std::ranges::find(all, &from) - all.begin());
+  return all[(place + (isBack ? all.size() - 1 : 1)) % all.size()];
+}
+
+static SceneObject* NextOf(const std::vector<SceneObject*>& all, SceneObject& from, KeyCode key) {
+  switch (key) {
+    case UpArrow: return Towards(all, from, {0, 1});
+    case DownArrow: return Towards(all, from, {0, -1});
+    case RightArrow: return Towards(all, from, {1, 0});
+    case LeftArrow: return Towards(all, from, {-1, 0});
+    default: return Leap(all, from, key);
+  }
+}
+
+static Canvas* Front() {
+  const std::vector<Canvas*> canvases = Canvas::Overlays();
+  const auto front = std::find_if(canvases.rbegin(), canvases.rend(),
+                                  [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
+  return front == canvases.rend() ? nullptr : *front;
+}
+
 void Run() {
   Input& input = Input::Current();
   State& state = Now();
@@ -274,77 +309,50 @@ void Run() {
   if (input.UsedMeans() != Means::Keys) state.cameFromBattle = false;
   const bool areUsed = state.lead || state.cameFromBattle;
   if (key == NoKey && !escapes && !areUsed) return;
-  const std::vector<Canvas*> canvases = Canvas::Overlays();
-  const auto front = std::find_if(canvases.rbegin(), canvases.rend(),
-                                  [](const Canvas* canvas) { return canvas->takesKeys || canvas->escape; });
-  if (front == canvases.rend()) {
+  Canvas* const canvas = Front();
+  if (!canvas) {
     if (state.lead) Forget();  // they belong to the battle
     state.cameFromBattle = true;
     return;
   }
-  Canvas& canvas = **front;
   TextInput* writing = TextInput::Writing();
-  if (writing && !IsWithin(&writing->GameObject(), canvas.GameObject())) {
+  if (writing && !IsWithin(&writing->GameObject(), &canvas->GameObject())) {
     writing->End();  // something has come over it
     writing = nullptr;
   }
-  if (escapes && canvas.escape && (!input.isTextFieldActive || writing)) {
+  if (escapes && canvas->escape && (!input.isTextFieldActive || writing)) {
     input.UseUp(Escape);
-    return canvas.escape.Run();
+    return canvas->escape.Run();
   }
   const bool leavesText = writing && (key == Tab || key == UpArrow || key == DownArrow);
-  if (!canvas.takesKeys || (input.isTextFieldActive && !leavesText)) return;
+  if (!canvas->takesKeys || (input.isTextFieldActive && !leavesText)) return;
 
   SceneObject* focused = Focused();
-  if (focused && !IsWithin(focused, canvas.GameObject())) focused = nullptr;
+  if (focused && !IsWithin(focused, &canvas->GameObject())) focused = nullptr;
   if (key == NoKey && (focused || !areUsed)) return;
-  canvas.Layout();
+  canvas->Layout();
   std::vector<SceneObject*> all;
-  Collect(canvas.GetRect(), canvas, all);
+  Collect(canvas->GetRect(), *canvas, all);
   if (all.empty()) return;
   if (leavesText) state.reached = focused = &writing->GameObject();  // whoever began it
   state.lead = true;
   state.cameFromBattle = false;
-  const double now = Scenes::Current().GetClock().UnscaledTime();
-  const bool presses = key == Return || key == KeypadEnter || key == Space;
-  constexpr double settles = 0.3;
   if (!focused) {
+    const double now = Scenes::Current().GetClock().UnscaledTime();
     if (key == NoKey) state.cameAt = now;
-    focused = StartOf(all, canvas);
+    focused = StartOf(all, *canvas);
     Focus(focused);
     // What has come over the screen was perhaps not meant.
-    const bool isExpected = !canvas.escape && now - canvas.ShownAt() >= settles;
-    if (!presses || !isExpected || !focused->Find<KeysBegin>()) return;
+    const bool isExpected = !canvas->escape && now - canvas->ShownAt() >= settles;
+    if (!IsPress(key) || !isExpected || !focused->Find<KeysBegin>()) return;
   }
 
-  if (key == Tab) {
-    const auto at = std::find(all.begin(), all.end(), focused);
-    if (at == all.end()) return Focus(StartOf(all, canvas));
-    const bool isBack = input.IsHeld(RightShift) || input.IsHeld(LeftShift);
-    const size_t place = static_cast<size_t>(at - all.begin());
-    return Focus(all[(place + (isBack ? all.size() - 1 : 1)) % all.size()]);
-  }
+  if (key == Tab) return Focus(Holds(all, focused) ? InTurn(all, *focused) : StartOf(all, *canvas));
   for (IFocusable* focusable : FocusablesOf(*focused)) {
     if (focusable->OnKey(key)) return;
   }
-  if (presses) {
-    if (!Holds(all, focused) || now - state.cameAt < settles) return;
-    if (IsSelected(*focused) && focused->FindAbove<ScrollView>()) {
-      if (SceneObject* const main = MainBesideList(all)) return Focus(main);
-    }
-    input.UseUp(key);  // neither the press nor its release means anything to whatever is opened
-    input.ForgetHeldKeys();
-    return Click(*focused);
-  }
-  SceneObject* next = nullptr;
-  switch (key) {
-    case UpArrow: next = Towards(all, *focused, {0, 1}); break;
-    case DownArrow: next = Towards(all, *focused, {0, -1}); break;
-    case RightArrow: next = Towards(all, *focused, {1, 0}); break;
-    case LeftArrow: next = Towards(all, *focused, {-1, 0}); break;
-    default: next = Leap(all, *focused, key);
-  }
-  if (next) Focus(next);
+  if (IsPress(key)) return Press(all, *focused, key);
+  if (SceneObject* const next = NextOf(all, *focused, key)) Focus(next);
 }
 
 // ---------------------------------------------------------------- what is seen of it

@@ -68,7 +68,7 @@ static SceneObject* TellBackground(const PointerEvent& event, std::vector<Compon
   return nullptr;
 }
 
-static bool IsWithin(const SceneObject* object, const SceneObject* above) {
+bool IsWithin(const SceneObject* object, const SceneObject* above) {
   for (; object; object = object->Parent()) {
     if (object == above) return true;
   }

@@ -44,6 +44,9 @@ class IPointerOffer {
 // A press and click as if the player had done it, also of what is hidden or out of reach.
 void Click(SceneObject& object);
 
+// It is that object, or somewhere below it.
+bool IsWithin(const SceneObject* object, const SceneObject* above);
+
 // The foremost element of a canvas at that point, whatever lies over it elsewhere.
 SceneObject* HitOn(const Canvas& canvas, Vector2 position);
 
