@@ -492,6 +492,45 @@ struct AudioState {
              sounds[other.clip].state == Sound::State::Decoding;
     });
   }
+
+  // Gives it what it is to play; false when that is not there yet, or cannot be read.
+  bool Prepare(Voice& voice) {
+    if (!MayBegin(voice)) return false;
+    Sound& sound = sounds[voice.clip];
+    if (!Stream::Suits(*voice.clip)) {
+      alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(sound.buffer));
+      return true;
+    }
+    voice.stream = std::make_unique<Stream>(clips::FileOf(voice.clip->name));
+    if (!voice.stream->IsGood()) {
+      log::Warning("The sound \"" + voice.clip->name + "\" cannot be read; it stays silent.");
+      sound.state = Sound::State::Failed;
+      Release(voice);
+      return false;
+    }
+    voice.stream->Fill(voice.source, voice.isLooping, 4);
+    return true;
+  }
+
+  // Whether it has to be started again: its stream ran dry while the game stood still for seconds.
+  static bool GoOn(Voice& voice) {
+    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
+    ALint playing;
+    alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
+    if (playing != AL_STOPPED) return false;
+    if (voice.stream && !voice.stream->HasEnded()) return true;
+    Release(voice);
+    return false;
+  }
+
+  void Fade(Voice& voice) const {
+    if (updates >= voice.fadedAt) return Release(voice);
+    if (voice.kind != SoundKind::Music) return;
+    constexpr float quieter = 0.8f;
+    float gain = 0;
+    alGetSourcef(voice.source, AL_GAIN, &gain);
+    alSourcef(voice.source, AL_GAIN, quieter * gain);
+  }
 };
 
 Audio::Audio() : _state(std::make_unique<AudioState>()) {}
@@ -708,46 +747,18 @@ void Audio::Update() {
   std::array<ALuint, AudioState::MostVoices> starting;
   ALsizei count = 0;
   for (Voice& voice : state.voices) {
-    if (voice.state == Voice::State::Free) continue;
-    if (voice.state == Voice::State::Fading) {
-      if (state.updates >= voice.fadedAt) {
-        AudioState::Release(voice);
-      } else if (voice.kind == SoundKind::Music) {
-        constexpr float quieter = 0.8f;
-        float gain = 0;
-        alGetSourcef(voice.source, AL_GAIN, &gain);
-        alSourcef(voice.source, AL_GAIN, quieter * gain);
-      }
-      continue;
-    }
+    if (voice.state == Voice::State::Fading) state.Fade(voice);
+    if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
     state.Place(voice);
-    if (voice.state == Voice::State::Waiting) {
-      if (state.sounds[voice.clip].state == Sound::State::Failed) AudioState::Release(voice);
-      if (IsPaused(voice.kind) || !state.MayBegin(voice)) continue;
-      if (Stream::Suits(*voice.clip)) {
-        voice.stream = std::make_unique<Stream>(clips::FileOf(voice.clip->name));
-        if (!voice.stream->IsGood()) {
-          log::Warning("The sound \"" + voice.clip->name + "\" cannot be read; it stays silent.");
-          state.sounds[voice.clip].state = Sound::State::Failed;
-          AudioState::Release(voice);
-          continue;
-        }
-        voice.stream->Fill(voice.source, voice.isLooping, 4);
-      } else {
-        alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(state.sounds[voice.clip].buffer));
-      }
-      starting[count++] = voice.source;
-      continue;
-    }
-    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
-    ALint playing;
-    alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
-    if (playing != AL_STOPPED) continue;
-    if (voice.stream && !voice.stream->HasEnded()) {
-      starting[count++] = voice.source;  // the game stood still for seconds
-    } else {
+    bool starts = false;
+    if (voice.state == Voice::State::Playing) {
+      starts = AudioState::GoOn(voice);
+    } else if (state.sounds[voice.clip].state == Sound::State::Failed) {
       AudioState::Release(voice);
+    } else {
+      starts = !IsPaused(voice.kind) && state.Prepare(voice);
     }
+    if (starts) starting[count++] = voice.source;
   }
   if (count == 0) return;
   alSourcePlayv(count, starting.data());  // all in the same sample
