@@ -5,7 +5,6 @@
 #include <fstream>
 #include <numeric>
 #include <random>
-#include <sstream>
 
 #include "battle/ai/ai_manager.h"
 #include "battle/battle.h"
@@ -26,6 +25,7 @@
 #include "guns.h"
 #include "many_battles.h"
 #include "person.h"
+#include "plan_words.h"
 #include "uses.h"
 
 using namespace warfleet;
@@ -382,11 +382,6 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   return result;
 }
 
-// ---------------------------------------------------------------- many battles
-
-static int s_processes = 4;
-static uint64_t s_seed = 1;
-
 // ---------------------------------------------------------------- what numbers do
 
 // Numbers that are a little higher in half of the battles and lower in the others, each by itself: who wins then tells
@@ -398,13 +393,6 @@ struct Knob {
   float amount = 0;
   bool isPerk = false;
 };
-
-static std::vector<std::string> Split(const std::string& text, char by) {
-  std::vector<std::string> parts;
-  std::istringstream in(text);
-  for (std::string part; std::getline(in, part, by);) parts.push_back(part);
-  return parts;
-}
 
 static void Collect(Fields& fields, const std::vector<std::string>& names, std::vector<float*>& values) {
   for (const Field& field : fields.All()) {
@@ -455,6 +443,11 @@ static void Turn(std::vector<Knob>& knobs, uint64_t raised) {
     }
   }
 }
+
+// ---------------------------------------------------------------- many battles
+
+static int s_processes = 4;
+static uint64_t s_seed = 1;
 
 // One line a battle, for whoever wants to ask more than the tables below answer.
 static void WriteDown(const char* file, const std::vector<Match>& matches, const std::vector<Result>& results) {

@@ -3,9 +3,6 @@
 //   build/dev/campaign [PROCESSES ["level 01"]] | sort
 //
 // Fails when somebody who does nothing lives for ten minutes, or when no plan wins a battle on Normal.
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdio>
 
 #include "battle/ai/ai_manager.h"
@@ -18,6 +15,7 @@
 #include "data/model/game_model.h"
 #include "engine/random.h"
 #include "engine/scene.h"
+#include "many_battles.h"
 #include "sandbox/scripted_battle.h"
 
 using namespace warfleet;
@@ -134,13 +132,10 @@ int main(int argc, char** argv) {
   for (int quest = 0; quest < static_cast<int>(Content().SideQuests().size()); ++quest)
     opponents.push_back({quest, true});
   if (argc > 2) std::erase_if(opponents, [&](const Opponent& opponent) { return opponent.Name() != argv[2]; });
-  for (int process = 0; process < processes; ++process) {
-    if (fork() != 0) continue;
-    bool isSound = true;
-    for (size_t i = process; i < opponents.size(); i += processes) isSound &= Try(opponents[i]);
-    _exit(isSound ? 0 : 1);
-  }
-  bool isSound = true;
-  for (int status = 0; wait(&status) > 0;) isSound &= WIFEXITED(status) && WEXITSTATUS(status) == 0;
-  return isSound ? 0 : 1;
+  struct Verdict {
+    bool isSound = false;
+  };
+  const std::vector<Verdict> verdicts = InProcesses<Verdict>(
+      opponents.size(), processes, [&](size_t i, Verdict& verdict) { verdict.isSound = Try(opponents[i]); });
+  return std::ranges::all_of(verdicts, &Verdict::isSound) ? 0 : 1;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <fstream>
-#include <sstream>
 #include <stdexcept>
 
 #include "battle/buildables/units/unit_factories.h"
@@ -11,23 +10,11 @@
 #include "battle/hulls/cruiser.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
+#include "plan_words.h"
 
 namespace warfleet {
 
 using namespace battle;
-
-static std::vector<std::string> Split(const std::string& text, char by) {
-  std::vector<std::string> parts;
-  std::istringstream in(text);
-  for (std::string part; std::getline(in, part, by);) parts.push_back(part);
-  return parts;
-}
-
-template <class TKey>
-static const TKey* Find(const std::vector<TKey>& keys, const std::string& name) {
-  const auto found = std::ranges::find(keys, name, &TKey::PrefabName);
-  return found == keys.end() ? nullptr : &*found;
-}
 
 // "EngineeringBay*2 NukeLauncher/Artillery AirFactory=StratBomber/Bomber"
 static std::vector<Wish> ReadWishes(const std::string& text) {

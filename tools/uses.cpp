@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <fstream>
 #include <optional>
-#include <sstream>
 
 #include "battle/battle.h"
 #include "battle/buildables/build_speed.h"
@@ -18,6 +17,7 @@
 #include "data/content/static_prefab_keys.h"
 #include "engine/scene.h"
 #include "many_battles.h"
+#include "plan_words.h"
 
 namespace warfleet {
 
@@ -52,13 +52,6 @@ struct Job {
   std::vector<Situation> situations;
 };
 
-std::vector<std::string> Split(const std::string& text, char by) {
-  std::vector<std::string> parts;
-  std::istringstream in(text);
-  for (std::string part; std::getline(in, part, by);) parts.push_back(part);
-  return parts;
-}
-
 std::vector<std::string> Words(const std::string& text) {
   std::istringstream in(text);
   std::vector<std::string> words;
@@ -66,11 +59,6 @@ std::vector<std::string> Words(const std::string& text) {
   return words;
 }
 
-template <class TKey>
-const TKey* Find(const std::vector<TKey>& keys, const std::string& name) {
-  const auto found = std::find_if(keys.begin(), keys.end(), [&](const TKey& key) { return key.PrefabName() == name; });
-  return found == keys.end() ? nullptr : &*found;
-}
 const data::BuildingKey* BuildingKeyOf(const std::string& name) {
   static const std::vector<data::BuildingKey> keys = data::StaticPrefabKeys::Buildings::AllKeys();
   return Find(keys, name);
