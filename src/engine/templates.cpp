@@ -139,7 +139,7 @@ class Builder {
     SceneObject& root = Create(node, nullptr, std::string(LastName(_entry.path)));
     Read(root, node, "");
     root.GetScene().ClearRemoved();
-    Resolve(root);
+    Resolve();
     if (_faults.empty() && !IsIncomplete(_entry.path)) Finish(root, "");
     if (!_faults.empty()) throw std::runtime_error(_faults);
     return root;
@@ -485,7 +485,7 @@ class Builder {
     return false;
   }
 
-  void Resolve(SceneObject&) {
+  void Resolve() {
     for (const Reference& reference : _references) {
       SceneObject* const object = Follow(*reference.from, reference.text);
       if (Refer(*reference.kind, reference.value, object)) {
@@ -504,7 +504,7 @@ class Builder {
   // Places on named points, references that lead to usual children, and the components' own checks.
   void Finish(SceneObject& object, const std::string& where) {
     if (!object.atPoint.empty()) {
-      if (const Vector2* const point = FindPoint(object)) {
+      if (const std::optional<Vector2> point = FindPoint(object)) {
         object.at = *point;
       } else {
         Fault(1, where, "no drawing near it has a point \"" + object.atPoint + "\"");
@@ -561,31 +561,27 @@ class Builder {
 
   // Looks at the parent's own drawing, then at those below it, then further up; the point is turned into the parent's
   // frame.
-  static const Vector2* FindPoint(const SceneObject& object) {
-    static Vector2 found;
+  static std::optional<Vector2> FindPoint(const SceneObject& object) {
     Affine toAncestor;  // from the parent's frame to that of the ancestor looked at
     for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) {
-      if (FindPointBelow(*ancestor, object, {}, found)) {
-        found = toAncestor.Inverse().Point(found);
-        return &found;
-      }
+      if (const std::optional<Vector2> found = FindPointBelow(*ancestor, object, {}))
+        return toAncestor.Inverse().Point(*found);
       toAncestor = ancestor->ToParent() * toAncestor;
     }
-    return nullptr;
+    return {};
   }
 
-  static bool FindPointBelow(const SceneObject& from, const SceneObject& searcher, const Affine& frame,
-                             Vector2& found) {
+  static std::optional<Vector2> FindPointBelow(const SceneObject& from, const SceneObject& searcher,
+                                               const Affine& frame) {
     if (const IPictured* const pictured = from.Find<IPictured>(); pictured && pictured->ShownPicture()) {
-      if (const Vector2* const point = pictured->ShownPicture()->FindPoint(searcher.atPoint)) {
-        found = frame.Point(*point);
-        return true;
-      }
+      if (const Vector2* const point = pictured->ShownPicture()->FindPoint(searcher.atPoint))
+        return frame.Point(*point);
     }
     for (const SceneObject* child : from.Children()) {
-      if (child != &searcher && FindPointBelow(*child, searcher, frame * child->ToParent(), found)) return true;
+      if (child == &searcher) continue;
+      if (const auto found = FindPointBelow(*child, searcher, frame * child->ToParent())) return found;
     }
-    return false;
+    return {};
   }
 
   Store& _store;
