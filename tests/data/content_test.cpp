@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "core/random_generator.h"
 #include "data/content/static_data.h"
@@ -132,45 +132,56 @@ TEST(ShopCatalogueTest, PricesAndKinds) {
   EXPECT_EQ(1250, game.GameConfigs.at("creditmax"));
 }
 
-TEST(StrategiesTest, TablesGiveEachBattleItsOwnCopy) {
+TEST(StrategiesTest, BuildOrdersAreAsLongAsTheyWereWritten) {
+  EXPECT_EQ(18u, StaticBuildOrders::Adaptive::Balanced().size());
+  EXPECT_EQ(20u, StaticBuildOrders::Adaptive::Boom().size());
+  EXPECT_EQ(24u, StaticBuildOrders::Adaptive::FortressPrime().size());
+  EXPECT_EQ(12u, StaticBuildOrders::Adaptive::Rush().size());
+  EXPECT_EQ(24u, StaticBuildOrders::Basic::Balanced().size());
+  EXPECT_EQ(15u, StaticBuildOrders::Basic::BoomCommon().size());
+  EXPECT_EQ(19u, StaticBuildOrders::Basic::BoomAggressive().size());
+  EXPECT_EQ(24u, StaticBuildOrders::Basic::BoomDefensive().size());
+  EXPECT_EQ(18u, StaticBuildOrders::Basic::BOOM().size());
+  EXPECT_EQ(17u, StaticBuildOrders::Basic::Rush().size());
+  EXPECT_EQ(27u, StaticBuildOrders::Basic::Turtle().size());
+  EXPECT_EQ(35u, StaticBuildOrders::Basic::FortressPrime().size());
+}
+
+TEST(StrategiesTest, BuildOrdersOfMatchesHaveLengthsOfTheirOwn) {
+  EXPECT_EQ(17u, BalancedStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(17u, BoomStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(10u, RushStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(23u, BasicBalancedStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(18u, BasicBoomAggressiveStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(23u, BasicBoomDefensiveStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(17u, BasicBOOMStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(17u, BasicRushStrategy.InMatch->BuildOrder().size());
+  EXPECT_EQ(23u, BasicTurtleStrategy.InMatch->BuildOrder().size());
+}
+
+TEST(StrategiesTest, EachLevelAndSideQuestHasItsStrategy) {
   const StaticData data;
-  const size_t lengths[] = {StaticBuildOrders::Adaptive::Balanced().size(),
-                            StaticBuildOrders::Adaptive::Boom().size(),
-                            StaticBuildOrders::Adaptive::FortressPrime().size(),
-                            StaticBuildOrders::Adaptive::Rush().size(),
-                            StaticBuildOrders::Basic::Balanced().size(),
-                            StaticBuildOrders::Basic::BoomCommon().size(),
-                            StaticBuildOrders::Basic::BoomAggressive().size(),
-                            StaticBuildOrders::Basic::BoomDefensive().size(),
-                            StaticBuildOrders::Basic::BOOM().size(),
-                            StaticBuildOrders::Basic::Rush().size(),
-                            StaticBuildOrders::Basic::Turtle().size(),
-                            StaticBuildOrders::Basic::FortressPrime().size()};
-  EXPECT_THAT(lengths, testing::ElementsAre(18, 20, 24, 12, 24, 15, 19, 24, 18, 17, 27, 35));
-
-  std::vector<size_t> lengthsInMatch;
-  for (const BaseStrategy* strategy :
-       {&BalancedStrategy, &BoomStrategy, &RushStrategy, &BasicBalancedStrategy, &BasicBoomAggressiveStrategy,
-        &BasicBoomDefensiveStrategy, &BasicBOOMStrategy, &BasicRushStrategy, &BasicTurtleStrategy}) {
-    lengthsInMatch.push_back(strategy->InMatch->BuildOrder().size());
-  }
-  EXPECT_THAT(lengthsInMatch, testing::ElementsAre(17, 17, 10, 23, 18, 23, 17, 17, 23));
-  EXPECT_EQ(&PvPBasicBOOMStrategy, data.PvPStrategies().GetAdaptiveStrategy(28).BaseStrategy);
-
-  Strategy strategy = data.Strategies().GetAdaptiveStrategy(40);
-  EXPECT_EQ(&BalancedStrategy, strategy.BaseStrategy);
+  EXPECT_EQ(&BalancedStrategy, data.Strategies().GetAdaptiveStrategy(40).BaseStrategy);
   EXPECT_EQ(&BasicTurtleStrategy, data.Strategies().GetBasicStrategy(40).BaseStrategy);
-  ASSERT_EQ(4u, strategy.Offensives.size());
-  strategy.Offensives[2].NumOfSlotsToUse = 2;
-  EXPECT_TRUE(strategy.Offensives[2].ToString().ends_with("  Type: Naval  Focus: High SlotNum: 2"));
-  EXPECT_EQ(0, data.Strategies().GetAdaptiveStrategy(40).Offensives[2].NumOfSlotsToUse);
   EXPECT_EQ(&BasicBOOMStrategy, data.Strategies().GetAdaptiveStrategy(28).BaseStrategy);
+  EXPECT_EQ(&PvPBasicBOOMStrategy, data.PvPStrategies().GetAdaptiveStrategy(28).BaseStrategy);
   EXPECT_EQ(11u, data.SideQuestStrategies().GetBasicStrategy(23).Offensives.size());
   for (int i = 0; i <= 8; ++i)
     EXPECT_EQ(data.Strategies().GetBasicStrategy(32 + i), data.SideQuestStrategies().GetBasicStrategy(i));
   for (const int level : {0, 41}) EXPECT_THROW(data.Strategies().GetBasicStrategy(level), std::out_of_range);
   for (const int quest : {-1, 24}) EXPECT_THROW(data.SideQuestStrategies().GetBasicStrategy(quest), std::out_of_range);
+}
 
+TEST(StrategiesTest, TablesGiveEachBattleItsOwnCopy) {
+  const StaticData data;
+  Strategy strategy = data.Strategies().GetAdaptiveStrategy(40);
+  ASSERT_EQ(4u, strategy.Offensives.size());
+  strategy.Offensives[2].NumOfSlotsToUse = 2;
+  EXPECT_TRUE(strategy.Offensives[2].ToString().ends_with("  Type: Naval  Focus: High SlotNum: 2"));
+  EXPECT_EQ(0, data.Strategies().GetAdaptiveStrategy(40).Offensives[2].NumOfSlotsToUse);
+}
+
+TEST(StrategiesTest, SkirmishesCanDoWithoutUltras) {
   EXPECT_EQ(6u, OffensiveRequestsProvider::All(StrategyType::Rush).size());
   EXPECT_EQ(4u, OffensiveRequestsProvider::NoUltras(StrategyType::Rush).size());
   EXPECT_EQ(6u, OffensiveRequestsProvider::NoUltras(StrategyType::Balanced).size());
