@@ -106,20 +106,19 @@ static texts::Look ReadLook() {
 
 // The interface asks for texts by name.
 static const bool isSourceSet = [] {
-  texts::Tables() = {[](std::string_view table, std::string_view key) {
-                       return LocTableFactory::Instance().LoadTable(table).GetString(key);
-                     },
-                     [] {
-                       const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
-                       const size_t start = name.rfind('(');
-                       return start == std::string::npos ? std::string("en")
-                                                         : name.substr(start + 1, name.size() - start - 2);
-                     },
-                     ReadLook,
-                     [](std::string_view table, std::string_view key) {
-                       const auto& entries = LocTableFactory::Instance().LoadTable(table).Entries();
-                       return entries.find(key) != entries.end();
-                     }};
+  texts::Source& source = texts::Tables();
+  source.find = [](std::string_view table, std::string_view key) {
+    return LocTableFactory::Instance().LoadTable(table).GetString(key);
+  };
+  source.has = [](std::string_view table, std::string_view key) {
+    return LocTableFactory::Instance().LoadTable(table).Entries().contains(key);
+  };
+  source.look = ReadLook;
+  source.language = [] {
+    const std::string& name = Locales::Selected().displayName;  // "Arabic (ar)"
+    const size_t start = name.rfind('(');
+    return start == std::string::npos ? std::string("en") : name.substr(start + 1, name.size() - start - 2);
+  };
   return true;
 }();
 

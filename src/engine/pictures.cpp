@@ -20,26 +20,8 @@ struct Catalogue {
     }
     const Node list = ReadDocument(ReadWholeFile(file), "pictures.txt");
     for (const auto& [name, entry] : list.members) {
-      auto picture = std::make_unique<Picture>();
+      auto picture = std::make_unique<Picture>(Read(entry));
       picture->name = name;
-      if (const Node* const box = entry.Find("box"); box && box->items.size() == 4) {
-        const auto at = [&](int i) { return static_cast<float>(box->items[i].number); };
-        picture->box = {{at(0), at(1)}, {at(0) + at(2), at(1) + at(3)}};
-      }
-      if (const Node* const points = entry.Find("points")) {
-        for (const auto& [point, place] : points->members) {
-          if (place.items.size() < 2) continue;
-          picture->points.emplace_back(
-              point, Vector2{static_cast<float>(place.items[0].number), static_cast<float>(place.items[1].number)});
-        }
-      }
-      if (const Node* const looks = entry.Find("looks")) {
-        for (const Node& look : looks->items) picture->looks.push_back(look.text);
-      }
-      if (const Node* const scales = entry.Find("scales")) {
-        for (const Node& scale : scales->items) picture->scales.push_back(static_cast<float>(scale.number));
-      }
-      if (const Node* const edge = entry.Find("edge")) picture->edge = static_cast<float>(edge->number);
       picture->number = static_cast<int>(inOrder.size());
       inOrder.push_back(picture.get());
       pictures.emplace(name, std::move(picture));
@@ -50,6 +32,29 @@ struct Catalogue {
       addresses.emplace(address, name.text);
     }
   }
+
+  static Picture Read(const Node& entry) {
+    Picture picture;
+    if (const Node* const box = entry.Find("box"); box && box->items.size() == 4) {
+      const Vector2 corner = PointOf(*box);
+      picture.box = {corner, corner + Vector2{NumberOf(box->items[2]), NumberOf(box->items[3])}};
+    }
+    if (const Node* const points = entry.Find("points")) {
+      for (const auto& [point, place] : points->members) {
+        if (place.items.size() >= 2) picture.points.emplace_back(point, PointOf(place));
+      }
+    }
+    if (const Node* const looks = entry.Find("looks")) {
+      for (const Node& look : looks->items) picture.looks.push_back(look.text);
+    }
+    if (const Node* const scales = entry.Find("scales")) {
+      for (const Node& scale : scales->items) picture.scales.push_back(NumberOf(scale));
+    }
+    if (const Node* const edge = entry.Find("edge")) picture.edge = NumberOf(*edge);
+    return picture;
+  }
+  static float NumberOf(const Node& node) { return static_cast<float>(node.number); }
+  static Vector2 PointOf(const Node& node) { return {NumberOf(node.items[0]), NumberOf(node.items[1])}; }
 };
 
 Catalogue& TheCatalogue() {

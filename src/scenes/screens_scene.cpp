@@ -66,8 +66,8 @@ Task<> ScreensSceneGod::Start() {
   _audioSource = std::make_unique<AudioSourceWF>(source);
   _soundPlayer = std::make_unique<SingleSoundPlayer>(_soundFetcher, *_audioSource);
   const LandingSceneGod* const landing = LandingSceneGod::Instance();
-  if (!landing) ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
   if (!landing) {
+    ui::ElementWithClickSound::SharedSoundPlayer() = _soundPlayer.get();
     AudioSource& music = GetScene().AddObject("Music").Add<AudioSource>();
     music.kind = SoundKind::Music;
     _ownMusicSource = std::make_unique<AudioSourceWF>(music);
