@@ -175,10 +175,7 @@ bool ScrollView::OnPointer(const PointerEvent& event) {
     case Kind::EndDrag:
       if (event.pointer == _finger) _isDragged = false;
       return true;
-    case Kind::Up: {
-      const bool wasHeld = std::exchange(_isBarHeld, false);
-      return wasHeld;
-    }
+    case Kind::Up: return std::exchange(_isBarHeld, false);
     case Kind::Wheel: {
       if (Longest() <= 0) return false;
       if (!_isEasing) _target = _at;
