@@ -205,21 +205,31 @@ TEST_F(OnlineTest, AConfigurationSetsPricesArenasAndRewards) {
   EXPECT_THAT(game.GetBodykits(), testing::ElementsAre(2));
   EXPECT_EQ("1.2.10", provider->GetPVPVersion());
   EXPECT_TRUE(provider->RefreshPVPServerStatus());
+}
 
-  Configure("{}");
-  RunUntilDone(provider->FetchConfigs());
-  EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "no configuration leaves the rewards as they are";
+TEST_F(OnlineTest, WhatAConfigurationLacksStaysAsItIs) {
+  const auto fetch = [this](std::string_view json) {
+    Configure(json);
+    RunUntilDone(provider->FetchConfigs());
+  };
+  const GameModel& game = provider->GetGameModel();
+  fetch(R"({
+    "GAME_CONFIG": {"gameconfigs": {"scoredivider": 7}},
+    "ECO_CONFIG": {"categories": [{"items": [{"coins": "12"}]}, {"items": [{"coins": "5"}]}]}
+  })");
+  fetch("{}");
+  EXPECT_EQ(7, game.GameConfigs.at("scoredivider"));
 
-  Configure(
-      R"({"ECO_CONFIG": {"categories": [{"items": [{"coins": "13"}]}]}, "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}})");
-  RunUntilDone(provider->FetchConfigs());
+  fetch(R"({
+    "ECO_CONFIG": {"categories": [{"items": [{"coins": "13"}]}]},
+    "PVP_REQUIREMENTS": {"PvPSystemReqs": {"MaxLatency": 90}}
+  })");
   EXPECT_EQ(13, game.Captains[0]->captainCost);
   EXPECT_EQ(5, game.Heckles[0]->heckleCost) << "without a list of theirs";
   EXPECT_EQ(90, game.MaxLatency) << "the rest counts all the same";
 
   constexpr size_t depth = 120'000;
-  Configure("{\"GAME_CONFIG\": " + std::string(depth, '[') + std::string(depth, ']') + "}");
-  RunUntilDone(provider->FetchConfigs());
+  fetch("{\"GAME_CONFIG\": " + std::string(depth, '[') + std::string(depth, ']') + "}");
   EXPECT_EQ(7, game.GameConfigs.at("scoredivider")) << "one without end is none";
 }
 
