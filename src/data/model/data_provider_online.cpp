@@ -135,12 +135,7 @@ Task<> DataProvider::SyncItemsCostV2() {
 
 Task<> DataProvider::SyncItemsCost() {
   const bool isOnline = co_await Services::Current().internet->IsReachable(longestCheckInMs);
-  if (!isOnline || !Services::Current().authentication->IsSignedIn()) co_return;
-  try {
-    SaveGame();
-  } catch (const std::exception& exception) {
-    log::Message(exception.what());
-  }
+  if (isOnline && Services::Current().authentication->IsSignedIn()) SaveGame();
 }
 
 Task<> DataProvider::SyncHecklesCost() { return SyncItemsCost(); }
