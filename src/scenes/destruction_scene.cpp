@@ -152,6 +152,16 @@ DestructionSceneGod::Report DestructionSceneGod::MakeUp() {
   return report;
 }
 
+static const char* TitleAfter(const data::ApplicationModel::MatchReward& match) {
+  return match.wasVictory ? "VictoryNoLoot" : match.wasCutOff ? "CutOff" : "Defeat";
+}
+
+static const char* WhyUnpaid(const data::ApplicationModel::MatchReward& match) {
+  if (!match.wasCutOff) return "TooShort";
+  if (match.entryCoins > 0 || match.entryCredits > 0) return "Slept";
+  return match.notorietyGained < 0 ? "CutOffCosts" : "CutOff";
+}
+
 void DestructionSceneGod::PopulateScreen() {
   for (size_t i = 0; i < cards.size(); ++i) {
     cards[i]->numberOfUnitsDestroyed->SetText(texts::Grouped(_report.counts[i]));
@@ -187,18 +197,10 @@ void DestructionSceneGod::PopulateScreen() {
                        rules.CalculateCredits(_report.total));
   }
   if (paid) {
-    screenTitle->SetText(
-        texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + (paid->wasVictory  ? "VictoryNoLoot"
-                                                                              : paid->wasCutOff ? "CutOff"
-                                                                                                : "Defeat")));
+    screenTitle->SetText(texts::Find(std::string("ScreensScene/UI/PostBattleScreen/Title/") + TitleAfter(*paid)));
     ShowNotoriety(paid->notoriety, paid->notorietyGained);
     ShowEntry(paid->entryCoins, paid->entryCredits);
-    const bool hasPaidEntry = paid->entryCoins > 0 || paid->entryCredits > 0;
-    if (!paid->counts)
-      _whyUnpaid = !paid->wasCutOff            ? "TooShort"
-                   : hasPaidEntry              ? "Slept"
-                   : paid->notorietyGained < 0 ? "CutOffCosts"
-                                               : "CutOff";
+    if (!paid->counts) _whyUnpaid = WhyUnpaid(*paid);
     return ShowRewards(paid->coins, paid->credits);
   }
   const auto reward = std::exchange(application.LastReward, std::nullopt);
