@@ -98,15 +98,16 @@ void ClickableTogglable::TriggerClick() { OnPointer({Kind::Click, {}, {}, 0, 0, 
 
 ISingleSoundPlayer*& ElementWithClickSound::SharedSoundPlayer() {
   static ISingleSoundPlayer* shared = nullptr;
-  static const bool isSet = [] {
-    ui::ClickSound() = [] {
-      if (shared) shared->PlaySound(data::SoundKeys::UI::Click);
-    };
-    return true;
-  }();
-  static_cast<void>(isSet);
   return shared;
 }
+
+static const bool isClickSoundSet = [] {
+  ui::ClickSound() = [] {
+    if (ISingleSoundPlayer* const player = ElementWithClickSound::SharedSoundPlayer())
+      player->PlaySound(data::SoundKeys::UI::Click);
+  };
+  return true;
+}();
 
 const SoundKey* ElementWithClickSound::ClickSound() const { return &data::SoundKeys::UI::Click; }
 
