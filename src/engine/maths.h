@@ -93,6 +93,13 @@ struct Affine {
 
   constexpr Vector2 Point(Vector2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
   constexpr Vector2 Vector(Vector2 v) const { return {a * v.x + c * v.y, b * v.x + d * v.y}; }
+  // The upright box around one that stands in this frame.
+  Bounds Box(const Bounds& box) const {
+    Bounds all{Point(box.min), Point(box.min)};
+    for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}})
+      all.Include(Point(corner));
+    return all;
+  }
   constexpr float Determinant() const { return a * d - b * c; }
   // First the inner frame, then this one.
   constexpr Affine operator*(const Affine& inner) const {

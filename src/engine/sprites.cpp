@@ -82,16 +82,6 @@ void SpriteRenderer::AddFields(Fields& fields) {
   fields.Add("repeat", repeat).Within(1, 100);
 }
 
-// The upright rectangle around a box that stands in a frame.
-static Bounds BoundsIn(const Affine& frame, const Bounds& box) {
-  const Vector2 first = frame.Point(box.min);
-  Bounds bounds{first, first};
-  bounds.Include(frame.Point(box.max));
-  bounds.Include(frame.Point({box.min.x, box.max.y}));
-  bounds.Include(frame.Point({box.max.x, box.min.y}));
-  return bounds;
-}
-
 static Bounds BoxOf(const Picture* picture, Vector2 size) {
   if (!picture) return Bounds::Around({}, size);
   if (size == Vector2{}) return picture->box;
@@ -104,7 +94,7 @@ static Bounds BoxOf(const Picture* picture, Vector2 size) {
 Bounds SpriteRenderer::WorldBounds() const {
   Bounds box = BoxOf(sprite, size);
   box.max.x += box.Size().x * static_cast<float>(repeat - 1);
-  return BoundsIn(GameObject().ToWorld(), box);
+  return GameObject().ToWorld().Box(box);
 }
 
 // Its shape, moved a little to all sides: far enough for a round edge, and half as far for a full one beside thin
@@ -168,7 +158,7 @@ void FillImage::AddFields(Fields& fields) {
   fields.Add("direction", direction);
   fields.Add("fillAmount", fillAmount).Within(0, 1);
 }
-Bounds FillImage::WorldBounds() const { return BoundsIn(GameObject().ToWorld(), BoxOf(sprite, size)); }
+Bounds FillImage::WorldBounds() const { return GameObject().ToWorld().Box(BoxOf(sprite, size)); }
 
 void FillImage::Draw(Painter& painter) const {
   if (painter.state.isPicture) return;

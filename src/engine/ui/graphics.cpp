@@ -336,11 +336,10 @@ static void Measure(const SceneObject& object, const Affine& frame, std::optiona
     if (!renderer || !renderer->sprite) continue;
     Bounds box = renderer->sprite->box;
     if (renderer->size.x > 0) box = Bounds::Around(box.Centre(), renderer->size);
-    for (const Vector2 corner : {box.min, box.max, Vector2{box.min.x, box.max.y}, Vector2{box.max.x, box.min.y}}) {
-      const Vector2 at = frame.Point(corner);
-      if (!all) all = Bounds{at, at};
-      all->Include(at);
-    }
+    box = frame.Box(box);
+    if (!all) all = box;
+    all->Include(box.min);
+    all->Include(box.max);
   }
   for (const SceneObject* child : object.Children()) {
     if (child->IsActive() && !child->IsRemoved()) Measure(*child, frame * child->ToParent(), all);

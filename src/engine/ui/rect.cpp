@@ -142,12 +142,7 @@ Bounds Rect::OnScreen() {
   Canvas* const canvas = GameObject().FindAbove<Canvas>();
   if (!canvas) return {};
   canvas->Layout();
-  const Affine frame = ToScreen(GameObject(), *canvas);
-  const Bounds box = Box();
-  Bounds all{frame.Point(box.min), frame.Point(box.min)};
-  for (const Vector2 corner : {Vector2{box.max.x, box.min.y}, box.max, Vector2{box.min.x, box.max.y}})
-    all.Include(frame.Point(corner));
-  return all;
+  return ToScreen(GameObject(), *canvas).Box(Box());
 }
 
 Vector2 Rect::FromScreen(Vector2 pixels) const {
