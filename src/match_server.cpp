@@ -1,12 +1,14 @@
 // A server for matches, one at a time, without a window: warfleet-server [-ip ADDRESS] [-port NUMBER], as players reach
 // it. Whoever starts his game with "-Join ADDRESS:NUMBER" plays there. With WARFLEET_SERVICE and WARFLEET_SERVERS_KEY
-// players come from the online service's queue: docs/operating.md says how.
+// players come from the online service's queue; with [-listen ADDRESS:NUMBER] [-proxy ADDRESS] they come through a
+// proxy. docs/operating.md says how.
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <random>
 #include <thread>
 
+#include "engine/device.h"
 #include "engine/files.h"
 #include "engine/picture.h"
 #include "engine/random.h"
@@ -22,6 +24,8 @@ int main() {
   using namespace warfleet;
   for (const int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { s_ends = s_ends + 1; });
   std::signal(SIGPIPE, SIG_IGN);
+  // Apart from the operator's own game, and from other servers.
+  files::SetSavedData(files::SavedData() + "/servers/" + Device::Argument("-port").value_or(""));
   if (!Templates::SceneExists("PvPBattleScene") || !files::Exists(files::Content() + "/pictures.txt")) {
     std::fprintf(stderr, "Parts of the game are missing: tools/build-art makes them.\n");
     return 1;
@@ -32,6 +36,8 @@ int main() {
   const network::ApplicationData started;
   place.ip = started.IP();
   place.port = started.Port();
+  place.listen = Device::Argument("-listen").value_or("");
+  place.proxy = Device::Argument("-proxy").value_or("");
   if (const char* const key = std::getenv("WARFLEET_SERVERS_KEY")) place.key = key;
   try {
     network::OnlineService service(network::ServicePlace::FromEnvironment(), "arena");

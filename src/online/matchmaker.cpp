@@ -51,6 +51,15 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
     ticket->set_status(static_cast<Ticket::Status>(status));
     ticket->set_ip(ip);
     ticket->set_port(port);
+    // Servers look each second, and take two who wait in the same arena.
+    constexpr int64_t longestLook = 3000;
+    const int64_t since = now - longestLook;
+    int waiting = 0;
+    *session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue AND other.map = own.map"
+                " WHERE own.ticket_id = :id AND own.status = 0 AND own.created < :since AND other.status = 0"
+                " AND other.created < :since2 AND other.expires > :now",
+        use(kept), use(since), use(since), use(now), into(waiting);
+    if (waiting > 1) ticket->set_message("All servers are taken.");
   });
 }
 

@@ -88,6 +88,8 @@ void ConnectionManager::StartMatch(std::string playerName) {
 
 bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
 
+bool ConnectionManager::IsInLine() const { return _client && _client->IsInLine(); }
+
 void ConnectionManager::Enter(State state) {
   if (_state == State::ClientReconnecting && ApplicationController::Instance())
     Services().reconnects->Publish({nbReconnectAttempts, nbReconnectAttempts});

@@ -45,6 +45,8 @@ class ConnectionManager final : public Component, public INetworkObject {
   bool HasWitness() const;
   bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
 
+  bool IsInLine() const;  // at a server where others play
+
   // Both players, once they are connected; raised then.
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <charconv>
 #include <nlohmann/json.hpp>
 
 #include "battle/scene/battle_scene_helpers.h"
@@ -15,6 +16,16 @@
 #include "network/service/authentication.h"
 
 namespace warfleet::network {
+
+Route Route::At(const std::string& place) const {
+  Route route = *this;
+  const size_t colon = std::min(place.rfind(':'), place.size());
+  if (colon > 0) route.address = place.substr(0, colon);
+  uint16_t number = 0;
+  if (colon < place.size()) std::from_chars(&place[colon + 1], place.data() + place.size(), number);
+  if (number > 0) route.port = number;
+  return route;
+}
 
 std::string ConnectionPayload::Encode() const {
   return nlohmann::ordered_json{{"playerId", playerId},

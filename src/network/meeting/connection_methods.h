@@ -54,6 +54,9 @@ struct Route {
   std::optional<Allocation> relay;
   std::string address = "127.0.0.1";
   uint16_t port = 7777;
+  std::string proxy;  // the address of one that stands before the host
+
+  Route At(const std::string& place) const;  // "192.168.0.2:7777": what it leaves out stays as it is
 };
 
 // What the network manager needs to start as host or as guest.

@@ -27,6 +27,7 @@ std::string DisconnectReason::Words() const {
     case ConnectStatus::LoggedInAgain:
     case ConnectStatus::IncompatibleBuildType:
     case ConnectStatus::HostEndedSession:
+    case ConnectStatus::StartHostFailed:
     case ConnectStatus::Timeout: return texts::Find("Common/Disconnected/" + NameOf(Reason));
     case ConnectStatus::ArenaTooDear:
       return texts::Fill(texts::Find("Common/Disconnected/ArenaTooDear"),

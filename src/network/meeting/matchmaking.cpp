@@ -63,23 +63,21 @@ Task<> PvPBootManager::Start() {
   });
   const std::string name = Data().GetGameModel().PlayerName;
   if (const std::optional<DirectMatch> direct = DirectMatch::FromCommandLine()) {
-    const size_t colon = direct->address.rfind(':');
-    int port = ConnectionManager::DefaultPort;
-    if (colon != std::string::npos)
-      std::from_chars(&direct->address[colon + 1], direct->address.data() + direct->address.size(), port);
-    if (port < 1 || port > 65535) port = ConnectionManager::DefaultPort;
-    const std::string address = direct->address.substr(0, colon);
-    ConnectionManager& connection = *ConnectionManager::Instance();
+    const Route standard{.address = direct->isHost ? "0.0.0.0" : ConnectionManager::DefaultIP,
+                         .port = ConnectionManager::DefaultPort};
+    const Route route = standard.At(direct->address);
     if (direct->isHost) {
-      connection.StartHostIp(name, address.empty() ? "0.0.0.0" : address, static_cast<uint16_t>(port));
+      ConnectionManager::Instance()->StartHostIp(name, route.address, route.port);
     } else {
-      co_await JoinHost(name, address.empty() ? ConnectionManager::DefaultIP : address, static_cast<uint16_t>(port));
+      co_await JoinHost(name, route);
     }
     co_return;
   }
   std::exception_ptr failure;
   try {
-    co_await JoinWithLobbyRequest();
+    bool isOnServers = warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false);
+    for (bool isElsewhere = true; isElsewhere; isOnServers = !isOnServers)
+      isElsewhere = co_await (isOnServers ? WaitForServer() : JoinWithLobbyRequest());
   } catch (...) {
     failure = std::current_exception();
   }
@@ -103,7 +101,7 @@ static bool IsNoAnswer(const std::exception_ptr& reason) {
 }
 
 // One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
-Task<> PvPBootManager::JoinHost(std::string name, std::string address, uint16_t port) {
+Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
   constexpr double soonInS = 2;
@@ -111,9 +109,10 @@ Task<> PvPBootManager::JoinHost(std::string name, std::string address, uint16_t 
   _isJoining = true;
   while (true) {
     _whyNot = nullptr;
-    connection.StartClientIp(name, address, port);
+    connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
-      if (clock.UnscaledTime() - begunAt > soonInS) Screen().SetMMStatus(MMStatus::WaitingForHost);
+      if (clock.UnscaledTime() - begunAt > soonInS)
+        Screen().SetMMStatus(connection.IsInLine() ? MMStatus::WatersTaken : MMStatus::WaitingForHost);
       co_await GetScene().NextFrame(*this);
     }
     if (!_whyNot) co_return;
@@ -138,15 +137,35 @@ static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   return names;
 }
 
-Task<> PvPBootManager::JoinWithLobbyRequest() {
+Task<bool> PvPBootManager::AreMatchesOnServers(bool before) {
+  try {
+    const std::map<std::string, std::string> values = co_await Services().service.FetchConfiguration();
+    const auto value = values.find("PVP_MATCHMAKER");
+    co_return value != values.end() && value->second == "true";
+  } catch (const std::exception&) {
+    co_return before;
+  }
+}
+
+Task<bool> PvPBootManager::WaitForServer() {
+  constexpr float betweenLooksInS = 20;
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  connection.StartMatch(Data().GetGameModel().PlayerName);
+  Screen().SetMMStatus(MMStatus::LookingVictim);
+  bool isHere = true;
+  while (isHere) {
+    co_await GetScene().RealSeconds(*this, betweenLooksInS);
+    isHere = co_await AreMatchesOnServers(true);
+    if (connection.GetState() != ConnectionManager::State::ClientConnecting) co_return false;
+  }
+  connection.GoOffline();
+  co_return true;
+}
+
+Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   const bool mayHost = CheckMinCPUReq();
   log::Message(std::string("Meets Minimum CPU Requirments: ") + (mayHost ? "True" : "False"));
   MatchServices& services = Services();
-  if (warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false)) {
-    ConnectionManager::Instance()->StartMatch(Data().GetGameModel().PlayerName);
-    Screen().SetMMStatus(MMStatus::LookingVictim);
-    co_return;
-  }
   const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
   if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
   services.localUser->SetID(services.service.PlayerId());
@@ -165,13 +184,11 @@ Task<> PvPBootManager::JoinWithLobbyRequest() {
       Outcome outcome = co_await TryLobbies(*found, true);
       if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
       if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby();
-      if (outcome == Outcome::Joined) co_return;
-      if (outcome == Outcome::TooFar) {
-        HandleClientLatency();
-        co_return;
-      }
+      if (outcome == Outcome::TooFar) HandleClientLatency();
+      if (outcome == Outcome::Joined || outcome == Outcome::TooFar) co_return false;
       if (outcome == Outcome::Hosting) {
-        co_await WaitForOpponent(query);
+        const bool isElsewhere = co_await WaitForOpponent(query);
+        if (isElsewhere) co_return true;
         continue;
       }
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
@@ -299,13 +316,14 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
 
 // Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now
 // and then, at moments of his own, and comes to the other.
-Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
+Task<bool> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isWaiting = [&connection] {
     return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record();
   };
   const Clock& clock = GetScene().GetClock();
-  int unanswered = 0;
+  constexpr int looksForValues = 5;
+  int looks = 0, unanswered = 0;
   double staysUntil = 0;
   if (_silentHosts >= MostSilentHosts) {
     staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
@@ -313,6 +331,13 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   }
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
+    if (++looks % looksForValues == 0) {
+      const bool isElsewhere = co_await AreMatchesOnServers(false);
+      if (isElsewhere && isWaiting()) {
+        connection.GoOffline();
+        co_return true;
+      }
+    }
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
     if (!isWaiting()) continue;
     if (!found) {
@@ -334,6 +359,7 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
       break;
   }
   connection.GoOffline();
+  co_return false;
 }
 
 // ---------------------------------------------------------------- how far it is

@@ -41,11 +41,14 @@ class PvPBootManager final : public GameStateBehaviour {
   enum class Outcome { Nobody, Joined, Hosting, TooFar };
 
   Task<> Start();
-  Task<> JoinWithLobbyRequest();
-  Task<> JoinHost(std::string name, std::string address, uint16_t port);
+  // True: the operators have changed where matches are played, and nobody comes here any more.
+  Task<bool> JoinWithLobbyRequest();
+  Task<bool> WaitForServer();
+  Task<bool> WaitForOpponent(LobbyQuery query);  // or: there is somebody else to join, or the own lobby has gone
+  Task<bool> AreMatchesOnServers(bool before);
+  Task<> JoinHost(std::string name, Route route);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
-  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
-  bool IsOpen(const Lobby& lobby) const;     // to anybody who can play with its host
+  bool IsOpen(const Lobby& lobby) const;  // to anybody who can play with its host
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);

@@ -128,9 +128,9 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
-  static constexpr const char* texts[] = {"FindingLobby", "JoiningLobby",   "CreatingLobby",
-                                          "Connecting",   "LoadingAssets",  "LookingVictim",
-                                          "NoAnswer",     "WaitingForHost", "OtherVersions"};
+  static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
+                                          "LoadingAssets", "LookingVictim", "NoAnswer",      "WaitingForHost",
+                                          "WatersTaken",   "OtherVersions"};
   statusText->SetText(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }

@@ -44,6 +44,7 @@ enum class MMStatus {
   LookingVictim,
   NoAnswer,
   WaitingForHost,  // whose address was given
+  WatersTaken,     // others play on the servers
   OtherVersions,   // only those wait whose game is older or newer
 };
 

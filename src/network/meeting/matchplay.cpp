@@ -10,6 +10,7 @@
 #include "engine/scenes.h"
 #include "engine/services.h"
 #include "network/meeting/callers.h"
+#include "network/meeting/matchmaking_screen.h"
 #include "network/service/online_service.h"
 
 namespace warfleet::network {
@@ -29,6 +30,8 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
     const Link::State state = _link->GetState();
     if (_link->Receive(answer)) {
       lastHeard = clock.UnscaledTime();  // an empty answer: a server waits for our opponent
+      _isInLine = answer == InLine;
+      if (_isInLine) answer.clear();
       continue;
     }
     if (state != Link::State::Open) throw Disconnected(DisconnectReason::Of(*_link), _link->Reason());
@@ -98,6 +101,8 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
         _isMatchmaking = false;
         co_return MatchmakingResult{Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
       }
+      if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
+        screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
       if (ticket.Status != MatchTicket::Assignment::InProgress) {
         _isMatchmaking = false;
         co_return MatchmakingResult{MatchAssignmentError, "No server has a place: " + ticket.Message};

@@ -25,8 +25,12 @@ class MatchplayNetworkClient final : public TaskOwner {
   std::unique_ptr<Link> TakeLink();
   void DisconnectClient();  // the player has thought better of it
 
+  static constexpr std::string_view InLine = "in line";  // says a server while others play there
+  bool IsInLine() const { return _isInLine; }
+
  private:
   std::unique_ptr<Link> _link;
+  bool _isInLine = false;
 };
 
 enum class GameQueue { Casual, Competitive };

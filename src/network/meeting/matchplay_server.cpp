@@ -7,6 +7,7 @@
 #include "engine/random.h"
 #include "engine/scenes.h"
 #include "network/match/heckles.h"
+#include "network/meeting/matchplay.h"
 #include "network/service/online_service.h"
 #include "online/agreed.h"
 
@@ -19,7 +20,8 @@ static int AnyNumber() { return Random::Shared().Below(std::numeric_limits<int>:
 
 MatchplayNetworkServer::MatchplayNetworkServer(OnlineService& service, Place place) : _place(std::move(place)) {
   const bool isOnlyHere = _place.ip == "127.0.0.1";
-  _host = HostMatch(service, {std::nullopt, isOnlyHere ? _place.ip : "0.0.0.0", _place.port});
+  const Route route{std::nullopt, isOnlyHere ? _place.ip : "0.0.0.0", _place.port, _place.proxy};
+  _host = HostMatch(service, route.At(_place.listen));
   log::Message("Starting server at " + _place.ip + ":" + std::to_string(_place.port));
   if (_place.key.empty()) return;
   _backfiller = std::make_unique<MatchplayBackfiller>(
@@ -37,7 +39,7 @@ void MatchplayNetworkServer::Advance() {
     ApprovalCheck(*std::move(caller), _backfiller ? _backfiller->NextQuestion() : 0);
   }
   KeepGuests();
-  if (!_scene && _guests.size() == 2) BeginMatch();
+  if (!_scene && _guests.size() >= 2) BeginMatch();
 }
 
 void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
@@ -55,13 +57,14 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
       return true;
     });
   }
-  if (_scene || _guests.size() == 2) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+  constexpr size_t longestLine = 12;
+  if (_backfiller ? _scene || _guests.size() == 2 : _guests.size() == longestLine)
+    return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
   caller.payload.ticket.clear();
-  caller.payload.playerNetworkId = _guests.size() + 1;
   _guests.push_back(std::move(caller));
 }
 
-// Whoever waits hears each second that the server still knows of him.
+// Whoever waits hears each second that the server still knows of him, and whether others play.
 void MatchplayNetworkServer::KeepGuests() {
   std::erase_if(_guests, [this](const Caller& guest) {
     const bool hasGone = guest.link->GetState() != Link::State::Open;
@@ -70,12 +73,24 @@ void MatchplayNetworkServer::KeepGuests() {
   });
   if (Now() - _lastSign < 1) return;
   _lastSign = Now();
-  for (const Caller& guest : _guests) guest.link->Send("");
+  for (const Caller& guest : _guests) guest.link->Send(_scene ? MatchplayNetworkClient::InLine : "");
+}
+
+// Two who only sit there keep others out, and so do two who never come to an end.
+static void EndWhenDeserted(Match& match, const MatchScore& score, double before = -1) {
+  constexpr float longestRestInS = 300, longestMatchInS = 3600;
+  double deeds = 0;  // what was built, and what was hit
+  for (const Faction side : {Faction::Blues, Faction::Reds})
+    deeds += static_cast<double>(score.MostWorthOf(side)) - match.GetBattle().Of(side).Health();
+  if (deeds == before || match.SecondsPlayed() > longestMatchInS) return match.Leave();
+  match.GetScene().DeferReal(match, longestRestInS, [&match, &score, deeds] { EndWhenDeserted(match, score, deeds); });
 }
 
 void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
-  _guests.clear();
+  _guests.erase(_guests.begin(), _guests.begin() + 2);
+  left.payload.playerNetworkId = 1;
+  right.payload.playerNetworkId = 2;
   if (_backfiller) _backfiller->StopBackfill();
   const data::Map wanted = data::ArenaAt(left.payload.playerGameMap);
   const bool isWantedByBoth = wanted == data::ArenaAt(right.payload.playerGameMap);
@@ -102,6 +117,7 @@ void MatchplayNetworkServer::BeginMatch() {
       if (!isDecided) _backfiller->TellPlayed({record.host.playerId, record.guest.playerId});
     });
   }
+  EndWhenDeserted(match, score);
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     battle::Cruiser& cruiser = match.GetBattle().Of(side);

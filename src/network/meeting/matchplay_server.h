@@ -17,6 +17,7 @@ class MatchplayNetworkServer final : public TaskOwner {
     std::string queue = "wfqueuname";  // in which players wait
     std::string ip = "127.0.0.1";      // as players reach it
     uint16_t port = 7777;
+    std::string listen, proxy;  // where it listens instead, when a proxy stands before it, and the proxy's address
     std::string
         key;  // of the operators' servers: players then come from the online service's queue. Without it anybody may
   };

@@ -3,6 +3,7 @@
 #include <sys/random.h>
 
 #include "network/meeting/connection_methods.h"
+#include "network/meeting/connection_status.h"
 #include "network/service/link.h"
 
 namespace warfleet::network {
@@ -17,7 +18,10 @@ static std::string RandomKey() {
   return key;
 }
 
-OwnRelay::OwnRelay(const Route& route) : _hostKey(RandomKey()) {
+constexpr int MostOfOneAddress = 6;  // a stranger does not stand in everybody's way
+
+OwnRelay::OwnRelay(const Route& route)
+    : _hostKey(RandomKey()), _relay(*this, {.linksPerAddress = MostOfOneAddress, .proxy = route.proxy}) {
   int port = 0;
   grpc::ServerBuilder builder;
   builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);  // another game's port is taken
@@ -31,7 +35,8 @@ OwnRelay::OwnRelay(const Route& route) : _hostKey(RandomKey()) {
   builder.RegisterService(&_relay);
   _server = builder.BuildAndStart();
   if (!_server || port == 0)
-    throw std::runtime_error("cannot listen at " + route.address + ":" + std::to_string(route.port));
+    throw Disconnected({ConnectStatus::StartHostFailed},
+                       "cannot listen at " + route.address + ":" + std::to_string(route.port));
 }
 
 online::IGuestList::Entry OwnRelay::Find(const online::Frame::Open& who, const std::string&) {

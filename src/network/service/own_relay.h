@@ -27,7 +27,7 @@ class OwnRelay final : public online::IGuestList {
   static online::Frame::Open Hello(const std::string& key);
 
   const std::string _hostKey;
-  online::RelayService _relay{*this, {.linksPerAddress = 6}};  // a stranger does not stand in everybody's way
+  online::RelayService _relay;
   std::unique_ptr<grpc::Server> _server;
 };
 
