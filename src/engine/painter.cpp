@@ -12,6 +12,7 @@ void Painter::Begin(int width, int height) {
   state.clip = _window = {0, 0, width, height};
   state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};
   drawCalls = quads = 0;
+  _sorted.clear();  // the last frame may have ended with an exception
 }
 
 float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
@@ -81,26 +82,37 @@ void Painter::Contents(const SceneObject& object) {
   }
 }
 
-static void AddByOrder(std::vector<const SceneObject*>& sorted, const SceneObject* added) {
-  const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
-  sorted.insert(std::upper_bound(sorted.begin(), sorted.end(), added, lower), added);
-}
-
 void Painter::Roots(const std::vector<SceneObject*>& roots) {
-  _sortedRoots.clear();
-  for (const SceneObject* root : roots) AddByOrder(_sortedRoots, root);
-  for (const SceneObject* root : _sortedRoots) Branch(*root);
+  InOrder(roots, [](const SceneObject&) { return true; });
 }
 
 void Painter::Children(const SceneObject& object, bool behind) {
-  std::vector<const SceneObject*> sorted;
-  for (const SceneObject* child : object.Children()) {
-    if ((child->order < 0) == behind) AddByOrder(sorted, child);
+  InOrder(object.Children(), [behind](const SceneObject& child) { return (child.order < 0) == behind; });
+}
+
+// What those draw that are below them is sorted behind them, in the same list.
+template <class IsMeant>
+void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMeant& isMeant) {
+  const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+  const size_t first = _sorted.size();
+  for (const SceneObject* object : objects) {
+    if (!isMeant(*object)) continue;
+    const bool isLast = _sorted.size() == first || !lower(object, _sorted.back());
+    _sorted.insert(isLast ? _sorted.end() : std::upper_bound(_sorted.begin() + first, _sorted.end(), object, lower),
+                   object);
   }
-  for (const SceneObject* child : sorted) Branch(*child);
+  for (size_t i = first, end = _sorted.size(); i < end; ++i) Branch(*_sorted[i]);
+  _sorted.resize(first);
 }
 
 // ---------------------------------------------------------------- triangles
+
+// Room for so many more, to be filled at once: a great fight has ten thousand corners a frame.
+template <class T>
+static T* Extend(std::vector<T>& list, size_t count) {
+  list.resize(list.size() + count);
+  return list.data() + list.size() - count;
+}
 
 int Painter::Use(SDL_Texture* texture) {
   if (_sections.empty() || _sections.back().texture != texture || _sections.back().clip != state.clip) {
@@ -221,8 +233,9 @@ void Painter::Flush() {
     }
     joined->cover.Add(patch);
     joined->last = static_cast<int>(endVertex);
-    for (size_t index = section.firstIndex; index < endIndex; ++index)
-      joined->indices.push_back(_indices[index] + first - joined->first);
+    int* const added = Extend(joined->indices, endIndex - section.firstIndex);
+    std::transform(&_indices[section.firstIndex], _indices.data() + endIndex, added,
+                   [by = first - joined->first](int index) { return index + by; });
   }
   for (size_t i = 0; i < count; ++i) Draw(batches[i]);
   if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
@@ -424,20 +437,29 @@ void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spot
     region = &white;
   }
   if (region) {
-    int first = Use(region->texture);
+    const Affine world = state.world;
+    const Region shown = *region;
+    int first = Use(shown.texture);
+    Vertex* vertex = Extend(_vertices, 4 * spots.size());
+    int* index = Extend(_indices, 6 * spots.size());
     for (const Spot& spot : spots) {
       const uint32_t colour = Premultiplied(spot.colour, light);
       if (colour == 0) continue;
       const Vector2 right = UnitVector(spot.turn) * spot.size, up = Vector2{-right.y, right.x} * spot.height;
-      const auto add = [&](float x, float y, float u, float v) { Corner(spot.at + right * x + up * y, colour, u, v); };
-      add(box.min.x, box.min.y, region->left, region->bottom);
-      add(box.max.x, box.min.y, region->right, region->bottom);
-      add(box.max.x, box.max.y, region->right, region->top);
-      add(box.min.x, box.max.y, region->left, region->top);
-      _indices.insert(_indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+      const auto corner = [&](float x, float y, float u, float v) -> Vertex {
+        const Vector2 pixel = world.Point(spot.at + right * x + up * y);
+        return {pixel.x, pixel.y, colour, u, v};
+      };
+      *vertex++ = corner(box.min.x, box.min.y, shown.left, shown.bottom);
+      *vertex++ = corner(box.max.x, box.min.y, shown.right, shown.bottom);
+      *vertex++ = corner(box.max.x, box.max.y, shown.right, shown.top);
+      *vertex++ = corner(box.min.x, box.max.y, shown.left, shown.top);
+      for (const int next : {0, 1, 2, 0, 2, 3}) *index++ = first + next;
       first += 4;
       ++quads;
     }
+    _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));
+    _indices.resize(static_cast<size_t>(index - _indices.data()));
   }
   state.frame = before;
 }
@@ -471,13 +493,14 @@ void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) 
 void Painter::Line(std::span<const LinePoint> points, Light light) {
   if (points.size() < 2) return;
   const Region white = UseWhite();
-  const int first = Use(white.texture);
+  int corner = Use(white.texture);
   const float scale = PixelsPerUnit();
-  int rows = 0;
+  Vertex* vertex = Extend(_vertices, 4 * points.size());
+  int* index = Extend(_indices, 18 * (points.size() - 1));
+  Vector2 at = state.frame.Point(points[0].at), comes;
   for (size_t i = 0; i < points.size(); ++i) {
-    const Vector2 before = state.frame.Point(points[i > 0 ? i - 1 : i].at), at = state.frame.Point(points[i].at);
-    const Vector2 after = state.frame.Point(points[i + 1 < points.size() ? i + 1 : i].at);
-    const Vector2 along = ((at - before).Normalised() + (after - at).Normalised()).Normalised();
+    const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
+    const Vector2 goes = (next - at).Normalised(), along = (comes + goes).Normalised();
     const Vector2 across{-along.y, along.x};
     float half = points[i].width * scale / 2;
     Colour colour = points[i].colour;
@@ -488,14 +511,15 @@ void Painter::Line(std::span<const LinePoint> points, Light light) {
     const uint32_t paint = Premultiplied(colour, light);
     for (const float side : {-(half + 0.5f), -(half - 0.5f), half - 0.5f, half + 0.5f}) {
       const Vector2 pixel = at + across * side;
-      _vertices.push_back({pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top});
+      *vertex++ = {pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top};
     }
-    if (rows++ == 0) continue;
-    const int row = first + (rows - 2) * 4;
-    for (int strip = 0; strip < 3; ++strip) {
-      const int corner = row + strip;
-      _indices.insert(_indices.end(), {corner, corner + 1, corner + 5, corner, corner + 5, corner + 4});
+    at = next;
+    comes = goes;
+    if (i == 0) continue;
+    for (int strip = 0; strip < 3; ++strip, ++corner) {
+      for (const int of : {0, 1, 5, 0, 5, 4}) *index++ = corner + of;
     }
+    ++corner;
   }
 }
 

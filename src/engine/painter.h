@@ -150,6 +150,8 @@ class Painter {
     bool operator==(const Section&) const = default;
   };
   void Children(const SceneObject& object, bool behind);
+  template <class IsMeant>
+  void InOrder(const std::vector<SceneObject*>& objects, const IsMeant& isMeant);
   void Contents(const SceneObject& object);
   int Use(SDL_Texture* texture);  // gives the number of the next corner, for its triangles
   Region UseWhite();
@@ -164,7 +166,7 @@ class Painter {
   Textures& _textures;
   std::vector<Vertex> _vertices;
   std::vector<int> _indices;
-  std::vector<const SceneObject*> _sortedRoots;
+  std::vector<const SceneObject*> _sorted;
   std::vector<Section> _sections;
   std::vector<Vertex> _verticesBefore;
   std::vector<Section> _sectionsBefore;
