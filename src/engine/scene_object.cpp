@@ -66,7 +66,14 @@ Affine SceneObject::ToParent() const {
 
 Affine SceneObject::ToWorld() const {
   Affine frame = ToParent();
-  for (const SceneObject* parent = _parent; parent; parent = parent->_parent) frame = parent->ToParent() * frame;
+  for (const SceneObject* parent = _parent; parent; parent = parent->_parent) {
+    if (parent->turn == 0 && !parent->mirrored && parent->scale == Vector2{1, 1}) {  // as most are
+      frame.tx += parent->at.x;
+      frame.ty += parent->at.y;
+    } else {
+      frame = parent->ToParent() * frame;
+    }
+  }
   return frame;
 }
 
