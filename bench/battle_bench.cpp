@@ -9,8 +9,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "network/two_devices.h"
 #include "sandbox/scripted_battle.h"
 

@@ -2,12 +2,12 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/app.h"
-#include "engine/painter.h"
-#include "engine/particles.h"
-#include "engine/picture.h"
-#include "engine/random.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/base/random.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/particles.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

@@ -2,11 +2,11 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/app.h"
-#include "engine/input.h"
-#include "engine/painter.h"
-#include "engine/picture.h"
-#include "engine/screen.h"
-#include "engine/templates.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/picture.h"
+#include "engine/input/input.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet {

@@ -4,9 +4,9 @@
 #include <filesystem>
 
 #include "data/model/data_provider.h"
-#include "engine/fields.h"
-#include "engine/files.h"
-#include "engine/nrbf.h"
+#include "data/model/nrbf.h"
+#include "engine/files/files.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
-#include "engine/component_type.h"
-#include "engine/files.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/files.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet {
 namespace {

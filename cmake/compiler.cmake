@@ -21,21 +21,21 @@ endif()
 # Compiles headers once for a target, after the standard ones that nearly every source needs. Two checkouts make different
 # files of the same headers, so ccache is told what they hold, and the commands name no folder: otherwise nothing is shared.
 function(precompile target)
-  target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/standard.h ${ARGN})
-  file(READ ${CMAKE_SOURCE_DIR}/src/engine/standard.h standard)
+  target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${ARGN})
+  file(READ ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h standard)
   string(SHA256 sum "${standard} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}${ARGN}")
   file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.pch.sum ${sum})
 endfunction()
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/standard.h)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h)
 set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 
-add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
+add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
 precompile(standard_headers)
 
 # While developing, only what a battle spends its time in is optimised: the rest compiles in half the time.
 if(NOT CMAKE_BUILD_TYPE STREQUAL "Release")
   set(PLAIN -O0)
 endif()
-add_library(plain_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/standard.cpp)
+add_library(plain_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)
 target_compile_options(plain_headers PRIVATE ${PLAIN})
 precompile(plain_headers)

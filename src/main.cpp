@@ -11,10 +11,10 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/app.h"
-#include "engine/files.h"
-#include "engine/random.h"
-#include "engine/screen.h"
-#include "engine/templates.h"
+#include "engine/base/random.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/files.h"
+#include "engine/objects/templates.h"
 #include "network/service/online.h"
 
 static warfleet::ISettingsManager& Settings() {

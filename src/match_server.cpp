@@ -8,12 +8,12 @@
 #include <random>
 #include <thread>
 
-#include "engine/device.h"
-#include "engine/files.h"
-#include "engine/picture.h"
-#include "engine/random.h"
-#include "engine/scenes.h"
-#include "engine/templates.h"
+#include "engine/base/device.h"
+#include "engine/base/random.h"
+#include "engine/files/files.h"
+#include "engine/files/picture.h"
+#include "engine/objects/scenes.h"
+#include "engine/objects/templates.h"
 #include "network/meeting/application_data.h"
 #include "network/meeting/matchplay_server.h"
 #include "network/service/online_service.h"

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "engine/files.h"
+#include "engine/files/files.h"
 
 // gRPC's library for addresses loses ten bytes whenever it looks up a name.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libcares"; }

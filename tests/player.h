@@ -3,9 +3,9 @@
 
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/input.h"
-#include "engine/scenes.h"
-#include "engine/script.h"
+#include "engine/input/input.h"
+#include "engine/input/script.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet {
 

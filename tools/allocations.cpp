@@ -125,8 +125,8 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
       function = text.substr(0, text.find('('));
     } else {
       const size_t source = text.find("src/");
-      constexpr const char* Machinery[] = {"engine/memory", "engine/event", "engine/arena", "engine/scene.",
-                                           "engine/standard"};
+      constexpr const char* Machinery[] = {"engine/base/memory", "engine/base/event", "engine/objects/arena",
+                                           "engine/objects/scene.", "engine/base/standard"};
       const bool isMachinery = source == std::string::npos || std::ranges::any_of(Machinery, [&](const char* part) {
                                  return text.find(part) != std::string::npos;
                                });

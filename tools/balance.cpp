@@ -7,7 +7,7 @@
 #include "core/prefab.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 
 using namespace warfleet;
 using namespace warfleet::battle;

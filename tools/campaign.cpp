@@ -13,8 +13,8 @@
 #include "data/content/static_data.h"
 #include "data/content/tempos.h"
 #include "data/model/game_model.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/scene.h"
 #include "many_battles.h"
 #include "sandbox/scripted_battle.h"
 

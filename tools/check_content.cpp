@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "data/content/static_prefab_keys.h"
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 
 using namespace warfleet;
 

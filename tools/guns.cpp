@@ -15,7 +15,7 @@
 #include "battle/hulls/cruiser.h"
 #include "core/i_prefab_key.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 #include "many_battles.h"
 
 namespace warfleet {

@@ -6,7 +6,7 @@
 
 #include "battle/buildables/variants.h"
 #include "battle/player_commands.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
 #include "network/same_look.h"
 #include "network/same_sound.h"
 #include "network/two_devices.h"

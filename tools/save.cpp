@@ -11,11 +11,11 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/nrbf.h"
 #include "data/model/save_file.h"
-#include "engine/document.h"
-#include "engine/fields.h"
-#include "engine/nrbf.h"
-#include "engine/preferences.h"
+#include "engine/files/document.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/fields.h"
 
 using namespace warfleet;
 

@@ -9,9 +9,9 @@
 #include <fstream>
 
 #include "data/content/static_prefab_keys.h"
-#include "engine/document.h"
-#include "engine/files.h"
-#include "engine/picture.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/files/picture.h"
 
 namespace fs = std::filesystem;
 using namespace warfleet;

@@ -15,7 +15,7 @@
 #include "core/i_prefab_key.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 #include "many_battles.h"
 #include "plan_words.h"
 

@@ -6,12 +6,12 @@
 #include <fmt/format.h>
 
 #include "battle/hulls/cruiser.h"
-#include "engine/component_type.h"
-#include "engine/log.h"
-#include "engine/random.h"
-#include "engine/scenes.h"
-#include "engine/screen.h"
-#include "engine/script.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/drawing/screen.h"
+#include "engine/input/script.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scenes.h"
 #include "engine/ui/pointer.h"
 
 namespace warfleet {

@@ -11,10 +11,10 @@
 #include "battle/prefab_factory.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/audio_clip.h"
-#include "engine/memory.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/memory.h"
+#include "engine/base/random.h"
+#include "engine/files/audio_clip.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "battle/buildables/i_target.h"
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 #include "data/content/prefab_keys.h"
 
 namespace warfleet {

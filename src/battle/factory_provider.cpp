@@ -10,7 +10,7 @@
 #include "core/deferrers.h"
 #include "core/sound_players.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -3,9 +3,9 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
-#include "core/captain_exo.h"
 #include "core/fetchers.h"
-#include "engine/templates.h"
+#include "data/content/captain_exo.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

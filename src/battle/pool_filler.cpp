@@ -7,8 +7,8 @@
 #include "battle/combat/ship_deaths.h"
 #include "battle/factories.h"
 #include "battle/hulls/visible_drones.h"
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -1,8 +1,8 @@
 // Makes what a battle between two players will use up before it is needed, so that no shot has to wait for it.
 #pragma once
 
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

@@ -4,10 +4,10 @@
 #include "battle/buildables/variants.h"
 #include "battle/hulls/bodykits.h"
 #include "battle/hulls/cruiser.h"
-#include "core/captain_exo.h"
 #include "core/prefab.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "data/content/captain_exo.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

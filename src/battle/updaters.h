@@ -1,8 +1,8 @@
 // Shared ticks, so that polling can be thinned out, tied to the physics step, or switched off as a whole.
 #pragma once
 
-#include "engine/event.h"
-#include "engine/scene_object.h"
+#include "engine/base/event.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

@@ -1,7 +1,7 @@
 // Sound sources as the game sees them: their volume can follow the settings, and pools can reuse them.
 #pragma once
 
-#include "engine/audio.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet {
 

@@ -1,7 +1,7 @@
 // The camera as the game sees it: it tells when it moves or zooms.
 #pragma once
 
-#include "engine/camera.h"
+#include "engine/drawing/camera.h"
 
 namespace warfleet {
 

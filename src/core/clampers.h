@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "core/collections.h"
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 

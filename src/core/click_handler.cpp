@@ -1,8 +1,8 @@
 #include "core/click_handler.h"
 
-#include "engine/component_type.h"
-#include "engine/input.h"
-#include "engine/scene.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/pointer.h"
 
 namespace warfleet {

@@ -3,8 +3,8 @@
 
 #include <limits>
 
-#include "engine/event.h"
-#include "engine/scene_object.h"
+#include "engine/base/event.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 

@@ -1,7 +1,7 @@
 // Anything that tells when it is clicked: a button, a slot, a cruiser, the sea behind them.
 #pragma once
 
-#include "engine/event.h"
+#include "engine/base/event.h"
 
 namespace warfleet {
 

@@ -4,7 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/event.h"
+#include "engine/base/event.h"
 
 namespace warfleet {
 

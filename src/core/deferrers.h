@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "core/time.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 

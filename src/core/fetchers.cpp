@@ -1,10 +1,10 @@
 #include "core/fetchers.h"
 
 #include "core/i_prefab_key.h"
-#include "engine/audio_clip.h"
-#include "engine/log.h"
-#include "engine/picture.h"
-#include "engine/templates.h"
+#include "engine/base/log.h"
+#include "engine/files/audio_clip.h"
+#include "engine/files/picture.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet {
 

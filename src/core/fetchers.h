@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/sound_keys.h"
-#include "engine/component_type.h"
+#include "engine/objects/component_type.h"
 
 namespace warfleet {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 

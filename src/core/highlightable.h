@@ -1,7 +1,7 @@
 // What the tutorial can point at: buttons, and things in the battle.
 #pragma once
 
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 

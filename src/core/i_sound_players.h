@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/sound_keys.h"
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 

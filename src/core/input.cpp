@@ -1,6 +1,6 @@
 #include "core/input.h"
 
-#include "engine/device.h"
+#include "engine/base/device.h"
 
 namespace warfleet {
 

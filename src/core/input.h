@@ -4,7 +4,7 @@
 #include <span>
 #include <string>
 
-#include "engine/input.h"
+#include "engine/input/input.h"
 
 namespace warfleet {
 

@@ -5,7 +5,7 @@
 #include <chrono>
 #include <ctime>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 namespace warfleet {
 

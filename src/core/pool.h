@@ -5,8 +5,8 @@
 #include <functional>
 #include <vector>
 
-#include "engine/event.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
 
 namespace warfleet {
 

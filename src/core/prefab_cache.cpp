@@ -2,8 +2,8 @@
 
 #include "core/fetchers.h"
 #include "core/i_prefab_key.h"
-#include "engine/component_type.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
 
 namespace warfleet {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/collections.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
 
 namespace warfleet {
 

@@ -1,5 +1,5 @@
 #include "core/i_scene_navigator.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 namespace warfleet {
 namespace {

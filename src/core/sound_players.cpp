@@ -1,7 +1,7 @@
 #include "core/sound_players.h"
 
-#include "engine/audio.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet {
 

@@ -2,11 +2,11 @@
 
 #include <filesystem>
 
-#include "engine/device.h"
-#include "engine/document.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/texts.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet {
 

@@ -10,7 +10,7 @@
 
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
-#include "engine/enums.h"
+#include "engine/base/enums.h"
 
 namespace warfleet {
 

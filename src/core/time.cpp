@@ -1,6 +1,6 @@
 #include "core/time.h"
 
-#include "engine/scenes.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet {
 

@@ -1,7 +1,7 @@
 // The game's view of time: how fast it runs, how long a frame took, how late it is.
 #pragma once
 
-#include "engine/clock.h"
+#include "engine/base/clock.h"
 
 namespace warfleet {
 

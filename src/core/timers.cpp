@@ -1,7 +1,7 @@
 #include "core/timers.h"
 
-#include "engine/component_type.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/component_type.h"
 
 namespace warfleet {
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <string>
 
-#include "engine/event.h"
-#include "engine/scene_object.h"
+#include "engine/base/event.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 

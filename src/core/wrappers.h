@@ -1,9 +1,9 @@
 // Engine objects under the names that the game has for them, and components of which there is only one.
 #pragma once
 
-#include "engine/component_type.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet {
 

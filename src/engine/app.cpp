@@ -5,14 +5,14 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "engine/audio.h"
-#include "engine/camera.h"
-#include "engine/component_type.h"
-#include "engine/device.h"
-#include "engine/files.h"
-#include "engine/input.h"
-#include "engine/log.h"
-#include "engine/screen.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/files.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet {
 

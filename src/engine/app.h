@@ -6,8 +6,8 @@
 #include <memory>
 #include <string>
 
-#include "engine/renderer.h"
-#include "engine/scenes.h"
+#include "engine/drawing/renderer.h"
+#include "engine/objects/scenes.h"
 
 struct SDL_Window;
 union SDL_Event;

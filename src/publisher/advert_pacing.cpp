@@ -2,9 +2,9 @@
 
 #include <nlohmann/json.hpp>
 
-#include "engine/log.h"
-#include "engine/random.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/objects/scenes.h"
 #include "publisher/analytics.h"
 #include "publisher/game_setting.h"
 #include "publisher/sdk.h"

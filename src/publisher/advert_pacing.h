@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/maths.h"
-#include "engine/task.h"
+#include "engine/base/maths.h"
+#include "engine/base/task.h"
 
 namespace warfleet::publisher {
 

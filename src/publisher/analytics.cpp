@@ -1,6 +1,6 @@
 #include "publisher/analytics.h"
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "publisher/game_setting.h"
 
 namespace warfleet::publisher {

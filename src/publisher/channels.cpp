@@ -1,6 +1,6 @@
 #include "publisher/channels.h"
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "publisher/placeholders.h"
 
 namespace warfleet::publisher {

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::publisher {
 

@@ -3,7 +3,7 @@
 #include <curl/curl.h>
 #include <dlfcn.h>
 
-#include "engine/scenes.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::publisher {
 

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::publisher {
 

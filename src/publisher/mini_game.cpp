@@ -4,8 +4,8 @@
 
 #include <nlohmann/json.hpp>
 
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
 #include "publisher/analytics.h"
 #include "publisher/game_setting.h"
 #include "publisher/placeholders.h"

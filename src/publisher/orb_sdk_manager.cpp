@@ -3,9 +3,9 @@
 #include <nlohmann/json.hpp>
 
 #include "core/input.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scenes.h"
 #include "publisher/channels.h"
 #include "publisher/game_setting.h"
 #include "publisher/mini_game.h"

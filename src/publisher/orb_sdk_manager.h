@@ -8,7 +8,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::publisher {
 

@@ -1,9 +1,9 @@
 #include <nlohmann/json.hpp>
 
-#include "engine/enums.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
-#include "engine/task.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/base/task.h"
+#include "engine/objects/scenes.h"
 #include "publisher/phones.h"
 #include "publisher/placeholders.h"
 

@@ -3,8 +3,8 @@
 #include <charconv>
 #include <nlohmann/json.hpp>
 
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
 
 namespace warfleet::publisher {
 

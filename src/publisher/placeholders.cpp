@@ -1,9 +1,9 @@
 #include "publisher/placeholders.h"
 
-#include "engine/enums.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/base/enums.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/rect.h"
 #include "publisher/orb_sdk_manager.h"
 

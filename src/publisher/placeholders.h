@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "publisher/sdk.h"
 
 namespace warfleet::publisher {

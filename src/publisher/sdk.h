@@ -6,7 +6,7 @@
 #include <functional>
 #include <string>
 
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::publisher {
 

@@ -6,9 +6,9 @@
 #include "battle/buildables/building.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "core/timers.h"
-#include "engine/camera.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/templates.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {

@@ -9,11 +9,11 @@
 #include "battle/hulls/slots.h"
 #include "core/i_prefab_key.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/camera.h"
-#include "engine/input.h"
-#include "engine/particles.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/particles.h"
+#include "engine/drawing/sprites.h"
+#include "engine/input/input.h"
+#include "engine/objects/templates.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {

@@ -5,9 +5,9 @@
 #include "battle/combat/target_chain.h"
 #include "battle/hulls/visible_drones.h"
 #include "core/observable.h"
-#include "engine/animation.h"
-#include "engine/audio.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/drawing/animation.h"
+#include "engine/sound/audio.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {

@@ -1,7 +1,7 @@
 // Looks through a whole scene, also through what is switched off.
 #pragma once
 
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::sandbox {
 

@@ -9,7 +9,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
 
 namespace warfleet::battle {
 class Building;

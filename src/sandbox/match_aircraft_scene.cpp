@@ -4,8 +4,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 #include "network/match/match.h"
 #include "sandbox/local_link.h"
 

@@ -17,9 +17,9 @@
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/objects/fields.h"
+#include "engine/sound/audio.h"
 #include "network/match/match.h"
 #include "sandbox/local_link.h"
 

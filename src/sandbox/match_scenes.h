@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/battle.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 #include "network/match/match.h"
 
 namespace warfleet::battle {

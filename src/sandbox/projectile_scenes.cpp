@@ -8,7 +8,7 @@
 #include "battle/combat/spawners.h"
 #include "battle/combat/target_chain.h"
 #include "battle/updaters.h"
-#include "engine/audio_clip.h"
+#include "engine/files/audio_clip.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {

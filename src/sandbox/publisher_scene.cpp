@@ -1,11 +1,11 @@
 // The publisher's SDK at work: each button asks for one thing, and what is said on the way is written down beside them.
 #include <deque>
 
-#include "engine/enums.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/widgets.h"
 #include "publisher/channels.h"
 #include "publisher/mini_game.h"

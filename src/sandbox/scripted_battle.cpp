@@ -8,10 +8,10 @@
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::sandbox {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "battle/battle.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::data {
 class GameModel;

@@ -3,7 +3,7 @@
 #include "core/fetchers.h"
 #include "data/content/prefab_keys.h"
 #include "data/content/static_data.h"
-#include "engine/camera.h"
+#include "engine/drawing/camera.h"
 #include "engine/ui/graphics.h"
 #include "sandbox/test_god.h"
 

@@ -4,7 +4,7 @@
 #include "battle/scene/battle_audio.h"
 #include "core/audio_source.h"
 #include "data/content/static_sound_keys.h"
-#include "engine/audio.h"
+#include "engine/sound/audio.h"
 #include "engine/ui/graphics.h"
 #include "sandbox/test_god.h"
 

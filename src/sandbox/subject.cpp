@@ -4,12 +4,12 @@
 
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/audio.h"
-#include "engine/enums.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/particles.h"
-#include "engine/scene.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/drawing/particles.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 #include "sandbox/find_all.h"
 
 namespace warfleet::sandbox {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/action.h"
+#include "engine/objects/action.h"
 
 namespace warfleet::battle {
 class ITarget;

@@ -1,12 +1,12 @@
 // What lies beneath the game: ways of doing something later, the cache of templates, the online account.
 #include "battle/prefab_factory.h"
 #include "core/fetchers.h"
+#include "core/services.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/services.h"
 #include "engine/ui/graphics.h"
 #include "sandbox/test_god.h"
 

@@ -2,8 +2,8 @@
 #include "battle/buildables/units/ships.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/target_chain.h"
-#include "engine/physics.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/physics.h"
 #include "sandbox/test_god.h"
 
 namespace warfleet::sandbox {

@@ -5,8 +5,8 @@
 #include "battle/scene/camera.h"
 #include "core/prefab.h"
 #include "data/model/settings.h"
-#include "engine/camera.h"
-#include "engine/templates.h"
+#include "engine/drawing/camera.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 

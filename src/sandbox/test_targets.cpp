@@ -2,11 +2,11 @@
 
 #include <ctime>
 
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/log.h"
-#include "engine/sprites.h"
+#include "engine/base/log.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::sandbox {
 

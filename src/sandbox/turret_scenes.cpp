@@ -4,8 +4,8 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/i_movement.h"
 #include "battle/combat/target_chain.h"
-#include "engine/audio_clip.h"
-#include "engine/camera.h"
+#include "engine/drawing/camera.h"
+#include "engine/files/audio_clip.h"
 #include "engine/ui/graphics.h"
 #include "sandbox/test_god.h"
 

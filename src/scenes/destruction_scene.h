@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/sound_players.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 #include "ui/destruction_ranker.h"
 
 namespace warfleet::data {

@@ -3,7 +3,7 @@
 #include "core/i_loc_table.h"
 #include "core/random_generator.h"
 #include "data/model/game_model.h"
-#include "engine/texts.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::scenes {
 

@@ -9,8 +9,8 @@
 #include "core/i_scene_navigator.h"
 #include "core/i_sound_players.h"
 #include "core/random_generator.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 #include "scenes/hints.h"
 
 namespace warfleet {

@@ -1,8 +1,8 @@
 // What is seen between two scenes: the title, and a word of advice before a battle.
 #pragma once
 
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 class Text;

@@ -6,7 +6,7 @@
 #include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/sound_players.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::scenes {

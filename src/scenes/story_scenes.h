@@ -1,8 +1,8 @@
 // The pictures between battles: one before each stage of the campaign, the closing scene, and the credits.
 #pragma once
 
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 class Image;

@@ -1,10 +1,10 @@
 #include "screens/adverts.h"
 
 #include "battle/scene/music.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::screens {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "engine/random.h"
+#include "engine/base/random.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {

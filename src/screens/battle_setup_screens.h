@@ -1,7 +1,7 @@
 // Where the player chooses against whom to fight: the first battle's difficulty, and a skirmish.
 #pragma once
 
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 #include "data/content/prefab_keys.h"
 #include "screens/screen_controller.h"
 

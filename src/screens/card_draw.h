@@ -4,10 +4,10 @@
 #include <chrono>
 #include <vector>
 
-#include "engine/event.h"
-#include "engine/preferences.h"
-#include "engine/scene_object.h"
-#include "engine/template.h"
+#include "engine/base/event.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/template.h"
 #include "ui/buttons.h"
 
 namespace warfleet::ui {

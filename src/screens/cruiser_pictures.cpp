@@ -7,11 +7,11 @@
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/picture.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::screens {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/task.h"
+#include "engine/base/task.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {

@@ -1,11 +1,11 @@
 #include "screens/leaderboard_panel.h"
 
 #include "data/model/game_model.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/base/log.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 #include "online/agreed.h"
 #include "ui/figure.h"
 

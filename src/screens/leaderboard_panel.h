@@ -1,8 +1,8 @@
 // The best players of the matches, as the online service knows them.
 #pragma once
 
-#include "engine/services.h"
-#include "engine/template.h"
+#include "core/services.h"
+#include "engine/objects/template.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::ui {

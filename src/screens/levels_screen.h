@@ -2,7 +2,7 @@
 // What lies where stands in the charts' drawings.
 #pragma once
 
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::data {

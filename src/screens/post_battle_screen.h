@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 #include "data/content/loot.h"
 #include "screens/screen_controller.h"
 

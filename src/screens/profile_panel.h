@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "screens/screen_controller.h"
 #include "ui/buttons.h"
 

@@ -5,9 +5,9 @@
 #include "data/content/trash_talk.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/preferences.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scene.h"
+#include "engine/ui/texts.h"
 #include "screens/sea_chart.h"
 #include "ui/figure.h"
 

@@ -5,8 +5,8 @@
 #include <functional>
 #include <string>
 
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class ILocTable;

@@ -2,7 +2,7 @@
 
 #include "data/content/loot.h"
 #include "data/content/static_data.h"
-#include "engine/picture.h"
+#include "engine/files/picture.h"
 
 namespace warfleet::screens {
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <vector>
 
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 class Picture;

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "data/model/shop.h"
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "screens/screen_controller.h"
 #include "ui/buttons.h"
 

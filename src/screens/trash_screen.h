@@ -1,7 +1,7 @@
 // Before a battle two captains say what they think of each other, in front of their cruisers.
 #pragma once
 
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 #include "screens/screen_controller.h"
 
 namespace warfleet::data {

@@ -1,9 +1,9 @@
 #include "tutorial/highlighters.h"
 
 #include "core/camera.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/screen.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
 
 namespace warfleet::tutorial {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/highlightable.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class ICamera;

@@ -6,9 +6,9 @@
 #include "battle/scene/i_battle_scene.h"
 #include "battle/scene/i_camera.h"
 #include "core/highlightable.h"
-#include "engine/input.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/input/input.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class IPrefabKey;

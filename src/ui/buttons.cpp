@@ -3,10 +3,10 @@
 #include "core/commands.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::ui {
 

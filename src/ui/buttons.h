@@ -12,8 +12,8 @@
 
 #include "core/clickable_emitter.h"
 #include "core/highlightable.h"
-#include "engine/action.h"
-#include "engine/event.h"
+#include "engine/base/event.h"
+#include "engine/objects/action.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 

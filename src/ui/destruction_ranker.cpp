@@ -1,10 +1,10 @@
 #include "ui/destruction_ranker.h"
 
 #include "data/content/static_prefab_keys.h"
-#include "engine/fields.h"
-#include "engine/picture.h"
-#include "engine/texts.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::ui {
 

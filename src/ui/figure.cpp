@@ -1,7 +1,7 @@
 #include "ui/figure.h"
 
-#include "engine/component_type.h"
-#include "engine/picture.h"
+#include "engine/files/picture.h"
+#include "engine/objects/component_type.h"
 #include "engine/ui/graphics.h"
 
 namespace warfleet::ui {

@@ -3,8 +3,8 @@
 
 #include <string_view>
 
-#include "engine/maths.h"
-#include "engine/scene_object.h"
+#include "engine/base/maths.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class Picture;

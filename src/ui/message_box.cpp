@@ -1,10 +1,10 @@
 #include "ui/message_box.h"
 
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/base/log.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {

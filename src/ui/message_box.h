@@ -8,7 +8,7 @@
 #include <functional>
 #include <string_view>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

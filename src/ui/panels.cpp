@@ -1,9 +1,9 @@
 #include "ui/panels.h"
 
-#include "engine/device.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/scene.h"
+#include "engine/base/device.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/observable.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

@@ -2,9 +2,9 @@
 
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/fields.h"
-#include "engine/texts.h"
+#include "engine/objects/fields.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 #include "ui/destruction_ranker.h"
 #include "ui/figure.h"
 #include "ui/message_box.h"

@@ -1,7 +1,7 @@
 // Who the player is and what he owns, above every panel of the harbour.
 #pragma once
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "core/string_tables.h"
-#include "engine/fields.h"
-#include "engine/screen.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/widgets.h"

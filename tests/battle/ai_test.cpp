@@ -9,7 +9,7 @@
 #include "core/random_generator.h"
 #include "data/content/static_data.h"
 #include "data/model/game_model.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "sandbox/scripted_battle.h"
 #include "test_battle.h"
 

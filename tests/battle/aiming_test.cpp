@@ -9,9 +9,9 @@
 #include "battle/combat/i_movement.h"
 #include "battle/combat/movement.h"
 #include "battle/combat/projectile_stats.h"
-#include "engine/physics.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 #include "sandbox/test_targets.h"
 
 namespace warfleet::battle {

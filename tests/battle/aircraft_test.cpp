@@ -8,11 +8,11 @@
 #include "battle/combat/projectiles.h"
 #include "battle/combat/target_chain.h"
 #include "core/prefab.h"
-#include "engine/camera.h"
-#include "engine/physics.h"
-#include "engine/random.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/base/random.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/templates.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

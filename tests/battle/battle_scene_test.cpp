@@ -22,9 +22,9 @@
 #include "data/model/game_model.h"
 #include "data/model/hotkeys_model.h"
 #include "data/model/settings.h"
-#include "engine/audio.h"
-#include "engine/camera.h"
-#include "engine/screen.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
+#include "engine/sound/audio.h"
 #include "player.h"
 #include "test_battle.h"
 

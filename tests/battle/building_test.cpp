@@ -7,8 +7,8 @@
 #include "battle/combat/damage.h"
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/slots.h"
-#include "engine/log.h"
-#include "engine/sprites.h"
+#include "engine/base/log.h"
+#include "engine/drawing/sprites.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

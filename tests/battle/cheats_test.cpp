@@ -5,8 +5,8 @@
 #include "core/time.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 namespace {

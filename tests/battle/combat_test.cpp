@@ -8,9 +8,9 @@
 #include "battle/combat/effects.h"
 #include "battle/combat/projectile_stats.h"
 #include "battle/combat/projectiles.h"
-#include "engine/camera.h"
-#include "engine/component_type.h"
-#include "engine/physics.h"
+#include "engine/drawing/camera.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/picture.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "battle/hulls/cruiser.h"
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/objects/scene.h"
 #include "sandbox/scripted_battle.h"
 
 namespace warfleet::sandbox {

@@ -10,9 +10,9 @@
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/templates.h"
+#include "engine/files/picture.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/templates.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

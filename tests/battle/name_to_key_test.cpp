@@ -9,7 +9,7 @@
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

@@ -7,10 +7,10 @@
 #include "battle/hulls/slots.h"
 #include "battle/i_ui_manager.h"
 #include "battle/test_battle.h"
-#include "core/captain_exo.h"
-#include "engine/log.h"
-#include "engine/picture.h"
-#include "engine/sprites.h"
+#include "data/content/captain_exo.h"
+#include "engine/base/log.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
 
 namespace warfleet::battle {
 namespace {

@@ -8,8 +8,8 @@
 #include "battle/combat/effects.h"
 #include "battle/combat/projectiles.h"
 #include "battle/hulls/hull_damage.h"
-#include "engine/physics.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/physics.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

@@ -5,11 +5,11 @@
 #include "battle/scene/battle_audio.h"
 #include "core/fetchers.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/audio.h"
-#include "engine/camera.h"
-#include "engine/log.h"
-#include "engine/random.h"
-#include "engine/templates.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/drawing/camera.h"
+#include "engine/objects/templates.h"
+#include "engine/sound/audio.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

@@ -7,7 +7,7 @@
 #include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

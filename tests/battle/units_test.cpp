@@ -9,8 +9,8 @@
 #include "battle/buildables/variants.h"
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/item_facts.h"
-#include "engine/animation.h"
-#include "engine/physics.h"
+#include "engine/drawing/animation.h"
+#include "engine/objects/physics.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {

@@ -5,8 +5,8 @@
 #include "core/prefab_cache.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/audio_clip.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/files/audio_clip.h"
 
 namespace warfleet {
 namespace {

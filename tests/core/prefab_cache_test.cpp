@@ -7,10 +7,10 @@
 #include "core/fetchers.h"
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet {
 namespace {

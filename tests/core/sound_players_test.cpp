@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

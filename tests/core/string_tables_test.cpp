@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "core/game_kinds.h"
-#include "engine/log.h"
+#include "data/content/game_kinds.h"
+#include "engine/base/log.h"
 
 namespace warfleet {
 namespace {

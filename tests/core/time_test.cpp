@@ -5,8 +5,8 @@
 #include "core/deferrers.h"
 #include "core/pool.h"
 #include "core/timers.h"
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

@@ -1,13 +1,13 @@
 #include <gmock/gmock.h>
 
+#include "battle/scene/stars.h"
 #include "core/clampers.h"
 #include "core/collections.h"
 #include "core/helper.h"
 #include "core/input.h"
 #include "core/logging.h"
 #include "core/random_generator.h"
-#include "core/stars.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 namespace warfleet {
 namespace {

@@ -8,9 +8,9 @@
 #include "data/model/economy.h"
 #include "data/model/rewards.h"
 #include "data/model/shop.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 

@@ -3,10 +3,10 @@
 #include <filesystem>
 
 #include "data/model/data_provider.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 

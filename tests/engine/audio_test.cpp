@@ -1,4 +1,4 @@
-#include "engine/audio.h"
+#include "engine/sound/audio.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <thread>
 
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

@@ -1,14 +1,14 @@
 // The interface: where things stand, and who hears the pointer.
 #include <gtest/gtest.h>
 
-#include "engine/camera.h"
-#include "engine/component_type.h"
-#include "engine/input.h"
-#include "engine/physics.h"
-#include "engine/scenes.h"
-#include "engine/screen.h"
-#include "engine/texts.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scenes.h"
 #include "engine/ui/pointer.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/tween.h"
 #include "engine/ui/widgets.h"
 

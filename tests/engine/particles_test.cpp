@@ -1,8 +1,8 @@
-#include "engine/particles.h"
+#include "engine/drawing/particles.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

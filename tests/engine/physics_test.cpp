@@ -1,10 +1,10 @@
-#include "engine/physics.h"
+#include "engine/objects/physics.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/component_type.h"
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

@@ -1,9 +1,9 @@
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/component_type.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
 
 namespace warfleet {
 namespace {

@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/document.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/files/preferences.h"
 
 namespace warfleet {
 namespace {

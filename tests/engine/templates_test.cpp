@@ -1,15 +1,15 @@
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
 
-#include "engine/action.h"
-#include "engine/fields.h"
-#include "engine/files.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/files.h"
+#include "engine/objects/action.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 namespace {

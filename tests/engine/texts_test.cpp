@@ -1,8 +1,8 @@
-#include "engine/texts.h"
+#include "engine/ui/texts.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/text.h"
+#include "engine/drawing/text.h"
 
 namespace warfleet::texts {
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/textures.h"
+#include "engine/drawing/textures.h"
 
 #include <SDL.h>
 #include <dlfcn.h>
@@ -6,8 +6,8 @@
 
 #include <fstream>
 
-#include "engine/files.h"
-#include "engine/picture.h"
+#include "engine/files/files.h"
+#include "engine/files/picture.h"
 
 // What the game calls: a graphics card may refuse what is too large for it.
 static int s_mostPixels = 1 << 30;

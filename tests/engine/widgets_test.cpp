@@ -1,8 +1,8 @@
 // Scripts of pointer and keys are played to the developers' scenes, as the player would do it.
 #include <gtest/gtest.h>
 
-#include "engine/camera.h"
-#include "engine/screen.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
 #include "engine/ui/keys.h"
 #include "engine/ui/lists.h"
 #include "engine/ui/text_input.h"

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/component_type.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/callers.h"
 #include "network/meeting/game_states.h"

@@ -6,8 +6,8 @@
 
 #include "battle/scene/battle_view.h"
 #include "battle/scene/destruction_statistics.h"
-#include "engine/random.h"
-#include "engine/templates.h"
+#include "engine/base/random.h"
+#include "engine/objects/templates.h"
 #include "network/match/heckles.h"
 #include "network/match/match_scene.h"
 #include "network/meeting/matchplay.h"

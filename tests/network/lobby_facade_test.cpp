@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "network/meeting/application_controller.h"
 #include "network/test_service.h"
 

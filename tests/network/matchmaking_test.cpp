@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/device.h"
-#include "engine/log.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
 #include "network/match/match_record.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "network/meeting/application_data.h"
 #include "network/meeting/matchplay_server.h"
 #include "network/test_service.h"

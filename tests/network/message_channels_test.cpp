@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/objects/scene.h"
 #include "network/meeting/local_lobby.h"
 #include "network/meeting/networked_message_channel.h"
 #include "network/meeting/session_players.h"

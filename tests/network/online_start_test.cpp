@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "data/model/data_provider.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
 #include "network/service/online.h"
 #include "network/test_service.h"
 

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "engine/app.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/objects/scenes.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::network {

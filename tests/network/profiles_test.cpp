@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "engine/preferences.h"
+#include "engine/files/preferences.h"
 #include "network/service/authentication.h"
 
 namespace warfleet::network {

@@ -9,11 +9,11 @@
 #include <map>
 
 #include "battle/buildables/i_target.h"
-#include "engine/audio.h"
-#include "engine/particles.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/sprites.h"
+#include "engine/drawing/particles.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/physics.h"
+#include "engine/sound/audio.h"
 #include "network/match/stream.h"
 
 namespace warfleet::network {

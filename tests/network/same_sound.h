@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/audio.h"
+#include "engine/sound/audio.h"
 #include "network/two_devices.h"
 
 namespace warfleet::network {

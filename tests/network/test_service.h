@@ -14,9 +14,9 @@
 #include <fstream>
 #include <thread>
 
-#include "engine/document.h"
-#include "engine/files.h"
-#include "engine/scenes.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/objects/scenes.h"
 #include "network/service/online_service.h"
 
 namespace warfleet::network {

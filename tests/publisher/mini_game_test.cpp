@@ -9,9 +9,9 @@
 #include <mutex>
 #include <thread>
 
-#include "engine/log.h"
-#include "engine/preferences.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scenes.h"
 #include "publisher/game_setting.h"
 
 namespace warfleet::publisher {

@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "battle/buildables/units/unit.h"
-#include "engine/fields.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/objects/fields.h"
 #include "engine/ui/widgets.h"
 #include "player.h"
 #include "publisher/channels.h"

@@ -1,14 +1,14 @@
 // Every developers' scene comes up, shows what it is there for, and runs without a complaint.
-#include "engine/scenes.h"
+#include "engine/objects/scenes.h"
 
 #include <gtest/gtest.h>
 
 #include "battle/buildables/building.h"
 #include "battle/buildables/units/unit.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "sandbox/subject.h"
 #include "sandbox/test_god.h"
 

@@ -3,10 +3,10 @@
 
 #include <gmock/gmock.h>
 
+#include "core/services.h"
 #include "data/content/static_data.h"
-#include "engine/preferences.h"
-#include "engine/screen.h"
-#include "engine/services.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/preferences.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rect.h"
 #include "player.h"

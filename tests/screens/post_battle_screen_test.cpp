@@ -4,13 +4,13 @@
 
 #include "core/i_scene_navigator.h"
 #include "data/model/settings.h"
-#include "engine/log.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
-#include "engine/texts.h"
+#include "engine/base/log.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/pointer.h"
+#include "engine/ui/texts.h"
 #include "player.h"
 #include "screens/cruiser_pictures.h"
 

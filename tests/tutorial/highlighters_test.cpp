@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "core/camera.h"
-#include "engine/scene.h"
-#include "engine/screen.h"
-#include "engine/templates.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
 
 namespace warfleet::tutorial {

@@ -4,9 +4,9 @@
 
 #include "battle/scene/battle_scene_god.h"
 #include "data/model/game_model.h"
-#include "engine/camera.h"
-#include "engine/log.h"
-#include "engine/screen.h"
+#include "engine/base/log.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
 #include "engine/ui/rect.h"
 #include "player.h"
 

@@ -6,9 +6,9 @@
 #include "core/i_sound_players.h"
 #include "core/sound_keys.h"
 #include "core/time.h"
-#include "engine/component_type.h"
-#include "engine/input.h"
-#include "engine/scene.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/widgets.h"
 #include "ui/panels.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/lists.h"
 #include "player.h"
 

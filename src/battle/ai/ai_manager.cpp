@@ -7,7 +7,7 @@
 #include "core/deferrers.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -6,8 +6,8 @@
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -3,8 +3,8 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "core/deferrers.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -4,8 +4,8 @@
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

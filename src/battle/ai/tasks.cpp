@@ -3,7 +3,7 @@
 #include "battle/factories.h"
 #include "core/deferrers.h"
 #include "data/content/prefab_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

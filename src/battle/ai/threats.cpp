@@ -5,7 +5,7 @@
 #include "battle/factories.h"
 #include "battle/hulls/fog.h"
 #include "core/deferrers.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -1,6 +1,6 @@
 #include "battle/buildables/boosts.h"
 
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/hulls/i_drones.h"
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 
 namespace warfleet::battle {
 

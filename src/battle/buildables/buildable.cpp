@@ -9,10 +9,10 @@
 #include "core/click_handler.h"
 #include "core/i_sound_players.h"
 #include "data/content/prioritised_sound_keys.h"
-#include "engine/fields.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

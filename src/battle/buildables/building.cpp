@@ -6,10 +6,10 @@
 #include "battle/i_ui_manager.h"
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/physics.h"
-#include "engine/scene.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

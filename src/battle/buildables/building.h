@@ -3,7 +3,7 @@
 
 #include "battle/buildables/buildable.h"
 #include "battle/buildables/i_building.h"
-#include "engine/template.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class BoxCollider;

@@ -1,7 +1,7 @@
 #include "battle/buildables/drone_stations.h"
 
 #include "battle/hulls/i_cruiser.h"
-#include "engine/fields.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

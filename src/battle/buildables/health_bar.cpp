@@ -1,8 +1,8 @@
 #include "battle/buildables/health_bar.h"
 
 #include "battle/buildables/i_buildable.h"
-#include "engine/fields.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/buildables/i_target.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class DrawnAside;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/observable.h"
-#include "engine/event.h"
+#include "engine/base/event.h"
 
 namespace warfleet::battle {
 

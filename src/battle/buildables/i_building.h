@@ -3,7 +3,7 @@
 
 #include "battle/buildables/i_buildable.h"
 #include "battle/hulls/i_slots.h"
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 
 namespace warfleet {
 class AudioClip;

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/event.h"
-#include "engine/maths.h"
+#include "engine/base/event.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 class Collider;

@@ -6,8 +6,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/fields.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

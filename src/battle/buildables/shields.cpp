@@ -6,11 +6,11 @@
 #include "battle/hulls/i_cruiser.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
-#include "engine/animation.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/animation.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

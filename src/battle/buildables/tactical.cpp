@@ -1,8 +1,8 @@
 #include "battle/buildables/tactical.h"
 
 #include "battle/factories.h"
-#include "engine/fields.h"
-#include "engine/particles.h"
+#include "engine/drawing/particles.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

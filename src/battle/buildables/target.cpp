@@ -1,9 +1,9 @@
 #include "battle/buildables/target.h"
 
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -4,7 +4,7 @@
 #include "battle/buildables/i_target.h"
 #include "core/commands.h"
 #include "core/prefab.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

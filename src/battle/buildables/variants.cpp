@@ -5,13 +5,13 @@
 #include "battle/buildables/i_unit.h"
 #include "battle/factories.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/component_type.h"
-#include "engine/enums.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/picture.h"
-#include "engine/random.h"
-#include "engine/templates.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/files/picture.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

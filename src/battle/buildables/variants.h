@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-#include "core/i_variant_prefab.h"
+#include "battle/buildables/stat_variant.h"
 #include "core/prefab.h"
-#include "core/stat_variant.h"
+#include "data/content/i_variant_prefab.h"
 
 namespace warfleet {
 class Picture;

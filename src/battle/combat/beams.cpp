@@ -1,11 +1,11 @@
 #include "battle/combat/beams.h"
 
 #include "battle/combat/i_targeting.h"
-#include "engine/animation.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/animation.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

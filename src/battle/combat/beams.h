@@ -3,7 +3,7 @@
 
 #include "battle/combat/effects.h"
 #include "core/observable.h"
-#include "engine/physics.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet {
 class AudioSource;

@@ -1,7 +1,7 @@
 #include "battle/combat/damage.h"
 
 #include "battle/combat/target_chain.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/combat/i_projectiles.h"
-#include "engine/physics.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

@@ -1,7 +1,7 @@
 #include "battle/combat/detectors.h"
 
-#include "engine/component_type.h"
-#include "engine/physics.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

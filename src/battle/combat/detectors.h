@@ -3,7 +3,7 @@
 
 #include "battle/combat/target_chain.h"
 #include "battle/updaters.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class CircleCollider;

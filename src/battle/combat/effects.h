@@ -4,8 +4,8 @@
 #include "battle/combat/i_effects.h"
 #include "battle/hulls/monitors.h"
 #include "core/pool.h"
-#include "engine/particles.h"
-#include "engine/template.h"
+#include "engine/drawing/particles.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class Animator;

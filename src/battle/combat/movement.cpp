@@ -2,10 +2,10 @@
 
 #include "battle/assembly.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/component_type.h"
-#include "engine/physics.h"
-#include "engine/random.h"
-#include "engine/scene.h"
+#include "engine/base/random.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -3,7 +3,7 @@
 
 #include "battle/combat/i_movement.h"
 #include "battle/combat/i_targeting.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

@@ -1,7 +1,7 @@
 #include "battle/combat/projectile_stats.h"
 
-#include "core/stat_variant.h"
-#include "engine/fields.h"
+#include "battle/buildables/stat_variant.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/combat/i_projectiles.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 struct StatVariant;

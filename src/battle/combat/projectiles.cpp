@@ -10,12 +10,12 @@
 #include "battle/updaters.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/random.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/base/random.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

@@ -3,10 +3,10 @@
 #include "battle/assembly.h"
 #include "battle/combat/i_effects.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/animation.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/animation.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

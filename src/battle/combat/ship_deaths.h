@@ -5,8 +5,8 @@
 
 #include "battle/buildables/i_target.h"
 #include "core/pool.h"
-#include "engine/scene_object.h"
-#include "engine/templates.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet {
 class Animator;

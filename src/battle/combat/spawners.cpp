@@ -1,9 +1,9 @@
 #include "battle/combat/spawners.h"
 
 #include "battle/factories.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

@@ -5,7 +5,7 @@
 #include "battle/combat/trackers.h"
 #include "battle/combat/user_target.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

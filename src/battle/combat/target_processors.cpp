@@ -2,7 +2,7 @@
 
 #include "battle/combat/detectors.h"
 #include "battle/factories.h"
-#include "engine/fields.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

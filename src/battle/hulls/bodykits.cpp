@@ -2,11 +2,11 @@
 
 #include "core/string_tables.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
-#include "engine/picture.h"
-#include "engine/sprites.h"
-#include "engine/templates.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

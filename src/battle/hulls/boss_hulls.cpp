@@ -3,9 +3,9 @@
 #include "battle/buildables/health_bar.h"
 #include "battle/buildables/units/great_ships.h"
 #include "battle/combat/projectile_stats.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

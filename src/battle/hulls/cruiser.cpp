@@ -14,11 +14,11 @@
 #include "core/i_loc_table.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -4,7 +4,7 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/target.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/template.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class ClickHandler;

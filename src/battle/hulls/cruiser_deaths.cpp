@@ -2,11 +2,11 @@
 
 #include "battle/battle_context.h"
 #include "battle/hulls/bodykits.h"
-#include "engine/animation.h"
-#include "engine/fields.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/animation.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

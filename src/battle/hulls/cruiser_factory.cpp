@@ -9,8 +9,8 @@
 #include "battle/hulls/fog.h"
 #include "battle/hulls/visible_drones.h"
 #include "battle/i_ui_manager.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 
 #include "core/i_sound_players.h"
 #include "data/content/prioritised_sound_keys.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -1,11 +1,11 @@
 #include "battle/hulls/fog.h"
 
 #include "battle/buildables/shields.h"
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -2,11 +2,11 @@
 
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/monitors.h"
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/particles.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/particles.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

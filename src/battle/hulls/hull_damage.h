@@ -1,8 +1,8 @@
 // What a cruiser has been through can be seen on it: scorch marks, smoke, fires, and a list.
 #pragma once
 
-#include "engine/scene_object.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class ParticleSystem;

@@ -3,8 +3,8 @@
 
 #include "battle/buildables/i_buildable.h"
 #include "core/observable.h"
-#include "engine/event.h"
-#include "engine/maths.h"
+#include "engine/base/event.h"
+#include "engine/base/maths.h"
 
 namespace warfleet::battle {
 

@@ -5,7 +5,7 @@
 
 #include "battle/buildables/i_boosts.h"
 #include "battle/buildables/i_buildable.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "engine/ui/pointer.h"
 
 namespace warfleet {

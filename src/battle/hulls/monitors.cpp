@@ -5,8 +5,8 @@
 #include "core/deferrers.h"
 #include "core/i_sound_players.h"
 #include "data/content/prioritised_sound_keys.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
+#include "engine/objects/fields.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/hulls/i_cruiser.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class AudioSource;

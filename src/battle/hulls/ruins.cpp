@@ -4,12 +4,12 @@
 #include "battle/combat/effects.h"
 #include "battle/hulls/hull_damage.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/particles.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/sprites.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/particles.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

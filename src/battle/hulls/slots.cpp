@@ -8,14 +8,14 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/ruins.h"
 #include "core/i_sound_players.h"
-#include "engine/enums.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/painter.h"
-#include "engine/particles.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/base/enums.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/particles.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

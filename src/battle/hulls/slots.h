@@ -4,7 +4,7 @@
 #include <map>
 
 #include "battle/hulls/i_slots.h"
-#include "engine/template.h"
+#include "engine/objects/template.h"
 
 namespace warfleet::battle {
 

@@ -3,7 +3,7 @@
 
 #include "battle/hulls/i_drones.h"
 #include "core/pool.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class AudioSource;

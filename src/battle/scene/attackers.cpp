@@ -8,11 +8,11 @@
 #include "battle/i_ui_manager.h"
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/screen.h"
-#include "engine/texts.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {

@@ -1,7 +1,7 @@
 // Who shoots at the player's cruiser from where he does not look: a picture for each kind at the edge of the screen.
 #pragma once
 
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "ui/buttons.h"
 
 namespace warfleet::ui {

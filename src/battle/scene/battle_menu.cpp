@@ -2,12 +2,12 @@
 
 #include "battle/scene/i_battle_scene.h"
 #include "core/input.h"
-#include "engine/fields.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {

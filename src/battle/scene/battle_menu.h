@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/scene/modal_manager.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "ui/settings_editor.h"
 
 namespace warfleet::ui {

@@ -13,10 +13,10 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/settings.h"
-#include "engine/fields.h"
-#include "engine/random.h"
-#include "engine/scene.h"
-#include "engine/templates.h"
+#include "engine/base/random.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::battle {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "battle/scene/battle_view.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::battle {
 

@@ -14,7 +14,7 @@
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
 #include "data/model/settings.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

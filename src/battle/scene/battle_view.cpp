@@ -24,10 +24,10 @@
 #include "data/model/game_model.h"
 #include "data/model/loadout.h"
 #include "data/model/settings.h"
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/preferences.h"
-#include "engine/scene.h"
+#include "engine/drawing/camera.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "ui/figure.h"
 
 namespace warfleet::battle {

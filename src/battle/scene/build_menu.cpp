@@ -10,8 +10,8 @@
 #include "core/i_sound_players.h"
 #include "data/content/static_data.h"
 #include "data/model/loadout.h"
-#include "engine/enums.h"
-#include "engine/fields.h"
+#include "engine/base/enums.h"
+#include "engine/objects/fields.h"
 #include "ui/panels.h"
 
 namespace warfleet::battle {

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "battle/scene/buildable_buttons.h"
-#include "engine/template.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class AudioClip;

@@ -7,9 +7,9 @@
 #include "core/camera.h"
 #include "core/input.h"
 #include "core/time.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/screen.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::battle {

@@ -4,7 +4,7 @@
 #include "core/camera.h"
 #include "core/time.h"
 #include "data/model/settings.h"
-#include "engine/picture.h"
+#include "engine/files/picture.h"
 
 namespace warfleet::battle {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/collections.h"
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 class ICamera;

@@ -5,8 +5,8 @@
 #include "core/camera.h"
 #include "core/commands.h"
 #include "core/input.h"
-#include "engine/component_type.h"
-#include "engine/screen.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/component_type.h"
 
 namespace warfleet::battle {
 

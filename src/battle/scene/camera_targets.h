@@ -4,7 +4,7 @@
 
 #include "core/clampers.h"
 #include "core/observable.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class IBroadcastingFilter;

@@ -9,13 +9,13 @@
 #include "core/time.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
-#include "engine/camera.h"
-#include "engine/component_type.h"
-#include "engine/device.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/physics.h"
-#include "engine/scenes.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
+#include "engine/drawing/camera.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::battle {
 

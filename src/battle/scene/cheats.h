@@ -4,7 +4,7 @@
 
 #include "core/deferrers.h"
 #include "core/input.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

@@ -1,10 +1,10 @@
 #include "battle/scene/explanation_panel.h"
 
 #include "battle/scene/build_menu.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/scene.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/keys.h"
 

@@ -15,8 +15,8 @@
 #include "core/i_sound_players.h"
 #include "core/time.h"
 #include "data/model/application_model.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

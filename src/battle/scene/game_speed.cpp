@@ -3,12 +3,12 @@
 #include "core/audio_source.h"
 #include "core/sound_players.h"
 #include "core/time.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/input/input.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::battle {
 

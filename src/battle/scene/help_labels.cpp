@@ -1,7 +1,7 @@
 #include "battle/scene/help_labels.h"
 
-#include "engine/component_type.h"
-#include "engine/fields.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

@@ -6,10 +6,10 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/hulls/monitors.h"
 #include "battle/scene/explanation_panel.h"
-#include "engine/input.h"
-#include "engine/preferences.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/files/preferences.h"
+#include "engine/input/input.h"
+#include "engine/objects/scene.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::battle {
 

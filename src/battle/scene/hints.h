@@ -6,8 +6,8 @@
 #include <set>
 #include <string>
 
-#include "engine/event.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
 
 namespace warfleet {
 class Preferences;

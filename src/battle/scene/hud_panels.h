@@ -5,7 +5,7 @@
 
 #include "battle/combat/user_target.h"
 #include "battle/scene/i_battle_scene.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class IPrioritisedSoundPlayer;

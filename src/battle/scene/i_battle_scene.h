@@ -6,7 +6,7 @@
 #include "core/helper.h"
 #include "core/highlightable.h"
 #include "core/observable.h"
-#include "engine/input.h"
+#include "engine/input/input.h"
 
 namespace warfleet {
 class ICamera;

@@ -11,9 +11,9 @@
 #include "core/commands.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::battle {

@@ -4,7 +4,7 @@
 
 #include "battle/buildables/i_unit.h"
 #include "battle/scene/i_battle_scene.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "ui/buttons.h"
 
 namespace warfleet {

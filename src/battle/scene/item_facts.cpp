@@ -5,12 +5,12 @@
 #include "battle/buildables/variants.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/name_to_key.h"
+#include "battle/scene/stars.h"
 #include "core/fetchers.h"
-#include "core/stars.h"
-#include "engine/fields.h"
-#include "engine/templates.h"
-#include "engine/texts.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::battle {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 class Image;

@@ -7,11 +7,11 @@
 #include "battle/name_to_key.h"
 #include "core/fetchers.h"
 #include "core/i_sound_players.h"
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
+#include "engine/drawing/camera.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/graphics.h"
+#include "engine/ui/texts.h"
 #include "ui/buttons.h"
 
 namespace warfleet::battle {

@@ -2,9 +2,9 @@
 // building stood, finished or begun. Small boats go down without a word. So is who strikes the whole sea.
 #pragma once
 
-#include "engine/event.h"
-#include "engine/scene_object.h"
-#include "engine/template.h"
+#include "engine/base/event.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class AudioClip;

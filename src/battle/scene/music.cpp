@@ -5,8 +5,8 @@
 #include "core/fetchers.h"
 #include "core/sound_players.h"
 #include "data/content/static_sound_keys.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
+#include "engine/objects/fields.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

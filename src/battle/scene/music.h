@@ -4,7 +4,7 @@
 #include "battle/scene/i_battle_scene.h"
 #include "core/observable.h"
 #include "core/sound_keys.h"
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class AudioSource;

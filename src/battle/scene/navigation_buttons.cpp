@@ -1,8 +1,8 @@
 #include "battle/scene/navigation_buttons.h"
 
 #include "battle/scene/i_camera.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/rect.h"
 #include "ui/buttons.h"
 

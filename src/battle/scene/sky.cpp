@@ -3,13 +3,13 @@
 #include "battle/hulls/fog.h"
 #include "battle/hulls/i_cruiser.h"
 #include "core/fetchers.h"
-#include "engine/animation.h"
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/painter.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/base/log.h"
+#include "engine/drawing/animation.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -3,8 +3,8 @@
 
 #include "battle/updaters.h"
 #include "core/collections.h"
-#include "engine/random.h"
-#include "engine/template.h"
+#include "engine/base/random.h"
+#include "engine/objects/template.h"
 
 namespace warfleet {
 class Camera;

@@ -4,7 +4,7 @@
 // slip, has a mark, too: a press shows what else it could build. So has one that nobody has told what to build.
 #pragma once
 
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "ui/buttons.h"
 
 namespace warfleet {

@@ -1,8 +1,8 @@
 #include "battle/scene/zones.h"
 
 #include "battle/buildables/i_unit.h"
-#include "engine/component_type.h"
-#include "engine/physics.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

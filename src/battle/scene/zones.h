@@ -1,7 +1,7 @@
 // Where things are out of play.
 #pragma once
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::battle {
 

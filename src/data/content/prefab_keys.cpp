@@ -3,7 +3,7 @@
 #include <stdexcept>
 #include <typeinfo>
 
-#include "engine/fields.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

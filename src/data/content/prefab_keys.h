@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "core/game_kinds.h"
 #include "core/i_prefab_key.h"
+#include "data/content/game_kinds.h"
 
 namespace warfleet {
 class Fields;

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "core/fetchers.h"
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::data {
 

@@ -4,7 +4,7 @@
 
 #include "core/random_generator.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/enums.h"
+#include "engine/base/enums.h"
 
 namespace warfleet::data {
 

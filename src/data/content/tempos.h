@@ -3,7 +3,7 @@
 // of `tools/arena tempo`; run it again when numbers of the battle have changed.
 #pragma once
 
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 
 namespace warfleet::data {
 

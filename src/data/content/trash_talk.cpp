@@ -1,8 +1,8 @@
 #include "data/content/trash_talk.h"
 
 #include "data/content/prefab_keys.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

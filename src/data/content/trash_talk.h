@@ -3,9 +3,9 @@
 
 #include <string>
 
-#include "core/captain_exo.h"
 #include "core/fetchers.h"
-#include "engine/template.h"
+#include "data/content/captain_exo.h"
+#include "engine/objects/template.h"
 
 namespace warfleet::data {
 

@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
-#include "core/game_kinds.h"
+#include "data/content/game_kinds.h"
 #include "data/model/online_start.h"
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet::data {
 

@@ -3,7 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "data/model/game_model.h"
-#include "engine/enums.h"
+#include "engine/base/enums.h"
 
 namespace warfleet::data {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::data {
 

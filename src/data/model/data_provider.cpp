@@ -3,9 +3,9 @@
 #include <filesystem>
 
 #include "data/model/cloud_save.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/files/preferences.h"
 
 namespace warfleet::data {
 

@@ -4,13 +4,13 @@
 #include <memory>
 #include <optional>
 
+#include "core/services.h"
 #include "data/content/static_data.h"
 #include "data/model/game_model.h"
 #include "data/model/remote_config.h"
 #include "data/model/save_file.h"
 #include "data/model/shop.h"
-#include "engine/services.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::data {
 

@@ -1,7 +1,7 @@
 #include "data/model/data_provider.h"
 #include "data/model/economy.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 

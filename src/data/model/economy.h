@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
-#include "engine/services.h"
-#include "engine/task.h"
+#include "core/services.h"
+#include "engine/base/task.h"
 
 namespace warfleet::data {
 

@@ -3,8 +3,8 @@
 #include "core/collections.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/fields.h"
-#include "engine/texts.h"
+#include "engine/objects/fields.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::data {
 

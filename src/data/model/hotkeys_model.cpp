@@ -1,7 +1,7 @@
 #include "data/model/hotkeys_model.h"
 
-#include "engine/device.h"
-#include "engine/fields.h"
+#include "engine/base/device.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

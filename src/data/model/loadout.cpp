@@ -2,10 +2,10 @@
 
 #include "core/collections.h"
 #include "core/fetchers.h"
-#include "core/i_variant_prefab.h"
+#include "data/content/i_variant_prefab.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/fields.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

@@ -2,14 +2,14 @@
 
 #include <filesystem>
 
+#include "core/services.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/device.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
-#include "engine/scenes.h"
-#include "engine/services.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scenes.h"
 #include "online/agreed.h"
 
 namespace warfleet::data {

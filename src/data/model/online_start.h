@@ -4,7 +4,7 @@
 #include <string>
 
 #include "core/observable.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet::data {
 

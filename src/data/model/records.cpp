@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "engine/enums.h"
-#include "engine/fields.h"
+#include "engine/base/enums.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

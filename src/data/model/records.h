@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "core/game_kinds.h"
 #include "core/observable.h"
+#include "data/content/game_kinds.h"
 #include "data/content/prefab_keys.h"
 #include "data/content/strategies.h"
 

@@ -7,10 +7,10 @@
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"
-#include "engine/document.h"
-#include "engine/fields.h"
-#include "engine/files.h"
-#include "engine/nrbf.h"
+#include "data/model/nrbf.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::data {
 

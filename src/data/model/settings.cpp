@@ -1,10 +1,10 @@
 #include "data/model/settings.h"
 
 #include "data/model/data_provider.h"
-#include "engine/audio.h"
-#include "engine/device.h"
-#include "engine/fields.h"
-#include "engine/screen.h"
+#include "engine/base/device.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::data {
 

@@ -3,9 +3,9 @@
 
 #include <string>
 
-#include "core/game_kinds.h"
-#include "engine/event.h"
-#include "engine/maths.h"
+#include "data/content/game_kinds.h"
+#include "engine/base/event.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 

@@ -3,9 +3,9 @@
 #include <sstream>
 
 #include "data/model/data_provider.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scenes.h"
 
 namespace warfleet::data {
 

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/event.h"
-#include "engine/preferences.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
+#include "engine/files/preferences.h"
 
 namespace warfleet::data {
 

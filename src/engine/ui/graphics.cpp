@@ -1,12 +1,12 @@
 #include "engine/ui/graphics.h"
 
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/picture.h"
-#include "engine/screen.h"
-#include "engine/texts.h"
+#include "engine/base/utf8.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
-#include "engine/utf8.h"
 
 namespace warfleet::ui {
 

@@ -12,11 +12,11 @@
 
 #include <string>
 
-#include "engine/scene_object.h"
-#include "engine/sprites.h"
-#include "engine/template.h"
-#include "engine/templates.h"
-#include "engine/text.h"
+#include "engine/drawing/sprites.h"
+#include "engine/drawing/text.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/template.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet {

@@ -8,7 +8,7 @@
 // They go on where the player was before a dialog or another screen came.
 #pragma once
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet {
 class Painter;

@@ -1,13 +1,13 @@
 #include "engine/ui/lists.h"
 
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/painter.h"
-#include "engine/picture.h"
-#include "engine/scene.h"
-#include "engine/screen.h"
-#include "engine/templates.h"
-#include "engine/texts.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/picture.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::ui {
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/event.h"
+#include "engine/base/event.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {

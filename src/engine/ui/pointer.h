@@ -1,5 +1,5 @@
 // Tells elements of the interface, things in the world and the background what the pointer does to them. All hear it
-// through Component::OnPointer; see PointerEvent in engine/input.h.
+// through Component::OnPointer; see PointerEvent in engine/input/input.h.
 //
 // One thing is hit: the foremost element that takes the pointer, else the foremost collider whose own object hears the
 // pointer, else the PointerBackground. An event that it does not take goes on to its parent.
@@ -18,8 +18,8 @@
 #include <memory>
 #include <vector>
 
-#include "engine/input.h"
-#include "engine/scene_object.h"
+#include "engine/input/input.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

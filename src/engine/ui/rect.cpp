@@ -1,13 +1,13 @@
 #include "engine/ui/rect.h"
 
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/painter.h"
-#include "engine/renderer.h"
-#include "engine/scenes.h"
-#include "engine/screen.h"
-#include "engine/texts.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/painter.h"
+#include "engine/drawing/renderer.h"
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scenes.h"
 #include "engine/ui/keys.h"
+#include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {

@@ -32,8 +32,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/action.h"
-#include "engine/scene_object.h"
+#include "engine/objects/action.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

@@ -1,12 +1,12 @@
 #include "engine/ui/text_input.h"
 
-#include "engine/device.h"
-#include "engine/fields.h"
-#include "engine/input.h"
-#include "engine/painter.h"
-#include "engine/scene.h"
-#include "engine/texts.h"
-#include "engine/utf8.h"
+#include "engine/base/device.h"
+#include "engine/base/utf8.h"
+#include "engine/drawing/painter.h"
+#include "engine/input/input.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::ui {
 

@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "engine/event.h"
+#include "engine/base/event.h"
 #include "engine/ui/widgets.h"
 
 namespace warfleet::ui {

@@ -1,7 +1,7 @@
 #include "engine/ui/tween.h"
 
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 #include "engine/ui/rect.h"
 
 namespace warfleet::ui {

@@ -7,8 +7,8 @@
 // A new one of the same kind takes over from the one under way, whose awaiter goes on. All end with their object.
 #pragma once
 
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 
 namespace warfleet::ui {
 

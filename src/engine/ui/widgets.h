@@ -16,8 +16,8 @@
 #include <functional>
 #include <string>
 
-#include "engine/action.h"
-#include "engine/event.h"
+#include "engine/base/event.h"
+#include "engine/objects/action.h"
 #include "engine/ui/graphics.h"
 
 namespace warfleet::ui {

@@ -1,7 +1,7 @@
 #include "network/match/courses.h"
 
-#include "engine/physics.h"
-#include "engine/scene.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::network {
 

@@ -4,8 +4,8 @@
 #include <functional>
 
 #include "battle/buildables/i_target.h"
-#include "engine/scene_object.h"
-#include "engine/template.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/template.h"
 #include "engine/ui/graphics.h"
 #include "network/meeting/networked_message_channel.h"
 

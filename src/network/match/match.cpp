@@ -11,9 +11,9 @@
 #include "battle/player_commands.h"
 #include "battle/pool_filler.h"
 #include "core/i_sound_players.h"
-#include "engine/component_type.h"
-#include "engine/log.h"
-#include "engine/scene.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::network {
 

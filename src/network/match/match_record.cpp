@@ -7,8 +7,8 @@
 #include "battle/hulls/bodykits.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/device.h"
-#include "engine/enums.h"
+#include "engine/base/device.h"
+#include "engine/base/enums.h"
 #include "network/match/message.h"
 
 namespace warfleet::network {

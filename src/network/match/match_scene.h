@@ -4,7 +4,7 @@
 
 #include "battle/scene/destruction_statistics.h"
 #include "battle/scene/i_battle_scene.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 #include "network/match/match.h"
 #include "network/match/match_record.h"
 

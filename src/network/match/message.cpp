@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "engine/texts.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::network {
 

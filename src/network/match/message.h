@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/enums.h"
-#include "engine/maths.h"
+#include "engine/base/enums.h"
+#include "engine/base/maths.h"
 
 namespace warfleet::network {
 

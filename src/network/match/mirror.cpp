@@ -11,7 +11,7 @@
 #include "battle/player_commands.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_prefab_keys.h"
-#include "engine/templates.h"
+#include "engine/objects/templates.h"
 #include "network/match/match_record.h"
 #include "network/match/replicators.h"
 

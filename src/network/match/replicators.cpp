@@ -10,8 +10,8 @@
 #include "battle/hulls/i_drones.h"
 #include "battle/hulls/slots.h"
 #include "battle/hulls/visible_drones.h"
-#include "engine/physics.h"
-#include "engine/scene.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 #include "network/match/mirror.h"
 
 namespace warfleet::network {

@@ -1,7 +1,7 @@
 #include "network/match/stream.h"
 
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::network {
 

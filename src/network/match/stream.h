@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 #include "network/match/message.h"
 #include "network/service/link.h"
 

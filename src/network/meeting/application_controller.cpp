@@ -1,11 +1,11 @@
 #include "network/meeting/application_controller.h"
 
+#include "core/services.h"
 #include "engine/app.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
-#include "engine/services.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scenes.h"
 #include "network/meeting/connection_manager.h"
 
 namespace warfleet::network {

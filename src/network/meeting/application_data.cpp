@@ -2,9 +2,9 @@
 
 #include <charconv>
 
-#include "engine/device.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/device.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
 
 namespace warfleet::network {
 

@@ -1,6 +1,6 @@
 #include "network/meeting/callers.h"
 
-#include "engine/enums.h"
+#include "engine/base/enums.h"
 #include "network/match/match_record.h"
 #include "network/meeting/connection_status.h"
 

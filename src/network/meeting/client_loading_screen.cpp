@@ -1,8 +1,8 @@
 #include "network/meeting/client_loading_screen.h"
 
 #include "data/model/game_model.h"
-#include "engine/component_type.h"
-#include "engine/fields.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 

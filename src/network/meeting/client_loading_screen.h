@@ -1,7 +1,7 @@
 // How far the players of a match have come: a bar for each, with his name.
 #pragma once
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "network/meeting/session_players.h"
 
 namespace warfleet::ui {

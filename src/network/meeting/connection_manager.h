@@ -5,9 +5,9 @@
 #include <memory>
 #include <optional>
 
-#include "engine/event.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 #include "network/match/match_record.h"
 #include "network/meeting/callers.h"
 #include "network/meeting/update_runner.h"

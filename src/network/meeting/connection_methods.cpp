@@ -10,7 +10,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "network/match/match_record.h"
 #include "network/meeting/lobby_facade.h"
 #include "network/service/authentication.h"

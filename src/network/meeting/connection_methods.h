@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/task.h"
+#include "engine/base/task.h"
 #include "network/service/records.h"
 
 namespace warfleet::data {

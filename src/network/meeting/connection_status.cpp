@@ -1,8 +1,8 @@
 #include "network/meeting/connection_status.h"
 
 #include "data/content/levels.h"
-#include "engine/enums.h"
-#include "engine/texts.h"
+#include "engine/base/enums.h"
+#include "engine/ui/texts.h"
 #include "network/service/link.h"
 
 namespace warfleet::network {

@@ -2,8 +2,8 @@
 
 #include <nlohmann/json.hpp>
 
-#include "engine/scenes.h"
-#include "engine/templates.h"
+#include "engine/objects/scenes.h"
+#include "engine/objects/templates.h"
 
 namespace warfleet::network {
 

@@ -1,7 +1,7 @@
 #include "network/meeting/lobby_facade.h"
 
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/objects/scenes.h"
 #include "network/meeting/update_runner.h"
 
 namespace warfleet::network {

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/event.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
 #include "network/meeting/local_lobby.h"
 #include "network/meeting/message_channels.h"
 #include "network/service/online_service.h"

@@ -1,6 +1,6 @@
 #include "network/meeting/local_lobby.h"
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 
 namespace warfleet::network {
 

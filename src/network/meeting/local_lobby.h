@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/event.h"
+#include "engine/base/event.h"
 #include "network/service/records.h"
 
 namespace warfleet::network {

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "data/content/levels.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 #include "network/meeting/game_states.h"
 #include "network/meeting/lobby_facade.h"
 

@@ -2,9 +2,9 @@
 // and then whom he meets. It takes the loading screen's place, and stays while scenes change beneath it.
 #pragma once
 
-#include "core/game_kinds.h"
-#include "engine/scene_object.h"
-#include "engine/task.h"
+#include "data/content/game_kinds.h"
+#include "engine/base/task.h"
+#include "engine/objects/scene_object.h"
 #include "network/meeting/connection_manager.h"
 
 namespace warfleet::ui {

@@ -2,13 +2,13 @@
 
 #include <fmt/format.h>
 
+#include "core/services.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
-#include "engine/enums.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
-#include "engine/services.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/objects/scenes.h"
 #include "network/meeting/callers.h"
 #include "network/meeting/matchmaking_screen.h"
 #include "network/service/online_service.h"

@@ -1,8 +1,8 @@
 #include "network/meeting/matchplay_backfiller.h"
 
-#include "engine/log.h"
-#include "engine/random.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/objects/scenes.h"
 #include "online/hash.h"
 
 namespace warfleet::network {

@@ -1,7 +1,7 @@
 // A channel that reaches the other devices of a match.
 #pragma once
 
-#include "engine/log.h"
+#include "engine/base/log.h"
 #include "network/match/stream.h"
 #include "network/meeting/connection_status.h"
 #include "network/meeting/message_channels.h"

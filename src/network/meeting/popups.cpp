@@ -2,13 +2,13 @@
 
 #include <fmt/format.h>
 
-#include "engine/component_type.h"
-#include "engine/fields.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
-#include "engine/templates.h"
-#include "engine/texts.h"
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scenes.h"
+#include "engine/objects/templates.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::network {
 

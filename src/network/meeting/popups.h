@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/template.h"
+#include "engine/objects/template.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "network/meeting/application_controller.h"

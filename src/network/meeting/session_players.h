@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/observable.h"
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 #include "network/match/message.h"
 #include "network/meeting/connection_methods.h"
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/scene_object.h"
+#include "engine/objects/scene_object.h"
 #include "network/meeting/handler.h"
 
 namespace warfleet::network {

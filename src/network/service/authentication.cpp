@@ -3,12 +3,12 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/device.h"
-#include "engine/enums.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
-#include "engine/scenes.h"
-#include "engine/services.h"
+#include "core/services.h"
+#include "engine/base/device.h"
+#include "engine/base/enums.h"
+#include "engine/base/log.h"
+#include "engine/files/preferences.h"
+#include "engine/objects/scenes.h"
 #include "network/service/records.h"
 
 namespace warfleet::network {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/event.h"
-#include "engine/task.h"
+#include "engine/base/event.h"
+#include "engine/base/task.h"
 #include "network/meeting/message_channels.h"
 
 namespace warfleet {

@@ -2,10 +2,10 @@
 
 #include <nlohmann/json.hpp>
 
-#include "engine/document.h"
-#include "engine/files.h"
-#include "engine/log.h"
-#include "engine/preferences.h"
+#include "engine/base/log.h"
+#include "engine/files/document.h"
+#include "engine/files/files.h"
+#include "engine/files/preferences.h"
 #include "network/service/authentication.h"
 #include "network/service/relay_link.h"
 

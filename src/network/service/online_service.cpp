@@ -6,9 +6,9 @@
 #include <cstdlib>
 #include <mutex>
 
-#include "engine/document.h"
-#include "engine/log.h"
-#include "engine/scenes.h"
+#include "engine/base/log.h"
+#include "engine/files/document.h"
+#include "engine/objects/scenes.h"
 #include "network/service/player_key.h"
 #include "network/service/secure_channel.h"
 #include "online/online.grpc.pb.h"

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/services.h"
-#include "engine/task.h"
+#include "core/services.h"
+#include "engine/base/task.h"
 #include "network/service/records.h"
 
 namespace grpc {

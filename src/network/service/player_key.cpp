@@ -7,8 +7,8 @@
 
 #include <cerrno>
 
-#include "engine/files.h"
-#include "engine/log.h"
+#include "engine/base/log.h"
+#include "engine/files/files.h"
 
 namespace warfleet::network {
 

@@ -1,6 +1,6 @@
 #include "network/service/relay_link.h"
 
-#include "engine/texts.h"
+#include "engine/ui/texts.h"
 #include "network/service/online_service.h"
 #include "network/service/own_relay.h"
 #include "network/service/secure_channel.h"

@@ -8,13 +8,13 @@
 #include "battle/combat/finders.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/random.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/base/random.h"
+#include "engine/drawing/sprites.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

@@ -1,6 +1,6 @@
 #include "battle/buildables/aircraft/aircraft_provider.h"
 
-#include "engine/random.h"
+#include "engine/base/random.h"
 
 namespace warfleet::battle {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/maths.h"
+#include "engine/base/maths.h"
 
 namespace warfleet {
 class Random;

@@ -2,10 +2,10 @@
 
 #include "battle/assembly.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/camera.h"
-#include "engine/physics.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

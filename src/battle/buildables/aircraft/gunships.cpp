@@ -6,9 +6,9 @@
 #include "battle/combat/target_processors.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

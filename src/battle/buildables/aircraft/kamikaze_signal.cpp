@@ -1,8 +1,8 @@
 #include "battle/buildables/aircraft/aircraft.h"
 #include "battle/buildables/building.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/component_type.h"
-#include "engine/scene.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -3,10 +3,10 @@
 #include "battle/buildables/aircraft/aircraft_provider.h"
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/combat/movement.h"
-#include "engine/camera.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/camera.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -1,8 +1,8 @@
 #include "battle/buildables/turrets/aiming.h"
 
 #include "battle/buildables/turrets/i_turrets.h"
-#include "engine/physics.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

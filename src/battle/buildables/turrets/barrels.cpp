@@ -1,14 +1,14 @@
 #include "battle/buildables/turrets/barrels.h"
 
+#include "battle/buildables/stat_variant.h"
 #include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
 #include "core/collections.h"
-#include "core/stat_variant.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

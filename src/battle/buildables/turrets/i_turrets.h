@@ -6,7 +6,7 @@
 #include "battle/buildables/i_boosts.h"
 #include "battle/combat/i_projectiles.h"
 #include "battle/combat/i_targeting.h"
-#include "engine/task.h"
+#include "engine/base/task.h"
 
 namespace warfleet {
 class SpriteRenderer;

@@ -3,8 +3,8 @@
 #include "battle/buildables/turrets/i_turrets.h"
 #include "battle/combat/i_effects.h"
 #include "battle/factories.h"
-#include "engine/fields.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
 
 namespace warfleet::battle {
 

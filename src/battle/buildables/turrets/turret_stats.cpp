@@ -1,9 +1,9 @@
 #include "battle/buildables/turrets/turret_stats.h"
 
 #include "battle/assembly.h"
-#include "core/stat_variant.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
+#include "battle/buildables/stat_variant.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -4,9 +4,9 @@
 #include "battle/combat/effects.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
-#include "engine/animation.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
+#include "engine/drawing/animation.h"
+#include "engine/objects/fields.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

@@ -7,9 +7,9 @@
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
 #include "battle/updaters.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/sprites.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

@@ -2,9 +2,9 @@
 
 #include "battle/buildables/shields.h"
 #include "battle/factories.h"
-#include "engine/animation.h"
-#include "engine/fields.h"
-#include "engine/scene.h"
+#include "engine/drawing/animation.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet::battle {
 

@@ -6,11 +6,11 @@
 #include "battle/hulls/i_cruiser.h"
 #include "battle/i_ui_manager.h"
 #include "core/i_loc_table.h"
-#include "engine/audio.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
-#include "engine/picture.h"
-#include "engine/random.h"
+#include "engine/base/random.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/sound/audio.h"
 
 namespace warfleet::battle {
 

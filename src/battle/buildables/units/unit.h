@@ -4,7 +4,7 @@
 #include "battle/buildables/buildable.h"
 #include "battle/buildables/i_unit.h"
 #include "core/pool.h"
-#include "engine/scene.h"
+#include "engine/objects/scene.h"
 
 namespace warfleet {
 class AudioSource;

@@ -6,8 +6,8 @@
 #include "battle/factories.h"
 #include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
-#include "engine/fields.h"
-#include "engine/physics.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
 
 namespace warfleet::battle {
 

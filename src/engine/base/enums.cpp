@@ -1,0 +1,45 @@
+#include "engine/base/enums.h"
+
+#include <cstdlib>
+
+namespace warfleet {
+
+// Calls back with each name and its number until that says to stop.
+template <class Call>
+static bool Walk(std::string_view names, Call call) {
+  for (int64_t number = 0; !names.empty(); ++number) {
+    const size_t space = names.find(' ');
+    std::string_view name = names.substr(0, space);
+    names.remove_prefix(space == std::string_view::npos ? names.size() : space + 1);
+    if (const size_t equals = name.find('='); equals != std::string_view::npos) {
+      number = std::atoll(name.data() + equals + 1);
+      name = name.substr(0, equals);
+    }
+    if (call(name, number)) return true;
+  }
+  return false;
+}
+
+std::string EnumName(std::string_view names, int64_t number) {
+  std::string found = std::to_string(number);
+  Walk(names, [&](std::string_view name, int64_t its) {
+    if (its != number) return false;
+    found = name;
+    return true;
+  });
+  return found;
+}
+
+bool EnumNumber(std::string_view names, std::string_view name, int64_t& number) {
+  return Walk(names, [&](std::string_view other, int64_t its) {
+    if (other != name) return false;
+    number = its;
+    return true;
+  });
+}
+
+bool IsEnumNumber(std::string_view names, int64_t number) {
+  return Walk(names, [number](std::string_view, int64_t its) { return its == number; });
+}
+
+}  // namespace warfleet

@@ -1,0 +1,78 @@
+#include "engine/base/event.h"
+
+namespace warfleet {
+
+Subscription::Subscription(std::shared_ptr<bool> live) : _live(std::move(live)) {}
+Subscription::Subscription(Subscription&&) noexcept = default;
+Subscription& Subscription::operator=(Subscription&& other) noexcept {
+  End();
+  _live = std::move(other._live);
+  return *this;
+}
+Subscription::~Subscription() { End(); }
+
+void Subscription::End() {
+  if (_live) *_live = false;
+  _live.reset();
+}
+
+namespace detail {
+
+struct Hooks::Hook {
+  explicit Hook(std::function<void(const void*)> handler) : call(std::move(handler)) {}
+  bool live = true;
+  std::function<void(const void*)> call;
+};
+
+Hooks::Hooks() = default;
+Hooks::~Hooks() = default;
+
+Subscription Hooks::Add(std::function<void(const void*)> call) {
+  if (!_hooks) _hooks = std::make_shared<List>();
+  const bool isWalked = _hooks.use_count() > 1;
+  if (!isWalked) std::erase_if(*_hooks, [](const auto& hook) { return !hook->live; });
+  const std::shared_ptr<Hook> hook = std::make_shared<Hook>(std::move(call));
+  _hooks->push_back(hook);
+  return Subscription(std::shared_ptr<bool>(hook, &hook->live));
+}
+
+// Many end when they are told, and what has been destroyed tells nothing more: those are dropped at once. A list that
+// others still walk is left alone. The event itself may be gone by then.
+void Hooks::CallAll(const void* args) const {
+  const size_t count = _hooks->size();
+  if (count == 0) return;
+  const std::shared_ptr<List> hooks = _hooks;
+  bool hasEnded = false;
+  for (size_t i = 0; i < count; ++i) {
+    const Hook& hook = *(*hooks)[i];
+    if (hook.live) hook.call(args);
+    hasEnded |= !hook.live;
+  }
+  constexpr long eventAndThis = 2;
+  if ((!hasEnded && hooks->size() == count) || hooks.use_count() > eventAndThis) return;
+  std::erase_if(*hooks, [](const auto& hook) { return !hook->live; });
+  if (hooks->empty()) List().swap(*hooks);  // its memory, too
+}
+
+bool Hooks::HasListeners() const {
+  return _hooks && std::any_of(_hooks->begin(), _hooks->end(), [](const auto& hook) { return hook->live; });
+}
+
+void Hooks::End() {
+  if (!_hooks) return;
+  for (const auto& hook : *_hooks) hook->live = false;
+  _hooks.reset();
+}
+
+}  // namespace detail
+
+Listener::Listener() = default;
+Listener::~Listener() = default;
+void Listener::StopListening() { _subscriptions.clear(); }
+void Listener::Keep(Subscription subscription) {
+  const bool isFull = _subscriptions.size() == _subscriptions.capacity();
+  if (isFull) std::erase_if(_subscriptions, [](const Subscription& old) { return !old.IsLive(); });
+  _subscriptions.push_back(std::move(subscription));
+}
+
+}  // namespace warfleet

@@ -1,0 +1,39 @@
+#include "engine/base/maths.h"
+
+#include <algorithm>
+
+namespace warfleet {
+
+// The spring x'' = -w^2 x - 2 w x' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is taken as
+// 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
+Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
+                   float deltaTime) {
+  if (deltaTime <= 0) return value;
+  smoothTime = std::max(0.0001f, smoothTime);
+  const float omega = 2 / smoothTime;
+  const float x = omega * deltaTime;
+  const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+
+  Vector2 change = value - target;
+  const float farthest = topSpeed * smoothTime;
+  if (const float length = change.Length(); length > farthest) change = change * (farthest / length);
+  const Vector2 nearTarget = value - change;
+
+  const Vector2 temporary = (velocity + change * omega) * deltaTime;
+  velocity = (velocity - temporary * omega) * decay;
+  Vector2 result = nearTarget + (change + temporary) * decay;
+  if (Dot(target - value, result - target) > 0) {  // past the target: stop there
+    result = target;
+    velocity = {};
+  }
+  return result;
+}
+
+float SmoothDamp(float value, float target, float& velocity, float smoothTime, float topSpeed, float deltaTime) {
+  Vector2 speed{velocity, 0};
+  const float result = SmoothDamp(Vector2{value, 0}, {target, 0}, speed, smoothTime, topSpeed, deltaTime).x;
+  velocity = speed.x;
+  return result;
+}
+
+}  // namespace warfleet

@@ -1,0 +1,132 @@
+#include "engine/base/memory.h"
+
+#include <malloc.h>
+
+#include <atomic>
+#include <bit>
+#include <cstdint>
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+void warfleet::GiveMemoryBack() {
+#ifdef __GLIBC__
+  malloc_trim(0);
+#endif
+}
+
+#if defined(__SANITIZE_ADDRESS__) || (defined(__has_feature) && __has_feature(address_sanitizer))
+
+void warfleet::FillMemoryReserve() {
+}  // the sanitizer looks after memory itself: it sees who uses what has been given back
+
+#else
+
+namespace {
+
+// Stands before each piece of memory.
+struct alignas(std::max_align_t) Piece {
+  size_t kind;
+  Piece* next;  // while it is free
+};
+
+// Small ones are multiples of the grain, larger ones come in four sizes for each power of two. The others are the
+// system's.
+constexpr size_t Grain = 16, Small = 256, Largest = 1 << 20;
+constexpr size_t SmallKinds = Small / Grain + 1, SmallBits = std::bit_width(Small) - 1;
+constexpr size_t KindOf(size_t size) {
+  if (size <= Small) return (size + Grain - 1) / Grain;
+  const size_t bits = std::bit_width(size - 1) - 1;
+  return SmallKinds + 4 * (bits - SmallBits) + ((size - 1) >> (bits - 2)) % 4;
+}
+constexpr size_t SizeOf(size_t kind) {
+  if (kind < SmallKinds) return kind * Grain;
+  const size_t larger = kind - SmallKinds;
+  return (5 + larger % 4) << (SmallBits - 2 + larger / 4);
+}
+constexpr size_t Kinds = KindOf(Largest) + 1;
+constexpr size_t OfSystem = Kinds;
+static_assert(SizeOf(KindOf(257)) == 320 && SizeOf(KindOf(321)) == 384 && SizeOf(KindOf(Largest)) == Largest);
+
+constexpr size_t BlockSize = 64 << 20;
+
+constinit Piece* s_free[Kinds] = {};
+constinit std::byte* s_block = nullptr;  // what is left of it is made into pieces
+constinit size_t s_left = 0;
+constinit std::byte* s_nextBlock = nullptr;
+constinit std::atomic<Piece*> s_fromOthers = nullptr;  // what other threads have given back
+constinit thread_local bool s_isMain = false;
+[[maybe_unused]] const bool s_hasBegun = s_isMain = true;  // globals are made by the main thread
+#ifdef __GLIBC__
+// What is large, such as a picture that is being read, goes back to the system at once. By itself the library would
+// soon keep it, and have tens of megabytes of holes after some battles.
+[[maybe_unused]] const int s_returnsLarge = mallopt(M_MMAP_THRESHOLD, 1 << 19);
+#endif
+
+void* TakeFromSystem(size_t size) {
+  void* const memory = std::malloc(size);
+  if (!memory) throw std::bad_alloc();
+  return memory;
+}
+
+void SortIn(Piece* piece) {
+  while (piece) {
+    Piece* const next = piece->next;
+    piece->next = std::exchange(s_free[piece->kind], piece);
+    piece = next;
+  }
+}
+
+Piece* Make(size_t kind) {
+  if (s_fromOthers.load(std::memory_order_relaxed)) {
+    SortIn(s_fromOthers.exchange(nullptr, std::memory_order_acquire));
+    if (Piece* const piece = s_free[kind]) {
+      s_free[kind] = piece->next;
+      return piece;
+    }
+  }
+  const size_t size = sizeof(Piece) + SizeOf(kind);
+  if (s_left < size) {
+    warfleet::FillMemoryReserve();
+    s_block = std::exchange(s_nextBlock, nullptr);
+    s_left = BlockSize;
+  }
+  s_left -= size;
+  return new (std::exchange(s_block, s_block + size)) Piece{kind, nullptr};
+}
+
+}  // namespace
+
+void warfleet::FillMemoryReserve() {
+  if (s_isMain && !s_nextBlock) s_nextBlock = static_cast<std::byte*>(TakeFromSystem(BlockSize));
+}
+
+void* operator new(size_t size) {
+  if (!s_isMain || size > Largest) return new (TakeFromSystem(sizeof(Piece) + size)) Piece{OfSystem, nullptr} + 1;
+  const size_t kind = KindOf(size);
+  Piece* piece = s_free[kind];
+  if (piece) {
+    s_free[kind] = piece->next;
+  } else {
+    piece = Make(kind);
+  }
+  return piece + 1;
+}
+
+void operator delete(void* memory) noexcept {
+  if (!memory) return;
+  Piece* const piece = static_cast<Piece*>(memory) - 1;
+  if (piece->kind == OfSystem) {
+    std::free(piece);
+  } else if (s_isMain) {
+    piece->next = std::exchange(s_free[piece->kind], piece);
+  } else {
+    piece->next = s_fromOthers.load(std::memory_order_relaxed);
+    while (
+        !s_fromOthers.compare_exchange_weak(piece->next, piece, std::memory_order_release, std::memory_order_relaxed)) {
+    }
+  }
+}
+void operator delete(void* memory, size_t) noexcept { operator delete(memory); }
+
+#endif

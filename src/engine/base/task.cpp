@@ -1,0 +1,60 @@
+#include "engine/base/task.h"
+
+#include "engine/base/log.h"
+
+namespace warfleet {
+
+TaskOwner::TaskOwner() = default;
+TaskOwner::~TaskOwner() { EndTasks(); }
+
+void TaskOwner::EndTasks() {
+  if (_tasksLive) *_tasksLive = false;
+  _tasksLive.reset();
+}
+
+const std::shared_ptr<bool>& TaskOwner::TasksLive() const {
+  if (!_tasksLive) _tasksLive = std::make_shared<bool>(true);
+  return _tasksLive;
+}
+
+void Running::Resume(Running& running) {
+  if (*running.ownerLives) {
+    running.self.resume();
+  } else {
+    End(running);
+  }
+}
+
+void Running::End(Running& running) {
+  Running* outermost = &running;
+  while (outermost->awaiter) outermost = outermost->awaiter;
+  if (outermost->detached) {
+    outermost->self.destroy();
+  } else {
+    outermost->lapsed = true;  // whoever holds it frees it, and ends too when it awaits it
+  }
+}
+
+void Running::ReportUnheard(std::exception_ptr error) {
+  try {
+    std::rethrow_exception(error);
+  } catch (const std::exception& exception) {
+    log::Exception(exception);
+  } catch (...) {
+    log::Error("An unknown error ended a task.");
+  }
+}
+
+Task<> WhenAll(TaskOwner& owner, std::vector<Task<>> tasks) {
+  std::exception_ptr first;
+  for (Task<>& task : tasks) {
+    try {
+      co_await task;
+    } catch (...) {
+      if (!first) first = std::current_exception();
+    }
+  }
+  if (first) std::rethrow_exception(first);
+}
+
+}  // namespace warfleet

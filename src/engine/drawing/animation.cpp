@@ -1,0 +1,193 @@
+#include "engine/drawing/animation.h"
+
+#include "engine/base/log.h"
+#include "engine/drawing/sprites.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<Animator> registered;
+
+void Curve::AddFields(Fields& fields) {
+  fields.Add("of", of);
+  fields.Add("track", track);
+  fields.Add("keys", keys);
+  fields.Add("pictures", pictures);
+  fields.Add("smooth", smooth);
+}
+
+void AnimationEvent::AddFields(Fields& fields) {
+  fields.Add("at", at);
+  fields.Add("call", call);
+}
+
+void AnimationState::AddFields(Fields& fields) {
+  fields.Add("name", name);
+  fields.Add("length", length).Within(0.01, 1000);
+  fields.Add("looping", looping);
+  fields.Add("curves", curves);
+  fields.Add("events", events);
+}
+
+void Animator::AddFields(Fields& fields) {
+  fields.Add("states", states);
+  fields.Add("startsByItself", startsByItself);
+  fields.Add("realTime", realTime);
+}
+
+void Animator::OnLoaded() {
+  for (const AnimationState& state : states) {
+    for (const Curve& curve : state.curves) {
+      if (!curve.of.empty()) GameObject().Child(curve.of);
+    }
+  }
+}
+
+void Animator::OnSwitchedOn() {
+  if (std::exchange(_keepsPose, false)) return;
+  if (startsByItself && !states.empty()) Play(states.front().name);
+}
+
+void Animator::OnSwitchedOff() { _keepsPose = GameObject().IsActiveInScene() && _current; }
+
+static const AnimationState* FindState(const std::vector<AnimationState>& states, std::string_view name) {
+  for (const AnimationState& state : states) {
+    if (state.name == name) return &state;
+  }
+  return nullptr;
+}
+
+float Animator::LengthOf(std::string_view state) const {
+  const AnimationState* const found = FindState(states, state);
+  return found ? found->length : 0;
+}
+
+std::string_view Animator::Current() const { return _current ? std::string_view(_current->name) : std::string_view(); }
+
+void Animator::SetFloat(std::string_view parameter, float value) {
+  if (parameter == "SpeedMultiplier") _multiplier = value;
+}
+
+// Many small things play the same again and again, so the list keeps its memory.
+static void AddFadables(const SceneObject& object, std::vector<IFadable*>& found) {
+  for (Component* component : object.Components()) {
+    auto* const fadable = component->IsRemoved() ? nullptr : dynamic_cast<IFadable*>(component);
+    if (fadable) found.push_back(fadable);
+  }
+  for (const SceneObject* child : object.Children()) {
+    if (!child->IsRemoved()) AddFadables(*child, found);
+  }
+}
+
+bool Animator::Play(std::string_view name, float normalisedTime) {
+  const AnimationState* const state = FindState(states, name);
+  if (!state) return false;
+  // Every state starts from the pose at rest.
+  for (const Rest& rest : _rest) {
+    rest.object->at = rest.at;
+    rest.object->scale = rest.scale;
+    rest.object->turn = rest.turn;
+  }
+  _rest.clear();
+  _fadables.clear();
+  for (const Curve& curve : state->curves) {
+    SceneObject& object = curve.of.empty() ? GameObject() : GameObject().Child(curve.of);
+    const size_t firstFadable = _fadables.size();
+    if (curve.track == Track::Alpha) AddFadables(object, _fadables);
+    _rest.push_back(
+        {&object, object.at, object.scale, object.turn, object.Find<SpriteRenderer>(), firstFadable, _fadables.size()});
+  }
+  _current = state;
+  _time = normalisedTime * state->length;
+  Apply();
+  return true;
+}
+
+static float ValueAt(const Curve& curve, float time) {
+  if (curve.keys.empty()) return 0;
+  for (size_t i = 0; i < curve.keys.size(); ++i) {
+    if (time >= curve.keys[i].x) continue;
+    if (i == 0) break;
+    const Vector2 before = curve.keys[i - 1], after = curve.keys[i];
+    float share = (time - before.x) / (after.x - before.x);
+    if (curve.smooth) share = share * share * (3 - 2 * share);
+    return Lerp(before.y, after.y, share);
+  }
+  return time < curve.keys.front().x ? curve.keys.front().y : curve.keys.back().y;
+}
+
+void Animator::Apply() {
+  for (size_t i = 0; i < _current->curves.size(); ++i) {
+    const Curve& curve = _current->curves[i];
+    const Rest& rest = _rest[i];
+    SceneObject& object = *rest.object;
+    const float value = ValueAt(curve, _time);
+    switch (curve.track) {
+      case Track::X: object.at.x = rest.at.x + value; break;
+      case Track::Y: object.at.y = rest.at.y + value; break;
+      case Track::Turn: object.turn = rest.turn + value; break;
+      case Track::ScaleX: object.scale.x = rest.scale.x * value; break;
+      case Track::ScaleY: object.scale.y = rest.scale.y * value; break;
+      case Track::Scale: object.scale = rest.scale * value; break;
+      case Track::Active: object.SetActive(value > 0.5f); break;
+      case Track::Alpha:
+        for (size_t f = rest.firstFadable; f < rest.endOfFadables; ++f) _fadables[f]->SetAlpha(value);
+        break;
+      case Track::Built:
+        if (rest.renderer) rest.renderer->built = value;
+        break;
+      case Track::Picture:
+        if (rest.renderer && !curve.pictures.empty()) {
+          const float share = Clamp(_time / _current->length, 0, 0.9999f);
+          rest.renderer->sprite = curve.pictures[static_cast<size_t>(share * curve.pictures.size())];
+        }
+        break;
+    }
+  }
+}
+
+void Animator::Call(const AnimationEvent& event) {
+  const auto isMeant = [&](const Answer& answer) { return answer.event == event.call; };
+  if (std::ranges::none_of(_answers, isMeant)) FindAnswers(event.call);
+  for (size_t i = 0; i < _answers.size(); ++i) {
+    if (!isMeant(_answers[i]) || _answers[i].component->IsRemoved()) continue;
+    const std::function<void()> call = _answers[i].call;  // it may play something else, with answers of its own
+    call();
+  }
+}
+
+void Animator::FindAnswers(const std::string& event) {
+  const size_t before = _answers.size();
+  for (Component* component : GameObject().FindAllBelow<Component>()) {
+    Fields fields;
+    component->AddFields(fields);
+    for (const Operation& operation : fields.Operations()) {
+      if (operation.name == event) _answers.push_back({event, component, operation.call});
+    }
+  }
+  if (_answers.size() == before) log::Warning(GameObject().name + " has no operation \"" + event + "\"");
+}
+
+void Animator::ShowFrame(float deltaTime) {
+  if (!_current || _time >= _current->length) return;  // it has come to its end, and rests there
+  float left = (realTime ? GetScene().GetClock().UnscaledDeltaTime() : deltaTime) * _speed * _multiplier;
+  // A long frame may pass several ends of a looping state; every event is called each time that it is passed.
+  while (left > 0 && _time < _current->length) {
+    const AnimationState& state = *_current;
+    const float from = _time, to = std::min(state.length, from + left);
+    const bool ends = to >= state.length;
+    left = ends ? left - (to - from) : 0;
+    _time = to;
+    for (const AnimationEvent& event : state.events) {
+      const bool isPassed = event.at >= from && (event.at < to || ends);
+      if (!isPassed) continue;
+      Call(event);
+      if (_current != &state || _time != to || !IsActiveAndEnabled()) return;  // the event played something else
+    }
+    if (ends && state.looping) _time = 0;
+  }
+  Apply();
+}
+
+}  // namespace warfleet

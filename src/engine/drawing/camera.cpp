@@ -1,0 +1,79 @@
+#include "engine/drawing/camera.h"
+
+#include "engine/drawing/screen.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<Camera> registered;
+
+Screen& Screen::Current() {
+  static Screen screen;
+  return screen;
+}
+
+void Camera::AddFields(Fields& fields) {
+  fields.Add("orthographicSize", orthographicSize).Within(0.01, 10000).Main();
+  fields.Add("shows", shows).Optional();
+  fields.Add("tint", tint);
+  fields.Add("lamps", lamps);
+  fields.Add("background", background);
+  fields.Add("sky", sky).Optional();
+  fields.Add("viewMin", viewMin);
+  fields.Add("viewMax", viewMax);
+  fields.Add("target", target);
+}
+
+int Camera::PixelWidth() const { return static_cast<int>(Screen::Current().width * (viewMax.x - viewMin.x)); }
+int Camera::PixelHeight() const { return static_cast<int>(Screen::Current().height * (viewMax.y - viewMin.y)); }
+float Camera::Aspect() const { return PixelHeight() > 0 ? static_cast<float>(PixelWidth()) / PixelHeight() : 1; }
+
+Vector2 Camera::Eye() const { return GameObject().WorldPosition() + Vector2{aside, -lift * Height()}; }
+
+Vector2 Camera::WorldToViewport(Vector2 world) const {
+  const Vector2 offset = world - Eye();
+  const float height = Height();
+  return {0.5f + offset.x / (height * Aspect()), 0.5f + offset.y / height};
+}
+
+Vector2 Camera::WorldToScreen(Vector2 world) const {
+  const Vector2 share = WorldToViewport(world);
+  const Screen& screen = Screen::Current();
+  return {viewMin.x * screen.width + share.x * PixelWidth(), viewMin.y * screen.height + share.y * PixelHeight()};
+}
+
+Vector2 Camera::ScreenToWorld(Vector2 position) const {
+  const Screen& screen = Screen::Current();
+  const float height = Height();
+  const Vector2 share{(position.x - viewMin.x * screen.width) / std::max(1, PixelWidth()),
+                      (position.y - viewMin.y * screen.height) / std::max(1, PixelHeight())};
+  return Eye() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
+}
+
+static std::vector<Camera*> s_present;  // in all scenes
+static unsigned s_changes = 0;
+
+void Camera::OnSwitchedOn() {
+  s_present.push_back(this);
+  ++s_changes;
+}
+void Camera::OnSwitchedOff() {
+  std::erase(s_present, this);
+  ++s_changes;
+}
+unsigned Camera::Changes() { return s_changes; }
+
+Camera* Camera::Main(const Scene& scene) {
+  Camera* only = nullptr;
+  int count = 0;
+  for (Camera* camera : s_present) {
+    if (&camera->GetScene() != &scene) continue;
+    if (camera->GameObject().tag == "MainCamera") return camera;
+    only = camera;
+    ++count;
+  }
+  return count > 1 ? scene.FindFirst<Camera>() : only;
+}
+
+}  // namespace warfleet

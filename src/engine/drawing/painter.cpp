@@ -1,0 +1,561 @@
+#include "engine/drawing/painter.h"
+
+#include <SDL.h>
+
+#include "engine/files/picture.h"
+#include "engine/objects/component_type.h"
+
+namespace warfleet {
+
+void Painter::Begin(int width, int height) {
+  state = {};
+  state.clip = _window = {0, 0, width, height};
+  state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};
+  drawCalls = quads = 0;
+  _sorted.clear();  // the last frame may have ended with an exception
+}
+
+float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
+
+// ---------------------------------------------------------------- the walk
+
+void Painter::Branch(const SceneObject& object) {
+  if (!object.IsActive() || object.IsRemoved()) return;
+  if (elsewhere && &object != shown && std::find(elsewhere->begin(), elsewhere->end(), &object) != elsewhere->end())
+    return;
+  const State before = state;
+  state.frame = before.frame * object.ToParent();
+  Contents(object);
+  state = before;
+}
+
+void Painter::BranchAtOrigin(const SceneObject& object) {
+  const State before = state;
+  state.world = state.frame * object.ToWorld().Inverse();
+  Contents(object);
+  state = before;
+}
+
+// Remembers where on the screen a branch was drawn, for whoever asked.
+struct Painter::Watch {
+  Painter& painter;
+  const bool isMeant;
+  const size_t first = painter._vertices.size();
+  ~Watch() {
+    if (!isMeant) return;
+    for (size_t i = first; i < painter._vertices.size(); ++i) {
+      const Vertex& vertex = painter._vertices[i];
+      const Vector2 at{Clamp(vertex.x, 0, static_cast<float>(painter._window.right)),
+                       painter._window.bottom - Clamp(vertex.y, 0, static_cast<float>(painter._window.bottom))};
+      if (!painter.watchedArea) painter.watchedArea = Bounds{at, at};
+      painter.watchedArea->Include(at);
+    }
+  }
+};
+
+void Painter::Contents(const SceneObject& object) {
+  const Watch watch{*this, &object == watched};
+  unsigned callbacks = 0;
+  for (const Component* component : object.Components()) {
+    const unsigned own = component->Type().callbacks;
+    if (own & HidesWhenOff && !component->Enabled() && !component->IsRemoved()) return;
+    if (!(own & (CallsDraw | CallsBeforeDraw)) || !component->Enabled() || component->IsRemoved()) continue;
+    callbacks |= own;
+    if (own & CallsBeforeDraw) component->BeforeDraw(*this);
+  }
+  if (state.hidden) return;
+
+  const std::vector<SceneObject*>& children = object.Children();
+  bool inOrder = true;
+  for (const SceneObject* child : children) inOrder &= child->order == 0;
+  if (!inOrder) Children(object, true);
+  if (callbacks & CallsDraw) {
+    for (const Component* component : object.Components()) {
+      if (component->Type().callbacks & CallsDraw && component->Enabled() && !component->IsRemoved())
+        component->Draw(*this);
+    }
+  }
+  if (inOrder) {
+    for (const SceneObject* child : children) Branch(*child);
+  } else {
+    Children(object, false);
+  }
+}
+
+void Painter::Roots(const std::vector<SceneObject*>& roots) {
+  InOrder(roots, [](const SceneObject&) { return true; });
+}
+
+void Painter::Children(const SceneObject& object, bool behind) {
+  InOrder(object.Children(), [behind](const SceneObject& child) { return (child.order < 0) == behind; });
+}
+
+// What those draw that are below them is sorted behind them, in the same list.
+template <class IsMeant>
+void Painter::InOrder(const std::vector<SceneObject*>& objects, const IsMeant& isMeant) {
+  const auto lower = [](const SceneObject* a, const SceneObject* b) { return a->order < b->order; };
+  const size_t first = _sorted.size();
+  for (const SceneObject* object : objects) {
+    if (!isMeant(*object)) continue;
+    const bool isLast = _sorted.size() == first || !lower(object, _sorted.back());
+    _sorted.insert(isLast ? _sorted.end() : std::upper_bound(_sorted.begin() + first, _sorted.end(), object, lower),
+                   object);
+  }
+  for (size_t i = first, end = _sorted.size(); i < end; ++i) Branch(*_sorted[i]);
+  _sorted.resize(first);
+}
+
+// ---------------------------------------------------------------- triangles
+
+// Room for so many more, to be filled at once: a great fight has ten thousand corners a frame.
+template <class T>
+static T* Extend(std::vector<T>& list, size_t count) {
+  list.resize(list.size() + count);
+  return list.data() + list.size() - count;
+}
+
+int Painter::Use(SDL_Texture* texture) {
+  if (_sections.empty() || _sections.back().texture != texture || _sections.back().clip != state.clip) {
+    _sections.push_back({texture, state.clip, _vertices.size(), _indices.size()});
+  }
+  return static_cast<int>(_vertices.size() - _sections.back().firstVertex);
+}
+
+Region Painter::UseWhite() {
+  const Region white = _textures.White(_sections.empty() ? nullptr : _sections.back().texture);
+  Use(white.texture);
+  return white;
+}
+
+void Painter::Corner(Vector2 at, uint32_t colour, float u, float v) {
+  const Vector2 pixel = state.frame.Point(at);
+  _vertices.push_back({pixel.x, pixel.y, colour, u, v});
+}
+
+// Which parts of the window something covers, as a coarse raster.
+struct Painter::Cover {
+  static constexpr int Cells = 64;
+  std::array<uint64_t, Cells> rows{};
+
+  struct Patch {
+    uint64_t columns;
+    int first, last;
+  };
+  static Patch Of(const Vertex* vertices, size_t count, const ClipArea& window) {
+    float left = vertices[0].x, right = left, top = vertices[0].y, bottom = top;
+    for (size_t i = 1; i < count; ++i) {
+      left = std::min(left, vertices[i].x), right = std::max(right, vertices[i].x);
+      top = std::min(top, vertices[i].y), bottom = std::max(bottom, vertices[i].y);
+    }
+    const auto cell = [](float at, int length) {
+      return std::clamp(static_cast<int>(at * Cells / static_cast<float>(std::max(1, length))), 0, Cells - 1);
+    };
+    const int first = cell(left, window.right), last = cell(right, window.right);
+    return {(~uint64_t{0} >> (Cells - 1 - last + first)) << first, cell(top, window.bottom),
+            cell(bottom, window.bottom)};
+  }
+  bool Touches(const Patch& patch) const {
+    for (int row = patch.first; row <= patch.last; ++row) {
+      if (rows[static_cast<size_t>(row)] & patch.columns) return true;
+    }
+    return false;
+  }
+  void Add(const Patch& patch) {
+    for (int row = patch.first; row <= patch.last; ++row) rows[static_cast<size_t>(row)] |= patch.columns;
+  }
+};
+
+bool Painter::IsAsBefore() {
+  const bool isSame = _vertices == _verticesBefore && _sections == _sectionsBefore;
+  if (!isSame) {
+    _verticesBefore = _vertices;
+    _sectionsBefore = _sections;
+  }
+  return isSame;
+}
+
+// Sections that are drawn at once.
+struct Painter::Batch {
+  const Section* section;
+  Cover cover;
+  std::vector<int> indices;
+  int first, last;  // vertices
+};
+
+void Painter::Draw(const Batch& batch) {
+  ++drawCalls;
+  if (!_renderer) return;
+  const ClipArea& clip = batch.section->clip;
+  if (clip == _window) {
+    SDL_RenderSetClipRect(_renderer, nullptr);
+  } else {
+    const SDL_Rect area{clip.left, clip.top, std::max(0, clip.right - clip.left), std::max(0, clip.bottom - clip.top)};
+    if (area.w == 0 || area.h == 0) return;
+    SDL_RenderSetClipRect(_renderer, &area);
+  }
+  const Vertex* const first = &_vertices[static_cast<size_t>(batch.first)];
+  SDL_RenderGeometryRaw(_renderer, batch.section->texture, &first->x, sizeof(Vertex),
+                        reinterpret_cast<const SDL_Color*>(&first->colour), sizeof(Vertex), &first->u, sizeof(Vertex),
+                        batch.last - batch.first, batch.indices.data(), static_cast<int>(batch.indices.size()),
+                        sizeof(int));
+}
+
+// Labels and plates take turns, and each change of texture costs the driver dearly. So a section joins an earlier one
+// with the same texture, unless it would slip beneath something that it covers.
+void Painter::Flush() {
+  static std::vector<Batch> batches;  // kept for their memory
+  size_t count = 0;
+  for (size_t i = 0; i < _sections.size(); ++i) {
+    const Section& section = _sections[i];
+    const bool isLast = i + 1 == _sections.size();
+    const size_t endVertex = isLast ? _vertices.size() : _sections[i + 1].firstVertex;
+    const size_t endIndex = isLast ? _indices.size() : _sections[i + 1].firstIndex;
+    if (endIndex == section.firstIndex || endVertex == section.firstVertex) continue;
+    const Cover::Patch patch = Cover::Of(&_vertices[section.firstVertex], endVertex - section.firstVertex, _window);
+    constexpr size_t farthest = 12;
+    Batch* joined = nullptr;
+    for (size_t back = 1; back <= std::min(count, farthest); ++back) {
+      Batch& batch = batches[count - back];
+      if (batch.section->texture == section.texture && batch.section->clip == section.clip) {
+        joined = &batch;
+        break;
+      }
+      if (batch.cover.Touches(patch)) break;
+    }
+    const int first = static_cast<int>(section.firstVertex);
+    if (!joined) {
+      if (count == batches.size()) batches.emplace_back();
+      joined = &batches[count++];
+      joined->section = &section;
+      joined->cover = {};
+      joined->indices.clear();
+      joined->first = first;
+    }
+    joined->cover.Add(patch);
+    joined->last = static_cast<int>(endVertex);
+    int* const added = Extend(joined->indices, endIndex - section.firstIndex);
+    std::transform(&_indices[section.firstIndex], _indices.data() + endIndex, added,
+                   [by = first - joined->first](int index) { return index + by; });
+  }
+  for (size_t i = 0; i < count; ++i) Draw(batches[i]);
+  if (_renderer) SDL_RenderSetClipRect(_renderer, nullptr);
+  Drop();
+}
+
+void Painter::Drop() {
+  _vertices.clear();
+  _indices.clear();
+  _sections.clear();
+}
+
+static uint32_t Byte(float share) {
+  return share <= 0 ? 0 : share >= 1 ? 255 : static_cast<uint32_t>(share * 255 + 0.5f);
+}
+
+uint32_t Painter::Premultiplied(const Colour& own, Light light) const {
+  Colour colour = own * state.colour;
+  if (light == Light::Sky) colour = colour * state.sky;
+  // What is added covers nothing behind it.
+  const uint32_t alpha = light == Light::Added ? 0 : Byte(colour.a);
+  return Byte(colour.r * colour.a) | Byte(colour.g * colour.a) << 8 | Byte(colour.b * colour.a) << 16 | alpha << 24;
+}
+
+bool Painter::Outside(const Vector2 (&corners)[4]) const {
+  const auto all = [&](auto test) {
+    return test(corners[0]) && test(corners[1]) && test(corners[2]) && test(corners[3]);
+  };
+  const ClipArea& clip = state.clip;
+  return all([&](Vector2 p) { return p.x < clip.left; }) || all([&](Vector2 p) { return p.x > clip.right; }) ||
+         all([&](Vector2 p) { return p.y < clip.top; }) || all([&](Vector2 p) { return p.y > clip.bottom; });
+}
+
+bool Painter::Sees(const Bounds& box) const {
+  const Affine& frame = state.frame;
+  return !Outside({frame.Point(box.min), frame.Point({box.max.x, box.min.y}), frame.Point(box.max),
+                   frame.Point({box.min.x, box.max.y})});
+}
+
+// `part` is the share of the region that fills the box, y up.
+void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, uint32_t lower, uint32_t upper) {
+  if (!region.texture) return;
+  const int first = Use(region.texture);
+  const float width = region.right - region.left, height = region.bottom - region.top;
+  const float left = region.left + width * part.min.x, right = region.left + width * part.max.x;
+  const float below = region.bottom - height * part.min.y, above = region.bottom - height * part.max.y;
+  Corner(box.min, lower, left, below);
+  Corner({box.max.x, box.min.y}, lower, right, below);
+  Corner(box.max, upper, right, above);
+  Corner({box.min.x, box.max.y}, upper, left, above);
+  for (const int corner : {0, 1, 2, 0, 2, 3}) _indices.push_back(first + corner);
+  ++quads;
+}
+
+// ---------------------------------------------------------------- pictures
+
+void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) {
+  Picture(picture, picture.box, style);
+}
+
+static Bounds Cut(const Bounds& box, const Bounds& part) {
+  const Vector2 size = box.Size();
+  return {{box.min.x + size.x * part.min.x, box.min.y + size.y * part.min.y},
+          {box.min.x + size.x * part.max.x, box.min.y + size.y * part.max.y}};
+}
+
+// The pixels a metre of a picture that fills a box.
+float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) const {
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  const float stretch = own.x > 0 && own.y > 0 ? std::max(std::abs(size.x / own.x), std::abs(size.y / own.y)) : 1;
+  return PixelsPerUnit() * stretch;
+}
+
+void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+  const Bounds shown = Cut(box, style.part);
+  if (!Sees(shown)) return;
+  if (picture.isStandIn) {
+    Area(shown, Colour{0.9f, 0.7f, 0.3f, 0.6f});
+    return;
+  }
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  Bounds part = style.part;
+  if (style.flipX) std::swap(part.min.x, part.max.x);
+  if (style.flipY) std::swap(part.min.y, part.max.y);
+  if (picture.isView) {
+    Quad(_textures.ViewOf(picture.name), shown, part, colour, colour);
+    return;
+  }
+  const float sharpness = Sharpness(picture, box);
+  const std::string_view look = style.look.empty() ? state.look : style.look;
+  const int number = Textures::LookOf(picture, look);
+  if (const Region* const region =
+          _textures.Find(picture, number, sharpness, style.asSilhouette || state.asSilhouette)) {
+    Quad(*region, shown, part, colour, colour);
+  }
+  if (style.light == Light::Sky && state.lamps * style.lamps > 0) {
+    const int lamps = Textures::LampsOf(picture, look);
+    const Region* const region = lamps < 0 ? nullptr : _textures.Find(picture, lamps, sharpness);
+    const float shine = state.lamps * style.lamps;
+    if (region) {
+      const uint32_t light = Premultiplied({shine, shine, shine, style.colour.a}, Light::Added);
+      Quad(*region, shown, part, light, light);
+    }
+  }
+  const Colour added{state.added.r + style.added.r, state.added.g + style.added.g, state.added.b + style.added.b,
+                     style.colour.a};
+  if (added.r > 0 || added.g > 0 || added.b > 0) {
+    const Region* const region = _textures.Find(picture, number, sharpness, true);
+    const uint32_t light = Premultiplied(added, Light::Added);
+    if (region) Quad(*region, shown, part, light, light);
+  }
+}
+
+void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+  const Vector2 own = picture.box.Size(), size = box.Size();
+  if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) {
+    Picture(picture, box, style);
+    return;
+  }
+  if (!Sees(box)) return;
+  const Region* const region =
+      _textures.Find(picture, Textures::LookOf(picture, style.look.empty() ? state.look : style.look), PixelsPerUnit());
+  if (!region) return;
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  // A plate smaller than its edges squeezes them.
+  const float edge = std::min({picture.edge, size.x / 2, size.y / 2});
+  const Vector2 share{picture.edge / own.x, picture.edge / own.y};
+  const float xs[] = {box.min.x, box.min.x + edge, box.max.x - edge, box.max.x};
+  const float ys[] = {box.min.y, box.min.y + edge, box.max.y - edge, box.max.y};
+  const float us[] = {0, share.x, 1 - share.x, 1};
+  const float vs[] = {0, share.y, 1 - share.y, 1};
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      if (xs[column + 1] <= xs[column] || ys[row + 1] <= ys[row]) continue;
+      Quad(*region, {{xs[column], ys[row]}, {xs[column + 1], ys[row + 1]}},
+           {{us[column], vs[row]}, {us[column + 1], vs[row + 1]}}, colour, colour);
+    }
+  }
+}
+
+void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
+  if (share <= 0 || !Sees(box)) return;
+  if (share >= 1) {
+    picture ? Picture(*picture, box, style) : Area(box, style.colour);
+    return;
+  }
+  Region region = UseWhite();
+  if (picture) {
+    const Region* const found =
+        picture->isView ? nullptr
+                        : _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
+    if (!found) return;
+    region = *found;
+  }
+  // The hand of a clock walks along the rim, over the corners that it has passed.
+  const auto rim = [](float turn) {
+    const Vector2 hand{std::sin(turn * 2 * Pi), std::cos(turn * 2 * Pi)};
+    return hand / std::max(std::abs(hand.x), std::abs(hand.y));
+  };
+  std::vector<Vector2> points{{0, 0}, {0, 1}};
+  for (const float corner : {0.125f, 0.375f, 0.625f, 0.875f}) {
+    if (corner < share) points.push_back(rim(corner));
+  }
+  points.push_back(rim(share));
+  const uint32_t colour = Premultiplied(style.colour, style.light);
+  const int first = Use(region.texture);
+  for (const Vector2 point : points) {
+    const Vector2 at{(point.x + 1) / 2, (point.y + 1) / 2};
+    Corner(Cut(box, {{0, 0}, at}).max, colour, Lerp(region.left, region.right, at.x),
+           Lerp(region.bottom, region.top, at.y));
+  }
+  for (int i = 2; i < static_cast<int>(points.size()); ++i)
+    _indices.insert(_indices.end(), {first, first + i - 1, first + i});
+}
+
+void Painter::Spots(const warfleet::Picture* picture, std::span<const Spot> spots, Light light) {
+  const Affine before = state.frame;
+  state.frame = state.world;
+  float largest = 0;
+  Bounds seen = spots.empty() ? Bounds{} : Bounds{spots[0].at, spots[0].at};
+  for (const Spot& spot : spots) {
+    largest = std::max(largest, spot.size);
+    seen.Include(spot.at);
+  }
+  const Vector2 reach{largest, largest};
+  if (largest <= 0 || !Sees({seen.min - reach, seen.max + reach})) {
+    state.frame = before;
+    return;
+  }
+  Bounds box{{-0.5f, -0.5f}, {0.5f, 0.5f}};
+  const Region* region = nullptr;
+  Region white;
+  if (picture && !picture->isStandIn) {
+    const float width = std::max(0.01f, picture->box.Size().x);
+    box = {picture->box.min / width, picture->box.max / width};
+    region = _textures.Find(*picture, Textures::LookOf(*picture, state.look), PixelsPerUnit() * largest / width);
+  } else {
+    white = UseWhite();
+    region = &white;
+  }
+  if (region) {
+    const Affine world = state.world;
+    const Region shown = *region;
+    int first = Use(shown.texture);
+    Vertex* vertex = Extend(_vertices, 4 * spots.size());
+    int* index = Extend(_indices, 6 * spots.size());
+    for (const Spot& spot : spots) {
+      const uint32_t colour = Premultiplied(spot.colour, light);
+      if (colour == 0) continue;
+      const Vector2 right = UnitVector(spot.turn) * spot.size, up = Vector2{-right.y, right.x} * spot.height;
+      const auto corner = [&](float x, float y, float u, float v) -> Vertex {
+        const Vector2 pixel = world.Point(spot.at + right * x + up * y);
+        return {pixel.x, pixel.y, colour, u, v};
+      };
+      *vertex++ = corner(box.min.x, box.min.y, shown.left, shown.bottom);
+      *vertex++ = corner(box.max.x, box.min.y, shown.right, shown.bottom);
+      *vertex++ = corner(box.max.x, box.max.y, shown.right, shown.top);
+      *vertex++ = corner(box.min.x, box.max.y, shown.left, shown.top);
+      for (const int next : {0, 1, 2, 0, 2, 3}) *index++ = first + next;
+      first += 4;
+      ++quads;
+    }
+    _vertices.resize(static_cast<size_t>(vertex - _vertices.data()));
+    _indices.resize(static_cast<size_t>(index - _indices.data()));
+  }
+  state.frame = before;
+}
+
+// ---------------------------------------------------------------- plain areas
+
+void Painter::Area(const Bounds& box, const Colour& colour) { Area(box, colour, colour); }
+
+void Painter::Area(const Bounds& box, const Colour& below, const Colour& above) {
+  if (!Sees(box)) return;
+  Quad(UseWhite(), box, {}, Premultiplied(below, Light::Own), Premultiplied(above, Light::Own));
+}
+
+void Painter::AreaAround(const Bounds& all, const Bounds& hole, const Colour& colour) {
+  const Bounds open{{Clamp(hole.min.x, all.min.x, all.max.x), Clamp(hole.min.y, all.min.y, all.max.y)},
+                    {Clamp(hole.max.x, all.min.x, all.max.x), Clamp(hole.max.y, all.min.y, all.max.y)}};
+  Area({all.min, {all.max.x, open.min.y}}, colour);
+  Area({{all.min.x, open.max.y}, all.max}, colour);
+  Area({{all.min.x, open.min.y}, {open.min.x, open.max.y}}, colour);
+  Area({{open.max.x, open.min.y}, {all.max.x, open.max.y}}, colour);
+}
+
+// ---------------------------------------------------------------- lines
+
+void Painter::Line(Vector2 from, Vector2 to, float width, const Colour& colour) {
+  const LinePoint points[] = {{from, width, colour}, {to, width, colour}};
+  Line(points);
+}
+
+// Across the line lie four corners: the outer two are transparent, half a pixel beyond its edges.
+void Painter::Line(std::span<const LinePoint> points, Light light) {
+  if (points.size() < 2) return;
+  const Region white = UseWhite();
+  int corner = Use(white.texture);
+  const float scale = PixelsPerUnit();
+  Vertex* vertex = Extend(_vertices, 4 * points.size());
+  int* index = Extend(_indices, 18 * (points.size() - 1));
+  Vector2 at = state.frame.Point(points[0].at), comes;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Vector2 next = i + 1 < points.size() ? state.frame.Point(points[i + 1].at) : at;
+    const Vector2 goes = (next - at).Normalised(), along = (comes + goes).Normalised();
+    const Vector2 across{-along.y, along.x};
+    float half = points[i].width * scale / 2;
+    Colour colour = points[i].colour;
+    if (half < 0.5f) {  // a hair keeps a pixel's width and grows paler
+      colour.a *= half * 2;
+      half = 0.5f;
+    }
+    const uint32_t paint = Premultiplied(colour, light);
+    for (const float side : {-(half + 0.5f), -(half - 0.5f), half - 0.5f, half + 0.5f}) {
+      const Vector2 pixel = at + across * side;
+      *vertex++ = {pixel.x, pixel.y, std::abs(side) > half ? 0 : paint, white.left, white.top};
+    }
+    at = next;
+    comes = goes;
+    if (i == 0) continue;
+    for (int strip = 0; strip < 3; ++strip, ++corner) {
+      for (const int of : {0, 1, 5, 0, 5, 4}) *index++ = corner + of;
+    }
+    ++corner;
+  }
+}
+
+// ---------------------------------------------------------------- texts
+
+void Painter::Text(const TextBlock& text, Vector2 at, const Colour& colour) {
+  const uint32_t paint = Premultiplied(colour, Light::Own);
+  const float unit = 1 / text.PixelsPerUnit();
+  for (const TextBlock::Run& run : text.Runs()) {
+    std::string key = run.text;
+    key.push_back('\0');
+    key += std::to_string(run.font * 2 + run.rightToLeft) + " " + std::to_string(run.pixels);
+    const Region* const region = _textures.FindText(key, [&] { return fonts::Draw(run); });
+    if (!region->texture) continue;
+    int pageWidth = 0, pageHeight = 0;
+    SDL_QueryTexture(region->texture, nullptr, nullptr, &pageWidth, &pageHeight);
+    const Vector2 size{(region->right - region->left) * pageWidth * unit,
+                       (region->bottom - region->top) * pageHeight * unit};
+    Vector2 corner = at + run.at - Vector2{0, size.y - fonts::Foot(run) * unit};
+    if (state.frame.b == 0 && state.frame.c == 0 && state.frame.a > 0) {
+      // An upright text stands on whole pixels, or it would be blurred.
+      const Vector2 pixel = state.frame.Point(corner);
+      corner = state.frame.Inverse().Point({std::round(pixel.x), std::round(pixel.y)});
+    }
+    const Bounds box{corner, corner + size};
+    if (Sees(box)) Quad(*region, box, {{0, 0}, {1, 1}}, paint, paint);
+  }
+}
+
+void Painter::Clip(const Bounds& box) {
+  const Vector2 one = state.frame.Point(box.min), other = state.frame.Point(box.max);
+  ClipArea& clip = state.clip;
+  clip.left = std::max(clip.left, static_cast<int>(std::lround(std::min(one.x, other.x))));
+  clip.right = std::min(clip.right, static_cast<int>(std::lround(std::max(one.x, other.x))));
+  clip.top = std::max(clip.top, static_cast<int>(std::lround(std::min(one.y, other.y))));
+  clip.bottom = std::min(clip.bottom, static_cast<int>(std::lround(std::max(one.y, other.y))));
+}
+
+}  // namespace warfleet

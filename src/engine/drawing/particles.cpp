@@ -1,0 +1,341 @@
+#include "engine/drawing/particles.h"
+
+#include "engine/base/random.h"
+#include "engine/drawing/painter.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<ParticleSystem> registered;
+
+void FloatRange::AddFields(Fields& fields) {
+  fields.Add("min", min);
+  fields.Add("max", max);
+}
+
+void Shade::AddFields(Fields& fields) {
+  fields.Add("colour", colour);
+  fields.Add("endAlpha", endAlpha).Within(0, 1);
+  fields.Add("size", size).Within(0, 10);
+  fields.Add("endSize", endSize).Within(0, 10);
+  fields.Add("lasts", lasts).Within(0.01, 1);
+  fields.Add("offset", offset);
+  fields.Add("joins", joins);
+  fields.Add("light", light);
+}
+
+void ParticleSystem::AddFields(Fields& fields) {
+  fields.Add("texture", texture).Main();
+  fields.Add("light", light);
+  fields.Add("playOnAwake", playOnAwake);
+  fields.Add("looping", looping);
+  fields.Add("prewarm", prewarm);
+  fields.Add("startDelay", startDelay).Within(0, 100);
+  fields.Add("duration", duration).Within(0, 1000);
+  fields.Add("startLifetime", startLifetime);
+  fields.Add("startSpeed", startSpeed);
+  fields.Add("startSize", startSize);
+  fields.Add("startSizeMultiplier", startSizeMultiplier);
+  fields.Add("startTurn", startTurn);
+  fields.Add("spin", spin);
+  fields.Add("rateOverTime", rateOverTime).Within(0, 2000);
+  fields.Add("rateOverDistance", rateOverDistance).Within(0, 200);
+  fields.Add("puffsEachS", puffsEachS).Within(0, 60);
+  fields.Add("dwindlesFrom", dwindlesFrom).Within(0, 1);
+  fields.Add("burstCount", burstCount).Within(0, 1000);
+  fields.Add("direction", direction);
+  fields.Add("spread", spread);
+  fields.Add("shapeRadius", shapeRadius);
+  fields.Add("shapeWidth", shapeWidth);
+  fields.Add("gravityScale", gravityScale);
+  fields.Add("fallsInUnits", fallsInUnits);
+  fields.Add("drag", drag);
+  fields.Add("wind", wind);
+  fields.Add("noiseStrength", noiseStrength);
+  fields.Add("velocityYFactor", velocityYFactor);
+  fields.Add("endSize", endSize);
+  fields.Add("swells", swells);
+  fields.Add("shrinksFrom", shrinksFrom).Within(0, 1);
+  fields.Add("highestAt", highestAt).Within(0, 0.99);
+  fields.Add("startColour", startColour);
+  fields.Add("endColour", endColour);
+  fields.Add("fadesFrom", fadesFrom).Within(0, 0.99);
+  fields.Add("fadesThrough", fadesThrough);
+  fields.Add("tumblesThrough", tumblesThrough);
+  fields.Add("tumbles", tumbles).Within(0, 20);
+  fields.Add("splash", splash).Optional();
+  fields.Add("splashDepth", splashDepth);
+  fields.Add("shades", shades);
+  fields.Add("follows", follows);
+  fields.Add("pointsAhead", pointsAhead);
+  fields.Add("upright", upright);
+}
+
+constexpr size_t MostParticles = 4000;  // of one system
+
+void ParticleSystem::OnSwitchedOn() {
+  if (playOnAwake) Play();
+}
+
+// Hidden in mid-play it forgets everything, and tells nobody. Others use the memory meanwhile.
+void ParticleSystem::OnSwitchedOff() {
+  _particles = {};
+  _state = State::Stopped;
+}
+
+void ParticleSystem::Play() {
+  Wake();
+  if (_state == State::Paused) {
+    _state = State::Playing;
+    return;
+  }
+  _state = State::Playing;
+  _time = -startDelay;
+  _owed = 0;
+  _chance = _seed ? _seed : static_cast<uint32_t>(Random::Shared().Int(1, 1 << 30));
+  _lastAt = GameObject().WorldPosition();
+  _lastTurn = AngleOf(GameObject().ToWorld().Vector({1, 0}));
+  if (startDelay > 0) return;
+  Emit(burstCount, _lastAt, 0);
+  if (prewarm) Prewarm();
+}
+
+void ParticleSystem::Prewarm() {
+  constexpr float step = 0.05f;
+  for (float before = startLifetime.max; before > 0; before -= step) Advance(step);
+}
+
+void ParticleSystem::Pause() {
+  if (_state == State::Playing) _state = State::Paused;
+}
+
+void ParticleSystem::Stop() {
+  if (_state == State::Stopped) return;
+  _state = State::Ending;
+  Wake();
+}
+
+void ParticleSystem::StopAndClear() {
+  _particles.clear();
+  Stop();
+}
+
+void ParticleSystem::Emit(int count, Vector2 from, Vector2 to, float duringSeconds, float last, float apart) {
+  if (count <= 0) return;
+  if (apart == 0) apart = 1 / static_cast<float>(count);
+  const auto chance = [this](const FloatRange& range) {
+    _chance = _chance * 1664525u + 1013904223u;
+    return Lerp(range.min, range.max, static_cast<float>(_chance >> 8) / 16777216.0f);
+  };
+  const Affine frame = GameObject().ToWorld();
+  const float scale = std::sqrt(std::abs(frame.Determinant()));
+  const float over =
+      looping || dwindlesFrom == 1 ? 0 : std::clamp((_time / duration - dwindlesFrom) / (1 - dwindlesFrom), 0.0f, 1.0f);
+  const Vector2 along = follows ? frame.Vector({1, 0}).Normalised() : Vector2{1, 0};
+  const auto inWorld = [&](float angle) { return upright ? angle : AngleOf(frame.Vector(UnitVector(angle))); };
+  count = std::min(count, static_cast<int>(MostParticles - std::min(MostParticles, _particles.size())));
+  constexpr size_t usualNumber = 32;
+  if (_particles.capacity() < usualNumber) _particles.reserve(usualNumber);
+  for (int i = 0; i < count; ++i) {
+    const float share = std::max(0.0f, last - apart * static_cast<float>(count - 1 - i));
+    const Vector2 way = UnitVector(direction + chance({-spread, spread}));
+    const Vector2 heading = upright ? way : frame.Vector(way).Normalised();
+    const float side = chance({0, 360}), distance = chance({0, 1});
+    Vector2 offset = shapeRadius > 0 ? UnitVector(side) * (shapeRadius * scale * std::sqrt(distance)) : Vector2{};
+    if (shapeWidth > 0) offset += along * (chance({-0.5f, 0.5f}) * shapeWidth * scale);
+    Particle particle{Lerp(from, to, share) + offset,
+                      heading * (chance(startSpeed) * scale),
+                      0,
+                      std::max(0.01f, chance(startLifetime) * (1 - 0.3f * over)),
+                      chance(startSize) * startSizeMultiplier * scale * (1 - 0.5f * over),
+                      inWorld(chance(startTurn)),
+                      chance(spin)};
+    Move({&particle, 1}, duringSeconds * (1 - share));
+    _particles.push_back(particle);
+  }
+}
+
+float ParticleSystem::Fall() const {
+  return fallsInUnits ? std::sqrt(std::abs(GameObject().ToWorld().Determinant())) : 1;
+}
+
+bool ParticleSystem::Move(std::span<Particle> particles, float seconds) const {
+  // A great fight has thousands: what is the same for all of them is worked out once.
+  const Vector2 push = Vector2{wind, -Gravity * gravityScale * Fall()} * seconds;
+  const float kept = drag > 0 ? std::max(0.0f, 1 - drag * seconds) : 1, noise = noiseStrength * seconds;
+  const Vector2 way{seconds, velocityYFactor * seconds};
+  bool hasEnded = false;
+  for (Particle& particle : particles) {
+    Vector2 velocity = (particle.velocity + push) * kept;
+    particle.age += seconds;
+    if (noise > 0) {
+      const float phase = particle.age * 3 + particle.spin + particle.lifetime * 40;
+      velocity += Vector2{std::sin(phase), std::cos(phase * 1.3f)} * noise;
+    }
+    particle.velocity = velocity;
+    particle.at += Vector2{velocity.x * way.x, velocity.y * way.y};
+    hasEnded |= particle.age >= particle.lifetime;
+  }
+  return hasEnded;
+}
+
+void ParticleSystem::Advance(float seconds) {
+  const Vector2 at = follows || _state == State::Playing ? GameObject().WorldPosition() : _lastAt;
+  if (follows) {
+    const Vector2 way = at - _lastAt;
+    const float turn = AngleOf(GameObject().ToWorld().Vector({1, 0})), turned = turn - std::exchange(_lastTurn, turn);
+    if (turned == 0) {
+      if (way != Vector2{}) {
+        for (Particle& particle : _particles) particle.at += way;
+      }
+    } else {
+      const Vector2 right = UnitVector(turned);
+      for (Particle& particle : _particles) {
+        const Vector2 from = particle.at - _lastAt;
+        particle.at = at + right * from.x + Vector2{-right.y, right.x} * from.y;
+      }
+    }
+    _lastAt = at;
+  }
+  bool hasEnded = Move(_particles, seconds);
+  if (splash) hasEnded |= SplashBelow(splash->GameObject().WorldPosition().y);
+  if (hasEnded) std::erase_if(_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
+  if (_state != State::Playing) return;
+  if (_time < 0) {
+    _time += seconds;
+    _lastAt = at;
+    if (_time < 0) return;
+    Emit(burstCount, at, 0);
+    seconds = _time;
+    _time = 0;
+  }
+  const float emitting = looping ? seconds : std::min(seconds, duration - _time);
+  const auto puffs = [this] { return puffsEachS > 0 ? static_cast<int>(_time / puffsEachS) : 0; };
+  const int puffsBefore = puffs();
+  _time += seconds;
+  const float added = rateOverTime * emitting + rateOverDistance * Distance(at, _lastAt);
+  _owed += added;
+  if (puffsEachS == 0 || puffs() > puffsBefore) {
+    const int due = static_cast<int>(_owed);
+    _owed -= static_cast<float>(due);
+    constexpr int enoughForAPuff = 9;  // more would only hide each other
+    if (puffsEachS > 0) {
+      Emit(std::min(due, enoughForAPuff), at, seconds);
+    } else if (due > 0 && added > 0) {  // each where it was due: a trail has no beads, however few come in a frame
+      Emit(due, _lastAt, at, seconds, 1 - _owed / added, 1 / added);
+    }
+  }
+  _lastAt = at;
+  if (!looping && _time >= duration) _state = State::Ending;
+}
+
+// Each has a number between 0 and 1 that stays its own.
+static float OwnShare(const ParticleSystem::Particle& particle) {
+  const float share = 41 * particle.lifetime;
+  return share - std::floor(share);
+}
+
+bool ParticleSystem::SplashBelow(float height) {
+  const float depth = splashDepth * Fall();
+  bool hasEnded = false;
+  for (Particle& particle : _particles) {
+    const float nearness = OwnShare(particle), surface = height - depth * nearness;
+    if (particle.at.y > surface || particle.velocity.y > 0) continue;
+    particle.age = particle.lifetime;
+    hasEnded = true;
+    const Vector2 at{particle.at.x, surface};
+    const size_t before = splash->_particles.size();
+    splash->Emit(splash->burstCount, at, at, 0);
+    if (depth > 0) {
+      for (size_t i = before; i < splash->_particles.size(); ++i)
+        splash->_particles[i].size *= Lerp(0.6f, 1.4f, nearness);
+    }
+    if (splash->_state == State::Stopped) splash->_state = State::Ending;
+    splash->Wake();
+  }
+  return hasEnded;
+}
+
+void ParticleSystem::ShowLate(float deltaTime) {
+  if (_state == State::Stopped || _state == State::Paused) return Sleep();
+  const bool waited = _time < 0;
+  Advance(deltaTime);
+  if (prewarm && waited && _time >= 0) Prewarm();
+  if (_state == State::Ending && _particles.empty()) {
+    _state = State::Stopped;
+    _stopped.Raise();  // whoever hears it may hide the object, or play again
+  }
+}
+
+void ParticleSystem::DrawParticles(Painter& painter) const {
+  for (size_t pose = 0; pose < tumblesThrough.size(); ++pose)
+    DrawParticles(painter, tumblesThrough[pose], 0, 1, static_cast<int>(pose));
+  if (!tumblesThrough.empty()) return;
+  if (fadesThrough.empty()) return DrawParticles(painter, texture, 0, 1);
+  // Who fades is older, and lies behind the others.
+  const float step = (1 - fadesFrom) / static_cast<float>(fadesThrough.size());
+  for (size_t i = fadesThrough.size(); i-- > 0;) {
+    const float from = fadesFrom + step * static_cast<float>(i);
+    DrawParticles(painter, fadesThrough[i], from, i + 1 == fadesThrough.size() ? 1 : from + step);
+  }
+  DrawParticles(painter, texture, 0, fadesFrom);
+}
+
+void ParticleSystem::DrawParticles(Painter& painter, const Picture* picture, float fromAge, float toAge,
+                                   int pose) const {
+  struct Drawn {
+    Painter::Spot spot;
+    float age;
+  };
+  static std::vector<Drawn> drawn;
+  static std::vector<Painter::Spot> spots;
+  drawn.clear();
+  // A soft edge needs more room around the same lump.
+  const float room = picture != texture && picture && texture ? picture->box.Size().x / texture->box.Size().x : 1;
+  const auto poseOf = [poses = static_cast<float>(tumblesThrough.size()), this](const Particle& particle) {
+    const float turns = tumbles * particle.age + OwnShare(particle);
+    return static_cast<int>(poses * (turns - std::floor(turns)));
+  };
+  for (const Particle& particle : _particles) {
+    const float share = particle.age / particle.lifetime, left = 1 - share;
+    if (share < fromAge || share >= toAge || (pose >= 0 && pose != poseOf(particle))) continue;
+    float size = room * particle.size * Lerp(1, endSize, swells ? 1 - left * left * left : share);
+    if (share > shrinksFrom) size *= std::sqrt(left / (1 - shrinksFrom));
+    float height = 1;
+    if (highestAt > 0) {  // like all that is thrown up: it slows down, hangs, and falls ever faster
+      const float fromTop = share < highestAt ? 1 - share / highestAt : (share - highestAt) / (1 - highestAt);
+      height -= fromTop * fromTop;
+    }
+    const Colour colour = Lerp(startColour, endColour, std::max(0.0f, (share - fadesFrom) / (1 - fadesFrom)));
+    drawn.push_back(
+        {{particle.at, size, pointsAhead ? AngleOf(particle.velocity) : particle.turn + particle.spin * particle.age,
+          colour, height},
+         share});
+  }
+  if (drawn.empty()) return;
+  if (shades.empty()) {
+    spots.clear();
+    for (const Drawn& each : drawn) spots.push_back(each.spot);
+    return painter.Spots(picture, spots, light);
+  }
+  for (auto first = shades.begin(), next = first; first != shades.end(); first = next) {
+    next = std::find_if(first + 1, shades.end(), [](const Shade& shade) { return !shade.joins; });
+    spots.clear();
+    for (const auto& [spot, age] : drawn) {
+      for (auto shade = first; shade != next; ++shade) {
+        const float share = age / shade->lasts;
+        if (share >= 1) continue;
+        Colour colour = spot.colour * shade->colour;
+        colour.a *= Lerp(1, shade->endAlpha, share);
+        spots.push_back({spot.at + shade->offset * (spot.size / room),
+                         spot.size * Lerp(shade->size, shade->endSize, share), spot.turn, colour, spot.height});
+      }
+    }
+    painter.Spots(picture, spots, first->light);
+  }
+}
+
+}  // namespace warfleet

@@ -1,0 +1,232 @@
+#include "engine/drawing/renderer.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+
+#include "engine/drawing/camera.h"
+#include "engine/drawing/screen.h"
+#include "engine/files/picture.h"
+#include "engine/objects/scenes.h"
+
+namespace warfleet {
+
+Renderer::Renderer(SDL_Window& window) {
+  _renderer = SDL_CreateRenderer(&window, -1, SDL_RENDERER_ACCELERATED | SDL_RENDERER_PRESENTVSYNC);
+  if (!_renderer) _renderer = SDL_CreateRenderer(&window, -1, 0);
+  SDL_RendererInfo info{};
+  if (!_renderer || SDL_GetRendererInfo(_renderer, &info) != 0 || (info.flags & SDL_RENDERER_SOFTWARE)) {
+    throw std::runtime_error("This game needs OpenGL, and the display's driver does not offer it.");
+  }
+  SDL_SetYUVConversionMode(SDL_YUV_CONVERSION_JPEG);  // as `Film` has it: black is 0, white 255
+  _textures = std::make_unique<Textures>(*_renderer);
+  _painter = std::make_unique<Painter>(_renderer, *_textures);
+}
+
+Renderer::~Renderer() {
+  _textures.reset();
+  SDL_DestroyRenderer(_renderer);
+}
+
+std::function<void(Painter&, const std::vector<Scene*>&)>& Renderer::Overlay() {
+  static std::function<void(Painter&, const std::vector<Scene*>&)> overlay;
+  return overlay;
+}
+
+void Renderer::Draw(const std::vector<Scene*>& scenes) {
+  _timesShown = 0;
+  Compose(scenes);
+  Submit();
+}
+
+void Renderer::Show(const std::vector<Scene*>& scenes) {
+  Compose(scenes);
+  // What was shown before stays until all of a new scene can appear at once.
+  constexpr int patience = 30;
+  Screen::Current().lacksPictures = _textures->LacksAny();
+  if (_textures->Lacks() && _framesHeld < patience) {
+    ++_framesHeld;
+    return _painter->Drop();
+  }
+  if (!_textures->Lacks()) _framesHeld = 0;
+  const bool isSame =
+      _painter->IsAsBefore() && std::exchange(_changesShown, _textures->Changes()) == _textures->Changes();
+  constexpr int buffers = 3;  // that a window may take turns with
+  _timesShown = isSame ? _timesShown : 0;
+  if (_timesShown >= buffers) return _painter->Drop();
+  Submit();
+  Present();
+  ++_timesShown;
+}
+
+void Renderer::Submit() {
+  const Screen& screen = Screen::Current();
+  SDL_Texture* const whole = screen.isEnlarged ? Enlarged(screen.width, screen.height) : nullptr;
+  if (whole) SDL_SetRenderTarget(_renderer, whole);
+  SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 255);
+  SDL_RenderClear(_renderer);
+  _painter->Flush();
+  if (!whole) return;
+  SDL_SetRenderTarget(_renderer, nullptr);
+  SDL_RenderCopy(_renderer, whole, nullptr, nullptr);
+}
+
+// Where the whole picture is drawn first, when it is smaller than the display.
+SDL_Texture* Renderer::Enlarged(int width, int height) {
+  int ownWidth = 0, ownHeight = 0;
+  if (_enlarged) SDL_QueryTexture(_enlarged, nullptr, nullptr, &ownWidth, &ownHeight);
+  if (ownWidth == width && ownHeight == height) return _enlarged;
+  if (_enlarged) SDL_DestroyTexture(_enlarged);
+  _enlarged = SDL_CreateTexture(_renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_TARGET, width, height);
+  if (_enlarged) {
+    SDL_SetTextureScaleMode(_enlarged, SDL_ScaleModeLinear);
+    SDL_SetTextureBlendMode(_enlarged, SDL_BLENDMODE_NONE);
+  }
+  return _enlarged;
+}
+
+void Renderer::Compose(const std::vector<Scene*>& scenes) {
+  const Screen& screen = Screen::Current();
+  _textures->BeginFrame();
+  _painter->Begin(screen.width, screen.height);
+
+  FindCameras(scenes);
+  std::vector<const SceneObject*> shown;
+  for (const Camera* camera : _cameras) {
+    if (camera->shows) shown.push_back(camera->shows);
+  }
+  // Pictures that images show are drawn before the window in which they appear.
+  for (const bool toPicture : {true, false}) {
+    for (const Camera* camera : _cameras) {
+      if (camera->target.empty() != toPicture) DrawView(*camera, scenes, shown);
+    }
+  }
+
+  if (Overlay()) {
+    _painter->isOverlay = true;
+    Overlay()(*_painter, scenes);
+    _painter->isOverlay = false;
+  }
+}
+
+// In the order of the hierarchy.
+void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
+  if (std::exchange(_camerasFound, Camera::Changes()) == Camera::Changes() && scenes == _scenesSearched) return;
+  _scenesSearched = scenes;
+  _cameras.clear();
+  for (const Scene* scene : scenes) {
+    for (const SceneObject* root : scene->Roots()) {
+      if (!root->IsActive() || root->IsRemoved()) continue;
+      for (const Camera* camera : root->FindAllBelow<Camera>(SceneObject::Inactive::LeftOut)) {
+        if (camera->IsActiveAndEnabled()) _cameras.push_back(camera);
+      }
+    }
+  }
+}
+
+void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
+                        const std::vector<const SceneObject*>& elsewhere) {
+  const Screen& screen = Screen::Current();
+  const Painter::State before = _painter->state;
+  const int width = camera.PixelWidth(), height = camera.PixelHeight();
+  const bool toPicture = !camera.target.empty();
+  int left = 0, top = 0;
+  if (toPicture) {
+    _painter->Flush();
+    SDL_Texture* const target = _textures->View(camera.target, width, height);
+    if (!target) return;
+    SDL_SetRenderTarget(_renderer, target);
+    SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 0);
+    SDL_RenderClear(_renderer);
+  } else {
+    left = static_cast<int>(std::lround(camera.viewMin.x * screen.width));
+    top = static_cast<int>(std::lround((1 - camera.viewMax.y) * screen.height));
+  }
+  Painter::State& state = _painter->state;
+  state.clip = {left, top, left + width, top + height};
+
+  // Pixels = middle of the view + (place - place of the camera) * scale, upside down.
+  const Vector2 middle{left + width / 2.0f, top + height / 2.0f};
+  const float scale = height / camera.Height();
+  const SceneObject& object = camera.GameObject();
+  const Vector2 at = camera.Eye();
+  const float turn = ToRadians(-object.WorldTurn());
+  const Affine view{
+      scale * std::cos(turn), -scale * std::sin(turn), -scale * std::sin(turn), -scale * std::cos(turn), 0, 0};
+  const Vector2 start = middle - view.Vector(at);
+  state.frame = {1, 0, 0, -1, middle.x, middle.y};
+  if (camera.background.a > 0) {
+    const Vector2 half{width / 2.0f, height / 2.0f};
+    _painter->Area({-half, half}, camera.background);
+  }
+  if (camera.sky) {
+    // It covers the whole view without being distorted.
+    const Vector2 size = camera.sky->box.Size();
+    const float factor = size.x > 0 && size.y > 0 ? std::max(width / size.x, height / size.y) : 1;
+    _painter->Picture(*camera.sky, Bounds::Around({0, camera.lift * height}, size * factor));
+  }
+  state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
+  state.sky = camera.tint;
+  state.lamps = camera.lamps;
+
+  _painter->elsewhere = &elsewhere;
+  if (camera.shows) {
+    if (const SceneObject* const parent = camera.shows->Parent()) state.frame = state.world * parent->ToWorld();
+    _painter->shown = camera.shows;
+    _painter->Branch(*camera.shows);
+  } else {
+    _painter->shown = nullptr;
+    for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
+  }
+  _painter->elsewhere = nullptr;
+  if (toPicture) {
+    _painter->Flush();
+    SDL_SetRenderTarget(_renderer, nullptr);
+  }
+  _painter->state = before;
+}
+
+std::optional<Vector2> Renderer::Find(const std::string& name, const std::vector<Scene*>& scenes) {
+  const size_t slash = name.find('/');
+  const std::string first = name.substr(0, slash);
+  const auto search = [&](const auto& self, SceneObject& object) -> std::optional<Vector2> {
+    if (!object.IsActiveInScene()) return std::nullopt;
+    if (object.name == first) {
+      const SceneObject* const wanted = slash == std::string::npos ? &object : object.FindChild(name.substr(slash + 1));
+      const std::optional<Bounds> area = wanted && wanted->IsActiveInScene() ? AreaOf(*wanted, scenes) : std::nullopt;
+      if (area) return area->Centre();
+    }
+    for (SceneObject* const child : object.Children()) {
+      if (const std::optional<Vector2> found = self(self, *child)) return found;
+    }
+    return std::nullopt;
+  };
+  for (const Scene* const scene : scenes) {
+    for (SceneObject* const root : scene->Roots()) {
+      if (const std::optional<Vector2> found = search(search, *root)) return found;
+    }
+  }
+  return std::nullopt;
+}
+
+std::optional<Bounds> Renderer::AreaOf(const SceneObject& object, const std::vector<Scene*>& scenes) {
+  _painter->watched = &object;
+  _painter->watchedArea.reset();
+  Draw(scenes);
+  _painter->watched = nullptr;
+  return _painter->watchedArea;
+}
+
+void Renderer::Present() { SDL_RenderPresent(_renderer); }
+
+void Renderer::Save(const std::string& file) {
+  int width = 0, height = 0;
+  SDL_GetRendererOutputSize(_renderer, &width, &height);
+  SDL_Surface* const pixels = SDL_CreateRGBSurfaceWithFormat(0, width, height, 24, SDL_PIXELFORMAT_RGB24);
+  const bool isRead =
+      pixels && SDL_RenderReadPixels(_renderer, nullptr, SDL_PIXELFORMAT_RGB24, pixels->pixels, pixels->pitch) == 0;
+  const bool isSaved = isRead && IMG_SavePNG(pixels, file.c_str()) == 0;
+  SDL_FreeSurface(pixels);
+  if (!isSaved) throw std::runtime_error("cannot save " + file + ": " + SDL_GetError());
+}
+
+}  // namespace warfleet

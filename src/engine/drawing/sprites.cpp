@@ -1,0 +1,324 @@
+#include "engine/drawing/sprites.h"
+
+#include "engine/drawing/painter.h"
+#include "engine/files/picture.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/physics.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<SpriteRenderer, FillImage, LineRenderer, BoltRenderer, TrailRenderer, WorldText,
+                                PaintBelow, DrawnAside>
+    registered;
+
+void Paint::AddFields(Fields& fields) {
+  fields.Add("look", look);
+  fields.Add("colour", colour);
+  fields.Add("added", added);
+  fields.Add("outline", outline);
+  fields.Add("lamps", lamps).Within(0, 1);
+}
+
+void PaintBelow::AddFields(Fields& fields) { fields.Add("paint", paint); }
+
+void PaintBelow::BeforeDraw(Painter& painter) const {
+  Painter::State& state = painter.state;
+  if (!paint.look.empty()) state.look = paint.look;
+  state.colour = state.colour * paint.colour;
+  state.added = {state.added.r + paint.added.r, state.added.g + paint.added.g, state.added.b + paint.added.b, 0};
+  state.lamps *= paint.lamps;
+}
+
+static std::vector<const DrawnElsewhere*>& AllElsewhere() {
+  static std::vector<const DrawnElsewhere*> all = [] {
+    constexpr size_t usualNumber = 1000;  // shots in the air, and who fires them
+    std::vector<const DrawnElsewhere*> empty;
+    empty.reserve(usualNumber);
+    return empty;
+  }();
+  return all;
+}
+void DrawnElsewhere::OnSwitchedOn() { AllElsewhere().push_back(this); }
+void DrawnElsewhere::OnSwitchedOff() { std::erase(AllElsewhere(), this); }
+
+void DrawnAside::BeforeDraw(Painter& painter) const {
+  if (by == Vector2{} && behind == 0) return;
+  const Vector2 at = behind > 0 && middle ? middle->WorldPosition() : Vector2{};
+  constexpr float smaller = 0.34f, paler = 0.15f;
+  constexpr Colour air{0.62f, 0.77f, 0.79f, 0};
+  Painter::State& state = painter.state;
+  const float scale = 1 - smaller * behind;
+  const Affine before = state.world, way{scale, 0, 0, scale, by.x + at.x * (1 - scale), by.y + at.y * (1 - scale)};
+  state.world = before * way;
+  state.frame = state.world * before.Inverse() * state.frame;
+  if (behind == 0) return;
+  const float haze = paler * behind;
+  state.colour = state.colour * Colour{1 - haze, 1 - haze, 1 - haze, 1};
+  state.added = {state.added.r + haze * air.r, state.added.g + haze * air.g, state.added.b + haze * air.b, 0};
+}
+
+// Between two steps, a body is drawn on its way.
+void Rigidbody::BeforeDraw(Painter& painter) const {
+  if (_way == Vector2{}) return;
+  const Vector2 moved = painter.state.world.Vector(PlaceInDrawing() - GameObject().WorldPosition());
+  painter.state.frame.tx += moved.x;
+  painter.state.frame.ty += moved.y;
+}
+
+float DrawnElsewhere::Furthest() {
+  float furthest = 0;
+  for (const DrawnElsewhere* elsewhere : AllElsewhere()) furthest = std::max(furthest, elsewhere->Reach());
+  return furthest;
+}
+
+Vector2 DrawnElsewhere::WayOf(const SceneObject& object, Vector2 at) {
+  Vector2 seen = at;
+  for (const SceneObject* above = &object; above; above = above->Parent()) {
+    if (const DrawnElsewhere* const elsewhere = above->Find<DrawnElsewhere>()) seen += elsewhere->WayFrom(seen);
+  }
+  return seen - at;
+}
+
+void SpriteRenderer::AddFields(Fields& fields) {
+  fields.Add("sprite", sprite).Main();
+  fields.Add("paint", paint);
+  fields.Add("built", built).Within(0, 1);
+  fields.Add("flipX", flipX);
+  fields.Add("flipY", flipY);
+  fields.Add("light", light);
+  fields.Add("size", size);
+  fields.Add("repeat", repeat).Within(1, 100);
+}
+
+static Bounds BoxOf(const Picture* picture, Vector2 size) {
+  if (!picture) return Bounds::Around({}, size);
+  if (size == Vector2{}) return picture->box;
+  const Vector2 own = picture->box.Size();
+  const Vector2 factor{own.x > 0 ? size.x / own.x : 1, own.y > 0 ? size.y / own.y : 1};
+  const auto stretched = [&](Vector2 corner) { return Vector2{corner.x * factor.x, corner.y * factor.y}; };
+  return {stretched(picture->box.min), stretched(picture->box.max)};
+}
+
+Bounds SpriteRenderer::WorldBounds() const {
+  Bounds box = BoxOf(sprite, size);
+  box.max.x += box.Size().x * static_cast<float>(repeat - 1);
+  return GameObject().ToWorld().Box(box);
+}
+
+// Its shape, moved a little to all sides: far enough for a round edge, and half as far for a full one beside thin
+// lines.
+static void DrawOutline(Painter& painter, const SpriteRenderer& renderer, const Bounds& box) {
+  constexpr float widthInPixels = 6;
+  const float width = widthInPixels / std::max(0.01f, painter.PixelsPerUnit());
+  const PictureStyle style{
+      .colour = renderer.paint.outline, .flipX = renderer.flipX, .flipY = renderer.flipY, .asSilhouette = true};
+  for (const auto& [radius, sides] : {std::pair{width, 20}, {width / 2, 8}}) {
+    for (int side = 0; side < sides; ++side) {
+      const Vector2 by = UnitVector(360.0f * static_cast<float>(side) / static_cast<float>(sides)) * radius;
+      painter.Picture(*renderer.sprite, {box.min + by, box.max + by}, style);
+    }
+  }
+}
+
+void SpriteRenderer::Draw(Painter& painter) const {
+  if (!sprite) return;
+  if (paint.outline.a > 0 && !painter.state.isPicture) DrawOutline(painter, *this, BoxOf(sprite, size));
+  PictureStyle style{.colour = paint.colour,
+                     .added = paint.added,
+                     .light = light,
+                     .flipX = flipX,
+                     .flipY = flipY,
+                     .look = paint.look,
+                     .lamps = paint.lamps};
+  Bounds box = BoxOf(sprite, size);
+  if (built >= 1) {
+    painter.Picture(*sprite, box, style);
+    const float width = box.Size().x;
+    for (int i = 1; i < repeat; ++i) {
+      box = {{box.max.x, box.min.y}, {box.max.x + width, box.max.y}};
+      painter.Picture(*sprite, box, style);
+    }
+    return;
+  }
+  // Finished below, a blueprint above, and along the seam the light of the welding.
+  style.part.max.y = built;
+  if (built > 0) painter.Picture(*sprite, box, style);
+  const PictureStyle blueprint{
+      .colour = paint.colour, .flipX = flipX, .flipY = flipY, .look = "blueprint", .part = {{0, built}, {1, 1}}};
+  painter.Picture(*sprite, box, blueprint);
+  if (built <= 0) return;
+  const float height = std::max(0.01f, box.Size().y);
+  for (const auto& [thickness, alpha] : {std::pair{0.34f, 0.3f}, std::pair{0.14f, 1.0f}}) {
+    const float half = thickness / 2 / height;
+    painter.Picture(*sprite, box,
+                    {.colour = {1, 1, 1, alpha * paint.colour.a},
+                     .flipX = flipX,
+                     .flipY = flipY,
+                     .asSilhouette = true,
+                     .part = {{0, std::max(0.0f, built - half)}, {1, std::min(1.0f, built + half)}}});
+  }
+}
+
+void FillImage::AddFields(Fields& fields) {
+  fields.Add("sprite", sprite).Main();
+  fields.Add("size", size);
+  fields.Add("colour", colour);
+  fields.Add("direction", direction);
+  fields.Add("fillAmount", fillAmount).Within(0, 1);
+}
+Bounds FillImage::WorldBounds() const { return GameObject().ToWorld().Box(BoxOf(sprite, size)); }
+
+void FillImage::Draw(Painter& painter) const {
+  if (painter.state.isPicture) return;
+  const float share = Clamp(fillAmount, 0, 1);
+  if (share <= 0) return;
+  const Bounds box = BoxOf(sprite, size);
+  PictureStyle style{.colour = colour};
+  if (direction == Direction::Radial) {
+    painter.Pie(sprite, box, share, style);
+    return;
+  }
+  (direction == Direction::Right ? style.part.max.x : style.part.max.y) = share;
+  if (sprite) {
+    painter.Picture(*sprite, box, style);
+  } else {
+    const Vector2 full = box.Size();
+    painter.Area({box.min, {box.min.x + full.x * style.part.max.x, box.min.y + full.y * style.part.max.y}}, colour);
+  }
+}
+
+void LineRenderer::AddFields(Fields& fields) {
+  fields.Add("points", points);
+  fields.Add("inWorld", inWorld);
+  fields.Add("width", width);
+  fields.Add("colour", colour);
+  fields.Add("endColour", endColour);
+  fields.Add("texture", texture);
+  fields.Add("light", light);
+}
+
+void LineRenderer::Draw(Painter& painter) const {
+  if (points.size() < 2) return;
+  const Affine before = painter.state.frame;
+  if (inWorld) painter.state.frame = painter.state.world;
+  const float last = static_cast<float>(points.size() - 1);
+  if (texture) {
+    // The picture lies along each piece.
+    const Affine frame = painter.state.frame;
+    for (size_t i = 1; i < points.size(); ++i) {
+      const Vector2 along = points[i] - points[i - 1], up = Vector2{-along.y, along.x}.Normalised() * width;
+      painter.state.frame = frame * Affine{along.x, along.y, up.x, up.y, points[i - 1].x, points[i - 1].y};
+      painter.Picture(*texture, {{0, -0.5f}, {1, 0.5f}},
+                      {.colour = Lerp(colour, endColour, static_cast<float>(i) / last), .light = light});
+    }
+  } else {
+    static std::vector<Painter::LinePoint> line;
+    line.clear();
+    for (size_t i = 0; i < points.size(); ++i)
+      line.push_back({points[i], width, Lerp(colour, endColour, static_cast<float>(i) / last)});
+    painter.Line(line, light);
+  }
+  painter.state.frame = before;
+}
+
+void BoltRenderer::AddFields(Fields& fields) {
+  fields.Add("width", width);
+  fields.Add("duration", duration);
+  fields.Add("jag", jag);
+  fields.Add("colour", colour);
+}
+
+void BoltRenderer::Trigger(Vector2 from, Vector2 to) {
+  start = from;
+  end = to;
+  remaining = duration;
+  seed = seed * 1664525u + 1013904223u;
+}
+
+void BoltRenderer::ShowFrame(float deltaTime) { remaining = std::max(0.0f, remaining - deltaTime); }
+
+void BoltRenderer::Draw(Painter& painter) const {
+  if (remaining <= 0 || start == end) return;
+  const Affine before = painter.state.frame;
+  painter.state.frame = painter.state.world;
+  const Vector2 along = end - start, across = Vector2{-along.y, along.x}.Normalised();
+  const int pieces = std::clamp(static_cast<int>(along.Length() / 0.8f), 4, 40);
+  const float alpha = colour.a * std::min(1.0f, 2 * remaining / std::max(0.01f, duration));
+  uint32_t chance = seed;
+  std::vector<Painter::LinePoint> bolt;
+  for (int i = 0; i <= pieces; ++i) {
+    chance = chance * 1664525u + 1013904223u;
+    const float share = static_cast<float>(i) / static_cast<float>(pieces);
+    const float aside = i == 0 || i == pieces ? 0 : ((chance >> 8) / 8388608.0f - 1) * jag;
+    bolt.push_back({start + along * share + across * aside, width * 3, colour.WithAlpha(alpha * 0.35f)});
+  }
+  painter.Line(bolt, Light::Added);
+  for (Painter::LinePoint& point : bolt) {
+    point.width = width;
+    point.colour = Lerp(colour, {1, 1, 1, 1}, 0.6f).WithAlpha(alpha);
+  }
+  painter.Line(bolt);
+  painter.state.frame = before;
+}
+
+void TrailRenderer::AddFields(Fields& fields) {
+  fields.Add("delay", delay).Within(0, 10);
+  fields.Add("duration", duration);
+  fields.Add("width", width);
+  fields.Add("endWidth", endWidth);
+  fields.Add("colour", colour);
+  fields.Add("sideShare", sideShare).Within(0, 1);
+  fields.Add("light", light);
+  fields.Add("emitting", emitting);
+}
+
+void TrailRenderer::ShowLate(float deltaTime) {
+  _age += deltaTime;
+  points.erase(points.begin(), std::find_if(points.begin(), points.end(),
+                                            [this](const Point& point) { return _age - point.since < duration; }));
+  if (!emitting || _age < delay) return;
+  constexpr size_t usualNumber = 64;
+  if (points.capacity() < usualNumber) points.reserve(usualNumber);
+  const Vector2 at = GameObject().WorldPosition();
+  constexpr float shortestPiece = 0.05f;
+  if (points.empty() || Distance(points.back().at, at) >= shortestPiece) points.push_back({at, _age});
+}
+
+void TrailRenderer::Draw(Painter& painter) const {
+  if (points.empty()) return;
+  Colour colour = this->colour, side;
+  if (sideShare > 0 && ParseColour(painter.state.look, side))
+    colour = Lerp(colour, side.WithAlpha(colour.a), sideShare);
+  static std::vector<Painter::LinePoint> line;
+  line.clear();
+  for (const Point& point : points) {
+    const float rest = Clamp(1 - (_age - point.since) / duration, 0, 1);
+    line.push_back({point.at, Lerp(endWidth, width, rest), colour.WithAlpha(colour.a * rest * rest)});
+  }
+  if (emitting) line.push_back({painter.state.world.Inverse().Point(painter.state.frame.Point({})), width, colour});
+  const Affine before = painter.state.frame;
+  painter.state.frame = painter.state.world;
+  painter.Line(line, light);
+  painter.state.frame = before;
+}
+
+void WorldText::AddFields(Fields& fields) {
+  fields.Add("text", text).Main();
+  fields.Add("font", font);
+  fields.Add("height", height);
+  fields.Add("colour", colour);
+}
+
+void WorldText::Draw(Painter& painter) const {
+  if (text.empty()) return;
+  const Affine before = painter.state.frame;
+  // A text is never mirrored, whatever it stands on.
+  if (before.Determinant() > 0) painter.state.frame = before * Affine{-1, 0, 0, 1, 0, 0};
+  painter.Text(
+      TextBlock(text, {.font = font, .size = height, .align = TextStyle::Align::Centre}, painter.PixelsPerUnit()), {},
+      colour);
+  painter.state.frame = before;
+}
+
+}  // namespace warfleet

@@ -1,0 +1,234 @@
+#include "engine/files/document.h"
+
+#include <charconv>
+#include <fstream>
+#include <sstream>
+
+#include "engine/base/utf8.h"
+
+namespace warfleet {
+
+DocumentError::DocumentError(std::string_view file, int line, std::string_view what)
+    : std::runtime_error(std::string(file) + ":" + std::to_string(line) + ": " + std::string(what)) {}
+
+const Node* Node::Find(std::string_view name) const {
+  for (const auto& [key, value] : members) {
+    if (key == name) return &value;
+  }
+  return nullptr;
+}
+
+const char* Node::KindName() const {
+  static constexpr const char* names[] = {"nothing", "true or false", "a number", "a text", "a list", "an object"};
+  return names[static_cast<int>(kind)];
+}
+
+namespace {
+
+constexpr int DeepestNesting = 64;
+
+class Reader {
+ public:
+  Reader(std::string_view text, std::string_view file) : _text(text), _file(file) {}
+
+  Node Document() {
+    Node node = Value(0);
+    SkipBlanks();
+    if (_at < _text.size()) Fail("something stands behind the end");
+    return node;
+  }
+
+ private:
+  [[noreturn]] void Fail(std::string_view what) const { throw DocumentError(_file, _line, what); }
+
+  char Peek() const { return _at < _text.size() ? _text[_at] : '\0'; }
+
+  void SkipBlanks() {
+    while (_at < _text.size()) {
+      const char c = _text[_at];
+      if (c == '\n') {
+        ++_line;
+        ++_at;
+      } else if (c == ' ' || c == '\t' || c == '\r') {
+        ++_at;
+      } else if (_text.substr(_at, 2) == "//") {
+        while (_at < _text.size() && _text[_at] != '\n') ++_at;
+      } else if (_text.substr(_at, 2) == "/*") {
+        const size_t end = _text.find("*/", _at + 2);
+        if (end == std::string_view::npos) Fail("a comment has no end");
+        _line += static_cast<int>(std::count(_text.begin() + _at, _text.begin() + end, '\n'));
+        _at = end + 2;
+      } else {
+        return;
+      }
+    }
+  }
+
+  static bool IsWordCharacter(char c) {
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '$' || c == '-' || c == '.';
+  }
+
+  std::string_view Word() {
+    const size_t start = _at;
+    while (IsWordCharacter(Peek())) ++_at;
+    return _text.substr(start, _at - start);
+  }
+
+  unsigned HexCode() {
+    unsigned code = 0;
+    const std::string_view digits = _text.substr(std::min(_at, _text.size()), 4);
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16);
+    if (error != std::errc{} || end != digits.data() + 4) Fail("\\u needs four digits");
+    _at += 4;
+    return code;
+  }
+
+  std::string Quoted() {
+    const char quote = _text[_at++];
+    std::string text;
+    for (;; ++_at) {
+      if (_at >= _text.size() || _text[_at] == '\n') Fail("a text has no end");
+      char c = _text[_at];
+      if (c == quote) break;
+      if (c != '\\') {
+        text += c;
+        continue;
+      }
+      c = ++_at < _text.size() ? _text[_at] : '\0';
+      switch (c) {
+        case 'n': text += '\n'; break;
+        case 't': text += '\t'; break;
+        case 'r': text += '\r'; break;
+        case 'b': text += '\b'; break;
+        case 'f': text += '\f'; break;
+        case '\n': ++_line; break;  // goes on in the next line
+        case 'u': {
+          ++_at;
+          unsigned code = HexCode();
+          if (code >= 0xD800 && code < 0xDC00 && _text.substr(_at, 2) == "\\u") {
+            _at += 2;
+            code = 0x10000 + ((code - 0xD800) << 10) + (HexCode() & 0x3FF);
+          }
+          utf8::Append(text, code);
+          --_at;
+          break;
+        }
+        case '\0': Fail("a text has no end");
+        default: text += c;
+      }
+    }
+    ++_at;
+    return text;
+  }
+
+  Node Value(int depth) {
+    if (depth > DeepestNesting) Fail("nested too deeply");
+    SkipBlanks();
+    Node node;
+    node.line = _line;
+    const char c = Peek();
+    if (c == '{') {
+      ++_at;
+      node.kind = Node::Kind::Object;
+      for (SkipBlanks(); Peek() != '}'; SkipBlanks()) {
+        const int line = _line;
+        std::string name = Peek() == '"' || Peek() == '\'' ? Quoted() : std::string(Word());
+        if (name.empty()) Fail(_at < _text.size() ? "expected a name" : "an object has no end");
+        SkipBlanks();
+        if (Peek() != ':') Fail("expected ':' behind \"" + name + "\"");
+        ++_at;
+        if (node.Find(name)) Fail("\"" + name + "\" stands here twice");
+        Node value = Value(depth + 1);
+        value.line = line;
+        node.members.push_back({std::move(name), std::move(value)});
+        Comma('}');
+      }
+      ++_at;
+    } else if (c == '[') {
+      ++_at;
+      node.kind = Node::Kind::List;
+      for (SkipBlanks(); Peek() != ']'; SkipBlanks()) {
+        node.items.push_back(Value(depth + 1));
+        Comma(']');
+      }
+      ++_at;
+    } else if (c == '"' || c == '\'') {
+      node.kind = Node::Kind::Text;
+      node.text = Quoted();
+    } else {
+      Bare(node);
+    }
+    return node;
+  }
+
+  void Comma(char end) {
+    SkipBlanks();
+    if (Peek() == ',') {
+      ++_at;
+    } else if (Peek() != end) {
+      Fail(_at < _text.size() ? "expected a comma" : "the file ends too early");
+    }
+  }
+
+  void Bare(Node& node) {
+    if (Peek() == '+') ++_at;
+    const std::string_view word = Word();
+    if (word.empty()) Fail(_at < _text.size() ? "expected a value" : "the file ends too early");
+    if (word == "null") return;
+    if (word == "true" || word == "false") {
+      node.kind = Node::Kind::Bool;
+      node.number = word == "true";
+      return;
+    }
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), node.number);
+    if (error != std::errc{} || end != word.data() + word.size()) {
+      Fail("\"" + std::string(word) + "\" is no number; a text stands in quotes");
+    }
+    node.kind = Node::Kind::Number;
+  }
+
+  std::string_view _text;
+  std::string_view _file;
+  size_t _at = 0;
+  int _line = 1;
+};
+
+int EditDistance(std::string_view a, std::string_view b) {
+  std::vector<int> row(b.size() + 1);
+  std::iota(row.begin(), row.end(), 0);
+  for (size_t i = 1; i <= a.size(); ++i) {
+    int diagonal = std::exchange(row[0], static_cast<int>(i));
+    for (size_t j = 1; j <= b.size(); ++j) {
+      const int same = std::tolower(a[i - 1]) == std::tolower(b[j - 1]) ? 0 : 1;
+      diagonal = std::exchange(row[j], std::min({row[j] + 1, row[j - 1] + 1, diagonal + same}));
+    }
+  }
+  return row.back();
+}
+
+}  // namespace
+
+Node ReadDocument(std::string_view text, std::string_view file) { return Reader(text, file).Document(); }
+
+std::string ReadWholeFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  if (!file) throw std::runtime_error("cannot read " + path);
+  std::ostringstream text;
+  if (file.peek() != std::ifstream::traits_type::eof()) text << file.rdbuf();
+  if (file.bad() || text.fail()) throw std::runtime_error("cannot read " + path);
+  return std::move(text).str();
+}
+
+std::string DidYouMean(std::string_view wrong, const std::vector<std::string>& names) {
+  const std::string* closest = nullptr;
+  int least = static_cast<int>(std::max<size_t>(2, wrong.size() / 3)) + 1;
+  for (const std::string& name : names) {
+    if (const int distance = EditDistance(wrong, name); distance < least) {
+      least = distance;
+      closest = &name;
+    }
+  }
+  return closest ? "; did you mean \"" + *closest + "\"?" : "";
+}
+
+}  // namespace warfleet

@@ -1,0 +1,119 @@
+#include "engine/files/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+namespace warfleet::files {
+
+namespace fs = std::filesystem;
+
+// The first folder that has the file looked for: said by the environment, above the program, or above the working
+// folder.
+static std::string FindRoot(const char* variable, const std::string& below) {
+  if (const char* const set = std::getenv(variable)) return set;
+  std::error_code ignored;
+  for (fs::path start : {fs::read_symlink("/proc/self/exe", ignored).parent_path(), fs::current_path(ignored)}) {
+    for (fs::path folder = start; !folder.empty(); folder = folder.parent_path()) {
+      if (fs::is_directory(folder / below, ignored)) return (folder / below).string();
+      if (folder == folder.root_path()) break;
+    }
+  }
+  return below;
+}
+
+std::string Assets() {
+  static const std::string folder = FindRoot("WARFLEET_ASSETS", "assets");
+  return folder;
+}
+
+std::string Content() {
+  static const std::string folder = FindRoot("WARFLEET_CONTENT", "build/content");
+  return folder;
+}
+
+static std::string& SavedFolder() {
+  static std::string folder = [] {
+    const auto set = [](const char* variable) {
+      const char* const value = std::getenv(variable);
+      return std::string(value ? value : "");
+    };
+    if (const std::string saved = set("WARFLEET_SAVED"); !saved.empty()) return saved;
+    if (const std::string data = set("XDG_DATA_HOME"); !data.empty()) return data + "/warfleet";
+    const std::string home = set("HOME");
+    return (home.empty() ? "." : home) + "/.local/share/warfleet";
+  }();
+  return folder;
+}
+
+std::string SavedData() {
+  std::error_code ignored;
+  fs::create_directories(SavedFolder(), ignored);
+  return SavedFolder();
+}
+
+void SetSavedData(std::string folder) { SavedFolder() = std::move(folder); }
+
+bool Exists(const std::string& path) {
+  std::error_code ignored;
+  return fs::exists(path, ignored);
+}
+
+// Freeing a replaced file takes the disk as long as writing the new one. It is freed when the last one closes it.
+static void CloseWithoutWaiting(int file) {
+  if (file < 0) return;
+  try {
+    std::thread([file] { ::close(file); }).detach();
+  } catch (const std::system_error&) {
+    ::close(file);
+  }
+}
+
+void WriteWhole(const std::string& path, std::string_view content) {
+  std::error_code ignored;
+  fs::create_directories(fs::path(path).parent_path(), ignored);  // somebody may have cleared it away
+  const std::string beside = path + ".new";
+  const auto fail = [&](const char* what) {
+    const std::string reason = std::strerror(errno);
+    ::unlink(beside.c_str());
+    throw std::runtime_error("cannot " + std::string(what) + " " + path + ": " + reason);
+  };
+  const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (file < 0) fail("create");
+  for (size_t written = 0; written < content.size();) {
+    const ssize_t count = ::write(file, content.data() + written, content.size() - written);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) {
+      ::close(file);
+      fail("write");
+    }
+    written += static_cast<size_t>(count);
+  }
+  const bool flushed = ::fsync(file) == 0;
+  if (::close(file) != 0 || !flushed) fail("write");
+  const int old = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const int error = ::rename(beside.c_str(), path.c_str()) == 0 ? 0 : errno;
+  CloseWithoutWaiting(old);
+  errno = error;
+  if (error) fail("replace");
+}
+
+bool LockSavedData() {
+  const int file = ::open((SavedData() + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+  return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+std::string SetAside(const std::string& path) {
+  std::string aside;
+  for (int i = 1; aside.empty() || Exists(aside); ++i) aside = path + ".damaged" + std::to_string(i);
+  std::error_code error;
+  fs::rename(path, aside, error);
+  return error ? path : aside;
+}
+
+}  // namespace warfleet::files

@@ -1,0 +1,82 @@
+#include "engine/input/input.h"
+
+#include "engine/base/device.h"
+
+namespace warfleet {
+
+static bool Holds(const std::vector<KeyCode>& keys, KeyCode key) {
+  return key != 0 && std::find(keys.begin(), keys.end(), key) != keys.end();
+}
+
+// On a phone the mouse of a desk stands for a finger.
+static Means OfPointer(int pointer) {
+  return pointer == 0 && !Device::Current().isHandheld ? Means::Mouse : Means::Fingers;
+}
+
+Input::Input() : _usedMeans(OfPointer(0)) {}
+
+bool Input::WentDown(KeyCode key) const { return Holds(_down, key); }
+bool Input::WasReleased(KeyCode key) const { return Holds(_released, key); }
+bool Input::IsHeld(KeyCode key) const { return Holds(_held, key); }
+
+void Input::Press(KeyCode key) {
+  const bool isRepeated = IsHeld(key);
+  if (isRepeated && !isTextFieldActive) return;  // the window repeats a held key: good for writing only
+  _usedMeans = Means::Keys;
+  if (key == keys::Backspace) typedText += '\b';
+  _down.push_back(key);
+  if (!isRepeated) _held.push_back(key);
+}
+
+void Input::Release(KeyCode key) {
+  if (std::erase(_held, key) > 0) _released.push_back(key);
+}
+
+void Input::UseUp(KeyCode key) {
+  std::erase(_down, key);
+  std::erase(_released, key);
+}
+
+void Input::Change(const PointerChange& change) {
+  using Kind = PointerChange::Kind;
+  changes.push_back(change);
+  _usedMeans = OfPointer(change.pointer);
+  if (change.kind == Kind::Wheel) {
+    wheel += change.wheel;
+    return;
+  }
+  const bool ends = change.kind == Kind::Up || change.kind == Kind::Cancel;
+  if (change.pointer == 0) {
+    if (change.button == 0 && change.kind != Kind::Move) isPointerDown = !ends;
+    pointerPosition = change.position;
+    return;
+  }
+  const auto touch =
+      std::find_if(touches.begin(), touches.end(), [&](const Touch& other) { return other.id == change.pointer; });
+  if (touch == touches.end()) {
+    if (!ends) touches.push_back({change.pointer, change.position});
+  } else if (ends) {
+    touches.erase(touch);
+  } else {
+    touch->position = change.position;
+  }
+  // The first finger takes the place of the mouse.
+  isPointerDown = !touches.empty();
+  pointerPosition =
+      touches.empty() ? Vector2{-1, -1} : touches.front().position;  // no finger rests at the window's edge
+}
+
+void Input::EndFrame() {
+  changes.clear();
+  _down.clear();
+  _released.clear();
+  wheel = {};
+  typedText.clear();
+}
+
+Input& Input::Current() {
+  static Input input;
+  return input;
+}
+
+}  // namespace warfleet

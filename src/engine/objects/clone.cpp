@@ -1,0 +1,168 @@
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
+
+namespace warfleet {
+
+namespace {
+
+// Where the fields of a class lie within its objects, found once.
+struct CopyPlan {
+  struct Step {
+    ptrdiff_t offset;
+    const Kind* kind;
+    bool leadsNowhere;
+  };
+  std::vector<Step> steps;
+};
+
+}  // namespace
+
+struct Cloner {
+  struct Pair {
+    const Component* from;
+    Component* to;
+  };
+
+  static SceneObject& Copy(const SceneObject& source, Scene& scene, SceneObject* parent, std::string name) {
+    std::vector<Pair> pairs;
+    std::vector<const SceneObject*> marked;
+    SceneObject& copy = CopyObject(source, scene, std::move(name), pairs, marked);
+    for (const Pair& pair : pairs) CopyFields(pair);
+    for (const SceneObject* object : marked) object->_copy = nullptr;
+    copy._parent = parent;
+    (parent ? parent->_children : scene._roots).push_back(&copy);
+    copy.UpdateLive();
+    return copy;
+  }
+
+ private:
+  static SceneObject& CopyObject(const SceneObject& source, Scene& scene, std::string name, std::vector<Pair>& pairs,
+                                 std::vector<const SceneObject*>& marked) {
+    SceneObject& copy = scene.GetArena().Make<SceneObject>(scene, std::move(name));
+    copy.tag = source.tag;
+    copy.layer = source.layer;
+    copy.at = source.at;
+    copy.turn = source.turn;
+    copy.mirrored = source.mirrored;
+    copy.scale = source.scale;
+    copy.depth = source.depth;
+    copy.order = source.order;
+    copy._active = source._active;
+    if (!scene.IsLive()) copy.atPoint = source.atPoint;
+    source._copy = &copy;
+    marked.push_back(&source);
+
+    copy._components.reserve(source._components.size());
+    for (const Component* component : source._components) {
+      if (component->_removed) continue;
+      Component& made = copy.Add(component->Type());
+      made._enabled = component->_enabled;
+      pairs.push_back({component, &made});
+    }
+    copy._children.reserve(source._children.size());
+    for (const SceneObject* child : source._children) {
+      if (child->_removed) continue;
+      SceneObject& made = CopyObject(*child, scene, child->name, pairs, marked);
+      made._parent = &copy;
+      copy._children.push_back(&made);
+    }
+    return copy;
+  }
+
+  static char* Start(const Component& component) {
+    return static_cast<char*>(const_cast<void*>(dynamic_cast<const void*>(&component)));
+  }
+
+  static void AddSteps(Fields& fields, const char* start, CopyPlan& plan) {
+    for (const Field& field : fields.All()) {
+      if (field.kind->type == Kind::Type::Record) {
+        Fields inner;
+        field.kind->addFields(field.value, inner);
+        AddSteps(inner, start, plan);
+      } else {
+        plan.steps.push_back(
+            {static_cast<const char*>(field.value) - start, field.kind, detail::LeadsNowhere(*field.kind)});
+      }
+    }
+  }
+
+  static void CopyFields(const Pair& pair) {
+    static std::unordered_map<const ComponentType*, CopyPlan> plans;
+    const ComponentType& type = pair.from->Type();
+    const auto [found, isNew] = plans.try_emplace(&type);
+    CopyPlan& plan = found->second;
+    char* const from = Start(*pair.from);
+    char* const to = Start(*pair.to);
+    if (isNew) {
+      Fields fields;
+      const_cast<Component*>(pair.from)->AddFields(fields);
+      AddSteps(fields, from, plan);
+      for (const CopyPlan::Step& step : plan.steps) {
+        if (step.offset < 0 || step.offset >= static_cast<ptrdiff_t>(type.size)) {
+          throw std::logic_error(type.name + " lists a field that is not part of it");
+        }
+      }
+    }
+    for (const CopyPlan::Step& step : plan.steps) {
+      (step.leadsNowhere ? CopyAsItIs : CopyValue)(*step.kind, to + step.offset, from + step.offset);
+    }
+  }
+
+  // References lead to the copy of what they led to, if that was copied too.
+  static void CopyAsItIs(const Kind& kind, void* to, void* from) { kind.copy(to, from); }
+  static void CopyValue(const Kind& kind, void* to, void* from) {
+    switch (kind.type) {
+      case Kind::Type::Object: {
+        const SceneObject* const object = *static_cast<SceneObject**>(from);
+        *static_cast<SceneObject**>(to) = object && object->_copy ? object->_copy : const_cast<SceneObject*>(object);
+        break;
+      }
+      case Kind::Type::Component: {
+        const Component* const component = kind.component(from);
+        const SceneObject* const copy = component && component->_object ? component->_object->_copy : nullptr;
+        if (!copy) {
+          kind.copy(to, from);
+          break;
+        }
+        size_t place = 0;
+        for (const Component* other : component->_object->_components) {
+          if (other == component) break;
+          if (!other->_removed) ++place;
+        }
+        kind.refer(to, place < copy->_components.size() ? copy->_components[place] : nullptr);
+        break;
+      }
+      case Kind::Type::List: {
+        kind.resize(to, kind.size(from));
+        for (size_t i = 0; i < kind.size(from); ++i) CopyValue(*kind.element, kind.item(to, i), kind.item(from, i));
+        break;
+      }
+      case Kind::Type::Record: {
+        Fields toFields, fromFields;
+        kind.addFields(to, toFields);
+        kind.addFields(from, fromFields);
+        for (size_t i = 0; i < fromFields.All().size(); ++i) {
+          CopyValue(*fromFields.All()[i].kind, toFields.All()[i].value, fromFields.All()[i].value);
+        }
+        break;
+      }
+      default: kind.copy(to, from);
+    }
+  }
+};
+
+SceneObject& CloneInto(const SceneObject& source, Scene& scene, SceneObject* parent, std::string name) {
+  return Cloner::Copy(source, scene, parent, std::move(name));
+}
+
+SceneObject& Templates::Clone(const SceneObject& source, SceneObject& parent) {
+  return Cloner::Copy(source, parent.GetScene(), &parent, source.name + "(Clone)");
+}
+
+SceneObject& Templates::Clone(const SceneObject& source, Scene& scene) {
+  return Cloner::Copy(source, scene, nullptr, source.name + "(Clone)");
+}
+
+}  // namespace warfleet

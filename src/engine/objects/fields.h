@@ -1,0 +1,340 @@
+// The designer's fields of a class, listed once in its AddFields. Templates, scenes, copies, the save file and the
+// network all walk that list. Only sources include this file.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <limits>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/objects/component_type.h"
+#include "engine/objects/scene_object.h"
+#include "engine/objects/template.h"
+
+namespace warfleet {
+
+class AudioClip;
+class Fields;
+class Picture;
+
+// Asks a constructor for an object that a file is about to fill: without the values of a new one.
+struct Blank {};
+
+// What can be done with the values of one type, without knowing it.
+struct Kind {
+  enum class Type {
+    Bool,
+    Int,
+    Long,
+    Float,
+    Double,
+    Text,
+    Enum,
+    Vector,
+    Colour,
+    List,
+    Record,
+    Object,
+    Component,
+    Template,
+    Picture,
+    Clip,
+    Map,
+    Optional,
+    Shared,  // only in saved records
+  };
+
+  Type type;
+  void (*copy)(void* to, const void* from) = nullptr;
+  // Of Int, Long and Enum.
+  int64_t (*number)(const void*) = nullptr;
+  void (*setNumber)(void*, int64_t) = nullptr;
+  const char* names = nullptr;  // of an enumeration: "Utility=1 Mast Bow"
+  // Of a List; the element also of a Map, Optional and Shared.
+  const Kind* element = nullptr;
+  size_t (*size)(const void*) = nullptr;
+  void* (*item)(void*, size_t) = nullptr;
+  void (*resize)(void*, size_t) = nullptr;
+  // Of a Record.
+  void (*addFields)(void*, Fields&) = nullptr;
+  bool (*leadsNowhere)() = nullptr;    // no field refers to objects, so that a copy is the same
+  std::string_view savedName;          // T::SavedName, under which saved files know it
+  void (*afterLoad)(void*) = nullptr;  // T::OnDeserializedMethod, once all has been read
+  // Of a Map: calls back for each entry, and makes an empty one; nothing when the key is there already.
+  const Kind* key = nullptr;
+  void (*each)(void*, const std::function<void(const void* key, void* value)>&) = nullptr;
+  void* (*insert)(void*, const void* key) = nullptr;
+  // Of an Optional and a Shared: what it holds, if anything, and the making of a new one.
+  void* (*held)(const void*) = nullptr;
+  void* (*hold)(void*) = nullptr;
+  // Of a Component: the one referred to, and whether another one could be.
+  Component* (*component)(const void*) = nullptr;
+  bool (*refer)(void*, Component*) = nullptr;
+  // Of a Template: whether a root object has what it must have.
+  bool (*fits)(const SceneObject&) = nullptr;
+  std::string_view className;  // of Component, Template, Enum and Record
+};
+
+// One line of AddFields, with what a file must keep to.
+struct Field {
+  std::string_view name;
+  void* value;
+  const Kind* kind;
+  double low = -std::numeric_limits<double>::infinity();
+  double high = std::numeric_limits<double>::infinity();
+  bool isOptional = false;
+  bool isMain = false;
+  std::string_view child;
+
+  // Limits, both included: for numbers that would only show in a battle.
+  Field& Within(double lowest, double highest) {
+    low = lowest;
+    high = highest;
+    return *this;
+  }
+  // A reference that may stay empty.
+  Field& Optional() {
+    isOptional = true;
+    return *this;
+  }
+  // Where the reference leads unless the file says otherwise: "." is the object itself, "A/B" a child.
+  Field& Child(std::string_view path) {
+    child = path;
+    return *this;
+  }
+  // The field that `Component: value` sets; without one it is the first of the class itself.
+  Field& Main() {
+    isMain = true;
+    return *this;
+  }
+};
+
+// Something that a button can call by name: "/.Hide".
+struct Operation {
+  std::string_view name;
+  std::function<void()> call;
+};
+
+template <class T>
+const Kind& KindOf();
+
+class Fields {
+ public:
+  Fields() {
+    constexpr size_t usualNumber = 40;  // so that the list need not grow, line by line
+    _fields.reserve(usualNumber);
+  }
+  template <class T>
+  Field& Add(std::string_view name, T& value) {
+    return _fields.emplace_back(Field{name, &value, &KindOf<T>()});
+  }
+  void Operation(std::string_view name, std::function<void()> call) { _operations.push_back({name, std::move(call)}); }
+
+  std::vector<Field>& All() { return _fields; }
+  const std::vector<struct Operation>& Operations() const { return _operations; }
+  Field* Find(std::string_view name) {
+    for (Field& field : _fields) {
+      if (field.name == name) return &field;
+    }
+    return nullptr;
+  }
+
+ private:
+  std::vector<Field> _fields;
+  std::vector<struct Operation> _operations;
+};
+
+namespace detail {
+
+template <class T>
+concept Enumeration = std::is_enum_v<T>;
+template <class T>
+concept Record = std::is_class_v<T> && requires(T& record, Fields& fields) { record.AddFields(fields); };
+
+// References lead into a copy when what they led to was copied as well; all else is copied as it is.
+inline bool LeadsNowhere(const Kind& kind) {
+  switch (kind.type) {
+    case Kind::Type::Object:
+    case Kind::Type::Component: return false;
+    case Kind::Type::List: return LeadsNowhere(*kind.element);
+    case Kind::Type::Record: return kind.leadsNowhere && kind.leadsNowhere();
+    default: return true;
+  }
+}
+
+template <class T>
+struct KindMaker {
+  static_assert(Record<T>,
+                "a field is a number, text, enumeration with NamesOf, list, reference, or has AddFields itself");
+  static Kind Make() {
+    Kind kind{.type = Kind::Type::Record,
+              .addFields = [](void* value, Fields& fields) { static_cast<T*>(value)->AddFields(fields); },
+              .className = ClassName<T>()};
+    if constexpr (std::is_default_constructible_v<T> && std::is_copy_assignable_v<T>) {
+      kind.leadsNowhere = [] {
+        static const bool answer = [] {
+          T example;
+          Fields fields;
+          example.AddFields(fields);
+          return std::ranges::all_of(fields.All(), [](const Field& field) { return LeadsNowhere(*field.kind); });
+        }();
+        return answer;
+      };
+    }
+    if constexpr (requires { T::SavedName; }) kind.savedName = T::SavedName;
+    if constexpr (requires(T& record) { record.OnDeserializedMethod(); }) {
+      kind.afterLoad = [](void* value) { static_cast<T*>(value)->OnDeserializedMethod(); };
+    }
+    return kind;
+  }
+};
+template <class T, Kind::Type type>
+struct PlainKind {
+  static Kind Make() { return {.type = type}; }
+};
+template <class T, Kind::Type type>
+struct WholeKind {
+  static Kind Make() {
+    return {.type = type,
+            .number = [](const void* value) { return static_cast<int64_t>(*static_cast<const T*>(value)); },
+            .setNumber = [](void* value, int64_t number) { *static_cast<T*>(value) = static_cast<T>(number); }};
+  }
+};
+template <>
+struct KindMaker<bool> : PlainKind<bool, Kind::Type::Bool> {};
+template <>
+struct KindMaker<int> : WholeKind<int, Kind::Type::Int> {};
+template <>
+struct KindMaker<uint32_t> : WholeKind<uint32_t, Kind::Type::Long> {};
+template <>
+struct KindMaker<int64_t> : WholeKind<int64_t, Kind::Type::Long> {};
+template <>
+struct KindMaker<float> : PlainKind<float, Kind::Type::Float> {};
+template <>
+struct KindMaker<double> : PlainKind<double, Kind::Type::Double> {};
+template <>
+struct KindMaker<std::string> : PlainKind<std::string, Kind::Type::Text> {};
+template <>
+struct KindMaker<Vector2> : PlainKind<Vector2, Kind::Type::Vector> {};
+template <>
+struct KindMaker<Colour> : PlainKind<Colour, Kind::Type::Colour> {};
+template <>
+struct KindMaker<const Picture*> : PlainKind<const Picture*, Kind::Type::Picture> {};
+template <>
+struct KindMaker<const AudioClip*> : PlainKind<const AudioClip*, Kind::Type::Clip> {};
+template <>
+struct KindMaker<SceneObject*> : PlainKind<SceneObject*, Kind::Type::Object> {};
+
+template <Enumeration T>
+struct KindMaker<T> {
+  static Kind Make() {
+    Kind kind = WholeKind<T, Kind::Type::Enum>::Make();
+    kind.names = NamesOf(T{});
+    kind.className = ClassName<T>();
+    return kind;
+  }
+};
+template <class T>
+struct KindMaker<std::vector<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::List,
+            .element = &KindOf<T>(),
+            .size = [](const void* list) { return static_cast<const std::vector<T>*>(list)->size(); },
+            .item = [](void* list, size_t i) -> void* { return &(*static_cast<std::vector<T>*>(list))[i]; },
+            .resize = [](void* list, size_t size) { static_cast<std::vector<T>*>(list)->resize(size); }};
+  }
+};
+template <class K, class T>
+struct KindMaker<std::map<K, T>> {
+  using Map = std::map<K, T>;
+  static Kind Make() {
+    return {.type = Kind::Type::Map,
+            .element = &KindOf<T>(),
+            .size = [](const void* map) { return static_cast<const Map*>(map)->size(); },
+            .key = &KindOf<K>(),
+            .each =
+                [](void* map, const std::function<void(const void*, void*)>& call) {
+                  for (auto& [key, value] : *static_cast<Map*>(map)) call(&key, &value);
+                },
+            .insert = [](void* map, const void* key) -> void* {
+              const auto [entry, isNew] = static_cast<Map*>(map)->try_emplace(*static_cast<const K*>(key));
+              return isNew ? &entry->second : nullptr;
+            }};
+  }
+};
+template <class T>
+struct KindMaker<std::optional<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::Optional,
+            .element = &KindOf<T>(),
+            .held = [](const void* value) -> void* {
+              const auto& optional = *static_cast<const std::optional<T>*>(value);
+              return optional ? const_cast<T*>(&*optional) : nullptr;
+            },
+            .hold = [](void* value) -> void* { return &static_cast<std::optional<T>*>(value)->emplace(); }};
+  }
+};
+template <class T>
+struct KindMaker<std::shared_ptr<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::Shared,
+            .element = &KindOf<T>(),
+            .held = [](const void* value) -> void* { return static_cast<const std::shared_ptr<T>*>(value)->get(); },
+            .hold = [](void* value) -> void* {
+              auto& shared = *static_cast<std::shared_ptr<T>*>(value);
+              if constexpr (std::is_constructible_v<T, Blank>) {
+                shared = std::make_shared<T>(Blank{});
+              } else {
+                shared = std::make_shared<T>();
+              }
+              return shared.get();
+            }};
+  }
+};
+template <class T>
+struct KindMaker<T*> {
+  static Kind Make() {
+    return {.type = Kind::Type::Component,
+            .component =
+                [](const void* value) {
+                  T* const referred = *static_cast<T* const*>(value);
+                  return referred ? dynamic_cast<Component*>(referred) : nullptr;
+                },
+            .refer =
+                [](void* value, Component* component) {
+                  T* const fitting = dynamic_cast<T*>(component);
+                  *static_cast<T**>(value) = fitting;
+                  return fitting != nullptr;
+                },
+            .className = ClassName<T>()};
+  }
+};
+template <class T>
+struct KindMaker<Template<T>> {
+  static Kind Make() {
+    return {.type = Kind::Type::Template,
+            .fits = [](const SceneObject& root) { return root.FindBelow<T>() != nullptr; },
+            .className = ClassName<T>()};
+  }
+};
+
+}  // namespace detail
+
+template <class T>
+const Kind& KindOf() {
+  static const Kind kind = [] {
+    Kind made = detail::KindMaker<T>::Make();
+    if constexpr (std::is_copy_assignable_v<T>) {
+      made.copy = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+    }
+    return made;
+  }();
+  return kind;
+}
+
+}  // namespace warfleet

@@ -1,0 +1,585 @@
+#include "engine/objects/physics.h"
+
+#include <box2d/b2_distance.h>
+
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<Rigidbody, BoxCollider, CircleCollider, PolygonCollider> registered;
+
+void Rigidbody::AddFields(Fields& fields) {
+  fields.Add("kind", kind).Main();
+  fields.Add("velocity", velocity);
+  fields.Add("spin", spin);
+  fields.Add("gravityScale", gravityScale);
+  fields.Add("mass", mass).Within(0.001, 1000000);
+}
+void Rigidbody::OnSwitchedOn() {
+  _lastAt = GameObject().WorldPosition();
+  _way = {};
+  GetScene().GetPhysics().Add(*this);
+}
+void Rigidbody::OnSwitchedOff() { GetScene().GetPhysics().Remove(*this); }
+
+void Rigidbody::RememberWay() {
+  constexpr float furthest = 4;  // metres; whoever is further away was put there
+  const Vector2 at = GameObject().WorldPosition();
+  const Vector2 way = at - _lastAt;
+  _way = way.SquaredLength() < furthest * furthest ? way : Vector2{};
+  _lastAt = at;
+}
+
+Vector2 Rigidbody::PlaceInDrawing() const {
+  return GameObject().WorldPosition() - _way * (1 - GetScene().ShareOfNextStep());
+}
+
+void Collider::AddFields(Fields& fields) { fields.Add("isTrigger", isTrigger); }
+void Collider::OnSwitchedOn() { GetScene().GetPhysics().Add(*this); }
+void Collider::OnSwitchedOff() { GetScene().GetPhysics().Remove(*this); }
+
+void BoxCollider::AddFields(Fields& fields) {
+  Collider::AddFields(fields);
+  fields.Add("size", size).Main();
+  fields.Add("offset", offset);
+}
+void CircleCollider::AddFields(Fields& fields) {
+  Collider::AddFields(fields);
+  fields.Add("radius", radius).Main();
+  fields.Add("offset", offset);
+}
+void PolygonCollider::AddFields(Fields& fields) {
+  Collider::AddFields(fields);
+  fields.Add("corners", corners).Main();
+}
+
+void PolygonCollider::OnLoaded() {
+  const size_t count = corners.size();
+  float around = 0;  // each corner must turn the same way, and all together once
+  bool turnsBothWays = false;
+  for (size_t i = 0; i < count; ++i) {
+    const Vector2 before = corners[(i + 1) % count] - corners[i];
+    const Vector2 after = corners[(i + 2) % count] - corners[(i + 1) % count];
+    const float turn = std::atan2(Cross(before, after), Dot(before, after));
+    turnsBothWays |= turn * around < 0;
+    around += turn;
+  }
+  if (count < 3 || count > ColliderShape::MostCorners || turnsBothWays || std::abs(std::abs(around) - 2 * Pi) > 0.01f) {
+    throw std::runtime_error("PolygonCollider needs three to eight corners that go around a convex shape");
+  }
+}
+
+ColliderShape BoxCollider::Shape() const {
+  const Affine frame = GameObject().ToWorld();
+  const Vector2 half = size * 0.5f;
+  return {{frame.Point(offset - half), frame.Point(offset + Vector2{half.x, -half.y}), frame.Point(offset + half),
+           frame.Point(offset + Vector2{-half.x, half.y})},
+          4};
+}
+ColliderShape CircleCollider::Shape() const {
+  const Affine frame = GameObject().ToWorld();
+  return {{frame.Point(offset)}, 1, radius * std::sqrt(std::abs(frame.Determinant()))};
+}
+ColliderShape PolygonCollider::Shape() const {
+  const Affine frame = GameObject().ToWorld();
+  ColliderShape shape;
+  shape.count = static_cast<int>(std::min<size_t>(corners.size(), ColliderShape::MostCorners));
+  for (int i = 0; i < shape.count; ++i) shape.corners[i] = frame.Point(corners[i]);
+  return shape;
+}
+
+static Bounds BoundsOf(const ColliderShape& shape) {
+  Bounds bounds{shape.corners[0], shape.corners[0]};
+  for (int i = 1; i < shape.count; ++i) {
+    const Vector2 corner = shape.corners[i];
+    bounds.min = {std::min(bounds.min.x, corner.x), std::min(bounds.min.y, corner.y)};
+    bounds.max = {std::max(bounds.max.x, corner.x), std::max(bounds.max.y, corner.y)};
+  }
+  const Vector2 reach{shape.radius, shape.radius};
+  return {bounds.min - reach, bounds.max + reach};
+}
+
+Bounds Collider::WorldBounds() const { return BoundsOf(Shape()); }
+
+static bool CircleTouches(Vector2 centre, float radius, const ColliderShape& shape) {
+  if (shape.count == 1) return (centre - shape.corners[0]).SquaredLength() <= radius * radius;
+  bool left = false, right = false;  // of a side, walking around the shape
+  for (int i = 0; i < shape.count; ++i) {
+    const Vector2 corner = shape.corners[i];
+    const Vector2 side = shape.corners[i + 1 == shape.count ? 0 : i + 1] - corner;
+    const Vector2 toCentre = centre - corner;
+    (Cross(side, toCentre) > 0 ? left : right) = true;
+    const float length = side.SquaredLength();
+    const float share = length > 0 ? Clamp(Dot(side, toCentre) / length, 0, 1) : 0;
+    if ((toCentre - side * share).SquaredLength() <= radius * radius) return true;
+  }
+  return left != right;
+}
+
+// Whether two shapes touch when the first one is drawn out backwards along the way that it came.
+static bool Touch(const ColliderShape& a, const ColliderShape& b, Vector2 way = {}) {
+  if (a.count == 0 || b.count == 0) return false;
+  if (way == Vector2{}) {
+    if (a.count == 1) return CircleTouches(a.corners[0], a.radius + b.radius, b);
+    if (b.count == 1) return CircleTouches(b.corners[0], a.radius + b.radius, a);
+  }
+  std::array<b2Vec2, 2 * ColliderShape::MostCorners> cornersOfA;
+  std::array<b2Vec2, ColliderShape::MostCorners> cornersOfB;
+  int countOfA = 0;
+  for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x, a.corners[i].y};
+  if (way != Vector2{}) {
+    for (int i = 0; i < a.count; ++i) cornersOfA[countOfA++] = {a.corners[i].x - way.x, a.corners[i].y - way.y};
+  }
+  for (int i = 0; i < b.count; ++i) cornersOfB[i] = {b.corners[i].x, b.corners[i].y};
+
+  b2DistanceInput input;
+  input.proxyA.Set(cornersOfA.data(), countOfA, 0);
+  input.proxyB.Set(cornersOfB.data(), b.count, 0);
+  input.transformA.SetIdentity();
+  input.transformB.SetIdentity();
+  input.useRadii = false;
+  b2SimplexCache cache;
+  cache.count = 0;
+  b2DistanceOutput output;
+  b2Distance(&output, &cache, &input);
+  constexpr float tolerance = 0.0001f;
+  return output.distance <= a.radius + b.radius + tolerance;
+}
+
+bool Collider::Contains(Vector2 point) const { return Touch(Shape(), {{point}, 1}); }
+
+// How far along the ray the shape begins; nothing when the ray misses it.
+static std::optional<float> Hit(const ColliderShape& shape, Vector2 from, Vector2 direction, float length) {
+  if (shape.count == 1) {
+    // |from + t direction - centre| = radius
+    const Vector2 toStart = from - shape.corners[0];
+    const float along = Dot(toStart, direction);
+    const float beyond = toStart.SquaredLength() - shape.radius * shape.radius;
+    if (beyond <= 0) return 0.0f;
+    const float discriminant = along * along - beyond;
+    if (along > 0 || discriminant < 0) return {};
+    const float distance = -along - std::sqrt(discriminant);
+    if (distance > length) return {};
+    return distance;
+  }
+  // The ray is cut off by one edge after the other; a mirrored shape goes around clockwise.
+  const Vector2 firstSide = shape.corners[1] - shape.corners[0];
+  const float outwards = Cross(firstSide, shape.corners[2] - shape.corners[1]) < 0 ? -1.0f : 1.0f;
+  float enters = 0, leaves = length;
+  for (int i = 0; i < shape.count; ++i) {
+    const Vector2 side = shape.corners[(i + 1) % shape.count] - shape.corners[i];
+    const Vector2 normal = Vector2{side.y, -side.x} * outwards;
+    const float inside = Dot(normal, shape.corners[i] - from);
+    const float speed = Dot(normal, direction);
+    if (speed == 0) {
+      if (inside < 0) return {};
+    } else if (speed < 0) {
+      enters = std::max(enters, inside / speed);
+    } else {
+      leaves = std::min(leaves, inside / speed);
+    }
+    if (enters > leaves) return {};
+  }
+  return enters;
+}
+
+// One bit for each pair of slots.
+class Pairs {
+ public:
+  int Words() const { return _words; }
+  uint64_t* Row(int slot) { return _bits.data() + static_cast<size_t>(slot) * _words; }
+  bool Has(int slot, int other) const {
+    return _bits[static_cast<size_t>(slot) * _words + other / 64] >> (other % 64) & 1;
+  }
+  void Set(int slot, int other, bool set) { Row(slot)[other / 64] |= uint64_t{set} << (other % 64); }
+  void Clear(int slot, int other) { Row(slot)[other / 64] &= ~(uint64_t{1} << (other % 64)); }
+  void ClearAll(size_t slots) { std::fill_n(_bits.begin(), slots * _words, 0); }
+  void MakeRoomFor(int slots) {
+    if (slots <= _words * 64) return;
+    const int words = std::max(2 * _words, 4);
+    std::vector<uint64_t> bits(static_cast<size_t>(words) * words * 64);
+    for (int slot = 0; slot < _words * 64; ++slot)
+      std::copy_n(Row(slot), _words, bits.data() + static_cast<size_t>(slot) * words);
+    _bits = std::move(bits);
+    _words = words;
+  }
+
+ private:
+  int _words = 0;
+  std::vector<uint64_t> _bits;
+};
+
+// Every collider that is switched on has a slot, and each trigger that somebody listens to remembers the slots of those
+// who overlap it. A slot is used again only after all have heard of the exit, so off and on in one step is an exit and
+// an entry.
+struct PhysicsState {
+  struct Slot {
+    enum class Use { Free, On, Leaving };
+    Use use = Use::Free;
+    Collider* collider = nullptr;
+    const Rigidbody* body = nullptr;
+    size_t knownComponents = 0;
+    bool hasListener = false;
+    LayerMask layer = 0, hears = 0;  // in this step: its own layer, and those of whoever it hears of
+
+    ColliderShape shape;
+    Vector2 centre;  // lies within the shape, all of it within `reach`
+    float reach = 0;
+    Vector2 start;
+    Vector2 moved;  // by its body, in this step
+    Bounds bounds;  // within a step: with the way that it came
+  };
+
+  // What settles most pairs without a look at their shapes: kept in order of x.
+  struct Span {
+    Bounds bounds;
+    Vector2 centre;
+    float reach;
+    float circle;  // everything this near to the centre belongs to the shape
+    const void* owner;
+    int slot;
+    LayerMask hears;
+    // Its layer with the layers that it hears, and the other way round: what one is the other must want.
+    uint64_t is, wants;
+  };
+
+  struct Meeting {
+    Collider* trigger;
+    Collider* other;
+    int triggerSlot;
+    int otherSlot;
+  };
+
+  std::vector<Rigidbody*> bodies;
+  std::vector<Slot> slots;
+  std::vector<int> freeSlots;
+  std::vector<Span> spans;
+  std::vector<Span> hearers, heard;  // in the same order
+  std::vector<const Span*> certain, possible;
+  LayerMask heardLayers = 0;  // by anybody, in this step
+  Pairs met, meets;           // in the last step, and in this one
+  std::vector<Meeting> exits, entries;
+
+  void Add(Collider& collider) {
+    if (freeSlots.empty()) {
+      freeSlots.push_back(static_cast<int>(slots.size()));
+      slots.emplace_back();
+      met.MakeRoomFor(static_cast<int>(slots.size()));
+      meets.MakeRoomFor(static_cast<int>(slots.size()));
+    }
+    const int number = freeSlots.back();
+    freeSlots.pop_back();
+    Slot& slot = slots[number];
+    slot.use = Slot::Use::On;
+    slot.collider = &collider;
+    slot.knownComponents = 0;
+    slot.shape = {};
+    collider._slot = number;
+    spans.push_back({.slot = number});
+  }
+
+  void Remove(Collider& collider) {
+    slots[collider._slot].use = Slot::Use::Leaving;
+    collider._slot = -1;
+  }
+
+  static void Inspect(Slot& slot) {
+    const SceneObject& object = slot.collider->GameObject();
+    FindListener(slot, object);
+    slot.layer = MaskOf(object.layer);
+    slot.hears = 0;
+    if (slot.hasListener && slot.collider->isTrigger)
+      slot.hears = slot.collider->hears ? slot.collider->hears : ~LayerMask{0};
+  }
+
+  static void FindListener(Slot& slot, const SceneObject& object) {
+    if (slot.knownComponents == object.Components().size()) return;
+    slot.knownComponents = object.Components().size();
+    slot.body = object.FindAbove<Rigidbody>();
+    slot.hasListener =
+        std::any_of(object.Components().begin(), object.Components().end(),
+                    [](const Component* component) { return component->Type().callbacks & CallsOnTrigger; });
+  }
+
+  // Takes the shape as the object stands now. One that stands nowhere (not a number) keeps its last shape.
+  static void Place(Slot& slot) {
+    const ColliderShape shape = slot.collider->Shape();
+    const Bounds bounds = BoundsOf(shape);
+    if (!bounds.min.IsFinite() || !bounds.max.IsFinite()) return;
+    slot.shape = shape;
+    slot.bounds = bounds;
+  }
+
+  // Shows every collider on these layers as it stands now.
+  template <class Look>
+  void LookAtAll(LayerMask mask, Look look) {
+    for (Slot& slot : slots) {
+      if (slot.use != Slot::Use::On) continue;
+      if (mask && !(mask & MaskOf(slot.collider->GameObject().layer))) continue;
+      Place(slot);
+      if (slot.shape.count > 0) look(slot);
+    }
+  }
+
+  // After a step: with the way that it came.
+  static void PlaceMoved(Slot& slot) {
+    Place(slot);
+    const ColliderShape& shape = slot.shape;
+    slot.centre = std::accumulate(shape.corners.begin(), shape.corners.begin() + shape.count, Vector2{}) /
+                  std::max(shape.count, 1);
+    float farthest = 0;
+    for (int i = 0; i < shape.count; ++i)
+      farthest = std::max(farthest, (shape.corners[i] - slot.centre).SquaredLength());
+    slot.reach = std::sqrt(farthest) + shape.radius;
+    slot.moved = slot.body ? slot.collider->GameObject().WorldPosition() - slot.start : Vector2{};
+    if (!slot.moved.IsFinite()) slot.moved = {};
+    const Bounds before{slot.bounds.min - slot.moved, slot.bounds.max - slot.moved};
+    slot.bounds.Include(before.min);
+    slot.bounds.Include(before.max);
+  }
+
+  void Move(float deltaTime) {
+    for (Rigidbody* body : bodies) {
+      MoveBody(*body, deltaTime);
+      body->RememberWay();
+    }
+  }
+
+  static void MoveBody(Rigidbody& body, float deltaTime) {
+    if (body.kind == Rigidbody::Kind::Static) return;
+    SceneObject& object = body.GameObject();
+    if (!body.velocity.IsFinite() || !std::isfinite(body.spin)) {
+      log::Warning(object.name + " was given a speed that is not a number; it stops.");
+      body.velocity = {};
+      body.spin = 0;
+    }
+    // x += v t + g t² / 2: the same flight whatever the length of a step
+    Vector2 way = body.velocity * deltaTime;
+    if (body.kind == Rigidbody::Kind::Dynamic) {
+      const float fall = Gravity * body.gravityScale * deltaTime;
+      way.y -= fall * deltaTime * 0.5f;
+      body.velocity.y -= fall;
+    }
+    if (way != Vector2{}) {
+      if (object.Parent()) {
+        object.SetWorldPosition(object.WorldPosition() + way);
+      } else {
+        object.at += way;
+      }
+    }
+    if (body.spin != 0)
+      object.turn = WrapAngle(object.turn + body.spin * deltaTime * (object.IsMirrored() ? -1.0f : 1.0f));
+  }
+
+  void FindMeetings() {
+    meets.ClearAll(slots.size());
+    std::erase_if(spans, [this](const Span& span) { return slots[span.slot].use != Slot::Use::On; });
+    for (Span& span : spans) {
+      const Slot& slot = slots[span.slot];
+      span.bounds = slot.bounds;
+      span.centre = slot.centre;
+      span.reach = slot.reach;
+      span.circle = slot.shape.count == 1 ? slot.shape.radius : 0;
+      span.owner = slot.body ? static_cast<const void*>(slot.body) : &slot.collider->GameObject();
+      span.hears = slot.hears;
+      span.is = slot.layer | uint64_t{slot.hears} << 32;
+      span.wants = slot.hears | uint64_t{slot.layer} << 32;
+    }
+    // Little changes from step to step, so this sort has little to do.
+    for (size_t i = 1; i < spans.size(); ++i) {
+      if (spans[i - 1].bounds.min.x <= spans[i].bounds.min.x) continue;
+      const Span span = spans[i];
+      size_t place = i;
+      for (; place > 0 && spans[place - 1].bounds.min.x > span.bounds.min.x; --place) spans[place] = spans[place - 1];
+      spans[place] = span;
+    }
+    hearers.clear();
+    heard.clear();
+    for (const Span& span : spans) {
+      if (span.hears) hearers.push_back(span);
+      if (span.is & heardLayers) heard.push_back(span);
+    }
+    certain.resize(spans.size());
+    possible.resize(spans.size());
+    // Each looks to its right, at those who begin within its own width and could meet it.
+    const Span *nextHearer = hearers.data(), *nextHeard = heard.data();
+    for (const Span& span : spans) {
+      const bool isHeard = span.is & heardLayers;
+      nextHearer += span.hears != 0;
+      nextHeard += isHeard;
+      if (span.hears && isHeard) {
+        FindMeetings(span, &span + 1, spans.data() + spans.size());
+      } else if (span.hears) {
+        FindMeetings(span, nextHeard, heard.data() + heard.size());
+      } else if (isHeard) {
+        FindMeetings(span, nextHearer, hearers.data() + hearers.size());
+      }
+    }
+  }
+
+  void FindMeetings(const Span& a, const Span* next, const Span* end) {
+    // Without a branch: whether the next one is near is anybody's guess, and wrong guesses are what takes time.
+    const Span** nextCertain = certain.data();
+    const Span** nextPossible = possible.data();
+    for (const float mostX = a.bounds.max.x; next != end && next->bounds.min.x <= mostX; ++next) {
+      const Span& b = *next;
+      const bool overlap =
+          (a.bounds.min.y <= b.bounds.max.y) & (b.bounds.min.y <= a.bounds.max.y) & ((a.is & b.wants) != 0);
+      // Most pairs are a wide circle and something small, whose centre lies within.
+      const float circle = std::max(a.circle, b.circle);
+      const bool within = (a.centre - b.centre).SquaredLength() <= circle * circle;
+      *nextCertain = *nextPossible = next;
+      nextCertain += overlap & within;
+      nextPossible += overlap & !within;
+    }
+    for (const Span** b = certain.data(); b != nextCertain; ++b) {
+      if (a.owner != (*b)->owner) Note(a, **b);
+    }
+    for (const Span** b = possible.data(); b != nextPossible; ++b) {
+      if (a.owner != (*b)->owner && Meet(a, **b)) Note(a, **b);
+    }
+  }
+
+  void Note(const Span& a, const Span& b) {
+    meets.Set(a.slot, b.slot, (a.hears & b.is) != 0);
+    meets.Set(b.slot, a.slot, (b.hears & a.is) != 0);
+  }
+
+  bool Meet(const Span& a, const Span& b) const {
+    const Slot& first = slots[a.slot];
+    const Slot& second = slots[b.slot];
+    const Vector2 way = first.moved - second.moved;
+    const float squaredDistance = (a.centre - b.centre).SquaredLength();
+    const float reach = a.reach + b.reach;
+    const float reachOnTheWay = reach + std::abs(way.x) + std::abs(way.y);
+    if (squaredDistance > reachOnTheWay * reachOnTheWay) return false;
+    if (squaredDistance <= reach * reach && Touch(first.shape, second.shape)) return true;
+    if (way == Vector2{}) return false;
+    // Those who were together and are not any more have parted; others may have met on the way.
+    return !met.Has(a.slot, b.slot) && !met.Has(b.slot, a.slot) && Touch(first.shape, second.shape, way);
+  }
+
+  // In the order of the slots, which is the same in every run.
+  void Compare() {
+    exits.clear();
+    entries.clear();
+    for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
+      Slot& slot = slots[number];
+      if (slot.use == Slot::Use::Free || !slot.hasListener) continue;
+      for (int word = 0; word < met.Words(); ++word) {
+        for (uint64_t changed = met.Row(number)[word] ^ meets.Row(number)[word]; changed; changed &= changed - 1) {
+          const int other = word * 64 + std::countr_zero(changed);
+          std::vector<Meeting>& list = met.Has(number, other) ? exits : entries;
+          list.push_back({slot.collider, slots[other].collider, number, other});
+        }
+      }
+    }
+    std::swap(met, meets);
+    FreeSlots();
+  }
+
+  void FreeSlots() {
+    for (int number = 0; number < static_cast<int>(slots.size()); ++number) {
+      if (slots[number].use != Slot::Use::Leaving) continue;
+      slots[number].use = Slot::Use::Free;
+      freeSlots.push_back(number);
+    }
+  }
+
+  template <class Call>
+  static void Tell(const Collider& trigger, Call call) {
+    const std::vector<Component*>& components = trigger.GameObject().Components();
+    for (size_t i = 0; i < components.size(); ++i) {
+      if (components[i]->IsActiveAndEnabled()) call(*components[i]);
+    }
+  }
+
+  void TellAll() {
+    for (const Meeting& exit : exits) {
+      Tell(*exit.trigger, [&](Component& component) { component.OnTriggerExit(*exit.other); });
+    }
+    for (const Meeting& entry : entries) {
+      // Somebody who was told before may have switched one of them off: then they have never met.
+      if (entry.trigger->_slot != entry.triggerSlot || entry.other->_slot != entry.otherSlot) {
+        met.Clear(entry.triggerSlot, entry.otherSlot);
+        continue;
+      }
+      Tell(*entry.trigger, [&](Component& component) { component.OnTriggerEnter(*entry.other); });
+    }
+  }
+
+  template <class Matches>
+  void Find(const Bounds& area, LayerMask mask, std::vector<Collider*>& found, Matches matches) {
+    found.clear();
+    LookAtAll(mask, [&](const Slot& slot) {
+      if (slot.bounds.Overlaps(area) && matches(slot.shape)) found.push_back(slot.collider);
+    });
+  }
+};
+
+Physics::Physics() : _state(std::make_unique<PhysicsState>()) {}
+Physics::~Physics() = default;
+
+void Physics::Add(Rigidbody& body) { _state->bodies.push_back(&body); }
+void Physics::Remove(Rigidbody& body) { std::erase(_state->bodies, &body); }
+void Physics::Add(Collider& collider) { _state->Add(collider); }
+void Physics::Remove(Collider& collider) { _state->Remove(collider); }
+
+void Physics::Step(float deltaTime, Contacts contacts) {
+  using Slot = PhysicsState::Slot;
+  PhysicsState& state = *_state;
+  if (contacts == Contacts::Untold) {
+    state.Move(deltaTime);
+    std::erase_if(state.spans,
+                  [&](const PhysicsState::Span& span) { return state.slots[span.slot].use != Slot::Use::On; });
+    state.FreeSlots();
+    return;
+  }
+  state.heardLayers = 0;
+  for (Slot& slot : state.slots) {
+    if (slot.use != Slot::Use::On) continue;
+    PhysicsState::Inspect(slot);
+    state.heardLayers |= slot.hears;
+    if (slot.body) slot.start = slot.collider->GameObject().WorldPosition();
+  }
+  state.Move(deltaTime);
+  for (Slot& slot : state.slots) {
+    // What is there for the pointer alone meets nobody.
+    if (slot.use == Slot::Use::On && (slot.hears || slot.layer & state.heardLayers)) PhysicsState::PlaceMoved(slot);
+  }
+  state.FindMeetings();
+  state.Compare();
+  state.TellAll();
+}
+
+void Physics::FindInCircle(Vector2 centre, float radius, LayerMask mask, std::vector<Collider*>& found) {
+  const ColliderShape circle{{centre}, 1, radius};
+  _state->Find(BoundsOf(circle), mask, found, [&](const ColliderShape& shape) { return Touch(circle, shape); });
+}
+
+void Physics::FindInBox(const Bounds& box, LayerMask mask, std::vector<Collider*>& found) {
+  const ColliderShape corners{{box.min, {box.max.x, box.min.y}, box.max, {box.min.x, box.max.y}}, 4};
+  _state->Find(box, mask, found, [&](const ColliderShape& shape) { return Touch(corners, shape); });
+}
+
+void Physics::FindAt(Vector2 point, LayerMask mask, std::vector<Collider*>& found) {
+  FindInCircle(point, 0, mask, found);
+}
+
+void Physics::CastRay(Vector2 from, Vector2 direction, float length, LayerMask mask, std::vector<RayHit>& hits,
+                      int most) {
+  hits.clear();
+  direction = direction.Normalised();
+  if (direction == Vector2{} || !direction.IsFinite() || !from.IsFinite()) return;
+  _state->LookAtAll(mask, [&](const PhysicsState::Slot& slot) {
+    const std::optional<float> distance = Hit(slot.shape, from, direction, length);
+    if (distance) hits.push_back({slot.collider, from + direction * *distance, *distance});
+  });
+  std::sort(hits.begin(), hits.end(), [](const RayHit& a, const RayHit& b) { return a.distance < b.distance; });
+  if (hits.size() > static_cast<size_t>(most)) hits.resize(most);
+}
+
+}  // namespace warfleet

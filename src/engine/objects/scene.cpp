@@ -1,0 +1,219 @@
+#include "engine/objects/scene.h"
+
+#include "engine/base/log.h"
+#include "engine/objects/component_type.h"
+#include "engine/objects/physics.h"
+
+namespace warfleet {
+
+void Schedule::Add(Component& component) {
+  if (component._listed & _callback) return;
+  component._listed |= _callback;
+  _new.push_back(&component);
+}
+
+void Schedule::Refresh() {
+  std::erase_if(_components, [this](Component* component) {
+    if (component->HearsOfFrames()) return false;
+    component->_listed &= ~_callback;
+    return true;
+  });
+  if (_new.empty()) return;
+  const auto older = [](const Component* a, const Component* b) { return a->_sequence < b->_sequence; };
+  std::sort(_new.begin(), _new.end(), older);
+  // What comes from a pool is older than most: the new ones look for their places from the end.
+  size_t old = _components.size(), fresh = _new.size();
+  _components.resize(old + fresh);
+  for (size_t place = _components.size(); fresh > 0;) {
+    const bool isOldNext = old > 0 && older(_new[fresh - 1], _components[old - 1]);
+    _components[--place] = isOldNext ? _components[--old] : _new[--fresh];
+  }
+  _new.clear();
+}
+
+Agenda::~Agenda() {
+  for (Entry& entry : std::exchange(_entries, {})) {
+    if (entry.waiting) Running::End(*entry.waiting);
+  }
+}
+
+void Agenda::Add(double due, std::shared_ptr<bool> live, std::function<void()> action) {
+  _entries.push_back({due, _sequence++, std::move(live), std::move(action), nullptr});
+  std::push_heap(_entries.begin(), _entries.end());
+}
+
+void Agenda::Add(double due, std::shared_ptr<bool> live, Running& waiting) {
+  _entries.push_back({due, _sequence++, std::move(live), nullptr, &waiting});
+  std::push_heap(_entries.begin(), _entries.end());
+}
+
+void Agenda::RunDue(double now) {
+  std::vector<Entry> later = std::move(_later);
+  while (!_entries.empty() && _entries.front().due <= now) {
+    std::pop_heap(_entries.begin(), _entries.end());
+    Entry entry = std::move(_entries.back());
+    _entries.pop_back();
+    if (entry.sequence >= _frameStart) {
+      later.push_back(std::move(entry));
+    } else if (entry.waiting) {
+      if (*entry.live) {
+        Running::Resume(*entry.waiting);
+      } else {
+        Running::End(*entry.waiting);
+      }
+    } else if (*entry.live) {
+      try {
+        entry.action();
+      } catch (const std::exception& exception) {
+        log::Exception(exception);
+      }
+    }
+  }
+  for (Entry& entry : later) {
+    _entries.push_back(std::move(entry));
+    std::push_heap(_entries.begin(), _entries.end());
+  }
+  later.clear();
+  _later = std::move(later);
+}
+
+Scene::Scene(std::string name, Clock* clock, Use use)
+    : name(std::move(name)),
+      _use(use),
+      _ownClock(clock ? nullptr : std::make_unique<Clock>()),
+      _clock(clock ? clock : _ownClock.get()),
+      _physics(std::make_unique<Physics>()),
+      _simulateStep(CallsSimulateStep),
+      _showStep(CallsShowStep),
+      _simulateFrame(CallsSimulateFrame),
+      _showFrame(CallsShowFrame),
+      _showLate(CallsShowLate) {}
+
+Scene::~Scene() {
+  EndTasks();
+  if (IsLive()) RemoveAllBut({});
+  _arena.Clear();
+}
+
+SceneObject& Scene::AddObject(std::string objectName) {
+  SceneObject& object = _arena.Make<SceneObject>(*this, std::move(objectName));
+  _roots.push_back(&object);
+  object.UpdateLive();
+  return object;
+}
+
+template <class Matches>
+static void Search(const std::vector<SceneObject*>& objects, std::vector<SceneObject*>& found, bool first,
+                   const Matches& matches) {
+  for (SceneObject* object : objects) {
+    if (!object->IsActive() || object->IsRemoved()) continue;
+    if (matches(*object)) found.push_back(object);
+    if (first && !found.empty()) return;
+    Search(object->Children(), found, first, matches);
+    if (first && !found.empty()) return;
+  }
+}
+
+SceneObject* Scene::FindObject(std::string_view wanted) const {
+  std::vector<SceneObject*> found;
+  Search(_roots, found, true, [&](const SceneObject& object) { return object.name == wanted; });
+  return found.empty() ? nullptr : found.front();
+}
+
+std::vector<SceneObject*> Scene::FindAllWithTag(std::string_view tag) const {
+  std::vector<SceneObject*> found;
+  Search(_roots, found, false, [&](const SceneObject& object) { return object.tag == tag; });
+  return found;
+}
+
+Scene::Wait Scene::Seconds(const Component& owner, float seconds) {
+  return {_gameTime, _clock->Time() + seconds, owner.GameObject().StaysActive()};
+}
+
+Scene::Wait Scene::RealSeconds(const Component& owner, float seconds) {
+  return {_realTime, _clock->UnscaledTime() + seconds, owner.GameObject().StaysActive()};
+}
+
+void Scene::Frame(double realSeconds) {
+  _clock->BeginFrame(realSeconds);
+  FrameAfterClock();
+}
+
+void Scene::FrameAfterClock() {
+  _clock->SetInStep(false);  // the last frame may have ended with an exception
+  _gameTime.BeginFrame();
+  _realTime.BeginFrame();
+  constexpr int mostStepsAFrame = 8;  // after a long frame the battle goes on, it does not catch up
+  const float step = _clock->StepLength();
+  if (step > 0) {
+    _timeForSteps = std::min<double>(_timeForSteps + _clock->DeltaTime(), step * mostStepsAFrame);
+    for (; _timeForSteps >= step; _timeForSteps -= step) {
+      Start();
+      _clock->SetInStep(true);
+      if (_simulates) _simulateStep.Run([step](Component& component) { component.SimulateStep(step); });
+      _showStep.Run([step](Component& component) { component.ShowStep(step); });
+      Start();  // nobody is told of a trigger before having started
+      _physics->Step(step, _simulates ? Physics::Contacts::Told : Physics::Contacts::Untold);
+      _clock->SetInStep(false);
+    }
+    _shareOfNextStep = static_cast<float>(_timeForSteps / step);
+  }
+  Start();
+  const float deltaTime = _clock->DeltaTime();
+  if (_simulates) _simulateFrame.Run([deltaTime](Component& component) { component.SimulateFrame(deltaTime); });
+  _showFrame.Run([deltaTime](Component& component) { component.ShowFrame(deltaTime); });
+  _gameTime.RunDue(_clock->Time());
+  _realTime.RunDue(_clock->UnscaledTime());
+  _showLate.Run([deltaTime](Component& component) { component.ShowLate(deltaTime); });
+  ClearRemoved();
+}
+
+void Scene::Run(double seconds, double frameLength) {
+  for (int frames = static_cast<int>(std::lround(seconds / frameLength)); frames > 0; --frames) Frame(frameLength);
+}
+
+void Scene::Start() {
+  // Those that are created while others start begin in the same frame.
+  for (size_t i = 0; i < _starting.size(); ++i) {
+    Component& component = *_starting[i];
+    if (!component._on || component._started) continue;
+    component._started = true;
+    component.OnStart();
+  }
+  _starting.clear();
+}
+
+void Scene::ClearRemoved() {
+  for (SceneObject* object : _removed) {
+    std::erase(object->_parent ? object->_parent->_children : _roots, object);
+  }
+  _removed.clear();
+}
+
+void Scene::Pause(bool paused) {
+  for (SceneObject* root : std::vector(_roots)) {
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut))
+      component->OnPause(paused);
+  }
+}
+
+void Scene::Quit() {
+  for (SceneObject* root : std::vector(_roots)) {
+    for (Component* component : root->FindAllBelow<Component>(SceneObject::Inactive::LeftOut)) {
+      try {
+        component->OnQuit();
+      } catch (const std::exception& exception) {
+        log::Exception(exception, "while quitting");
+      }
+    }
+  }
+}
+
+void Scene::RemoveAllBut(const std::vector<SceneObject*>& survivors) {
+  for (SceneObject* root : std::vector(_roots)) {
+    if (std::find(survivors.begin(), survivors.end(), root) == survivors.end()) root->Remove();
+  }
+  ClearRemoved();
+}
+
+}  // namespace warfleet

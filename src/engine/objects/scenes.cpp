@@ -1,0 +1,122 @@
+#include "engine/objects/scenes.h"
+
+#include "engine/base/log.h"
+#include "engine/input/input.h"
+#include "engine/objects/templates.h"
+
+namespace warfleet {
+
+Scenes& Scenes::Current() {
+  static Scenes& scenes = *new Scenes;  // a display that ends under the game ends the program from within a frame
+  return scenes;
+}
+
+Completion<Scene*> Scenes::Load(std::string name) {
+  _requests.push_back({std::move(name), true, {}});
+  return _requests.back().loaded;
+}
+
+Completion<Scene*> Scenes::LoadBeside(std::string name) {
+  _requests.push_back({std::move(name), false, {}});
+  return _requests.back().loaded;
+}
+
+void Scenes::Unload(Scene& scene) { _leaving.push_back(&scene); }
+
+Scene& Scenes::Make(std::string name) {
+  Scene& scene = *_scenes.emplace_back(std::make_unique<Scene>(std::move(name), &_clock));
+  _shown.push_back(&scene);
+  if (!_active) _active = &scene;
+  return scene;
+}
+
+void Scenes::Keep(SceneObject& object) {
+  object.SetParent(nullptr);
+  _kept.emplace_back(object);
+}
+
+Scene* Scenes::Find(std::string_view name) const {
+  for (Scene* scene : _shown) {
+    if (scene->name == name) return scene;
+  }
+  return nullptr;
+}
+
+SceneObject* Scenes::FindObject(std::string_view name) const {
+  for (const Scene* scene : _shown) {
+    if (SceneObject* const found = scene->FindObject(name)) return found;
+  }
+  return nullptr;
+}
+
+// A scene with objects that are kept goes on for them alone, without its name.
+void Scenes::Leave(Scene& scene) {
+  std::erase_if(_kept, [](const Ref<SceneObject>& object) { return !object; });
+  std::vector<SceneObject*> survivors;
+  for (const Ref<SceneObject>& object : _kept) {
+    if (&object->GetScene() == &scene) survivors.push_back(object.Get());
+  }
+  scene.RemoveAllBut(survivors);
+  if (_active == &scene) _active = nullptr;
+  scene.name.clear();
+  if (!survivors.empty()) return;
+  std::erase(_shown, &scene);
+  std::erase_if(_scenes, [&](const std::unique_ptr<Scene>& other) { return other.get() == &scene; });
+}
+
+void Scenes::Fulfil(const Request& request) {
+  if (!Templates::SceneExists(request.name)) {
+    log::Error("There is no scene \"" + request.name + "\".");
+    request.loaded.Fail(std::make_exception_ptr(std::runtime_error("There is no scene \"" + request.name + "\".")));
+    return;
+  }
+  if (request.isAlone) {
+    for (Scene* scene : std::vector(_shown)) Leave(*scene);
+    Input::Current().ForgetHeldKeys();
+    ++_timesChanged;
+  }
+  Scene& scene = Make(request.name);
+  if (request.isAlone) _active = &scene;
+  try {
+    Templates::Fill(scene, request.name);
+  } catch (const std::exception& exception) {
+    log::Exception(exception, "loading " + request.name);
+    request.loaded.Fail(std::current_exception());
+    return;
+  }
+  request.loaded.Set(&scene);
+}
+
+void Scenes::Frame(double realSeconds) {
+  _clock.BeginFrame(realSeconds);
+  std::exchange(_nextFrame, {}).Set();
+  std::exception_ptr error;  // the others go on, and changes that were asked for come
+  for (Scene* scene : std::vector(_shown)) {
+    try {
+      scene->FrameAfterClock();
+    } catch (...) {
+      if (!error) error = std::current_exception();
+    }
+  }
+  for (Scene* scene : std::exchange(_leaving, {})) {
+    if (std::find(_shown.begin(), _shown.end(), scene) != _shown.end()) Leave(*scene);
+  }
+  for (const Request& request : std::exchange(_requests, {})) Fulfil(request);
+  if (error) std::rethrow_exception(error);
+}
+
+void Scenes::Pause(bool paused) {
+  for (Scene* scene : std::vector(_shown)) scene->Pause(paused);
+}
+
+void Scenes::Quit() {
+  for (Scene* scene : std::vector(_shown)) scene->Quit();
+}
+
+void Scenes::RemoveAll() {
+  for (const Request& request : std::exchange(_requests, {})) request.loaded.Abandon();
+  _kept.clear();
+  for (Scene* scene : std::vector(_shown)) Leave(*scene);
+}
+
+}  // namespace warfleet

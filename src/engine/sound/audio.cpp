@@ -1,0 +1,772 @@
+#include "engine/sound/audio.h"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <dlfcn.h>
+#include <sndfile.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/log.h"
+#include "engine/files/files.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/scene.h"
+
+namespace warfleet {
+
+static const RegisterComponents<AudioSource> registered;
+
+namespace clips {
+
+static std::string FileOf(std::string_view name) { return files::Content() + "/sounds/" + std::string(name) + ".ogg"; }
+
+static std::string_view WithoutRoot(std::string_view name) {
+  constexpr std::string_view root = "Assets/Resources_moved/Sounds/";
+  if (name.starts_with(root)) name.remove_prefix(root.size());
+  return name;
+}
+
+static std::map<std::string, AudioClip, std::less<>>& Known() {
+  static std::map<std::string, AudioClip, std::less<>> clips;
+  return clips;
+}
+
+const AudioClip* Find(std::string_view nameOrAddress) {
+  const std::string_view name = WithoutRoot(nameOrAddress);
+  if (const auto known = Known().find(name); known != Known().end()) return &known->second;
+  AudioClip& clip = Known()[std::string(name)];
+  clip.name = name;
+  SF_INFO info{};
+  SNDFILE* const file = sf_open(FileOf(name).c_str(), SFM_READ, &info);
+  clip.isStandIn = !file;
+  if (file) {
+    clip.lengthInS = static_cast<float>(static_cast<double>(info.frames) / info.samplerate);
+    sf_close(file);
+  } else {
+    log::Warning("There is no sound \"" + clip.name + "\"; it stays silent.");
+  }
+  return &clip;
+}
+
+bool Exists(std::string_view nameOrAddress) {
+  const std::string_view name = WithoutRoot(nameOrAddress);
+  const auto known = Known().find(name);
+  return known != Known().end() ? !known->second.isStandIn : files::Exists(FileOf(name));
+}
+
+void FindAll() {
+  const std::filesystem::path root = files::Content() + "/sounds";
+  std::error_code ignored;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(root, ignored)) {
+    if (file.path().extension() == ".ogg")
+      Find(file.path().lexically_relative(root).replace_extension().generic_string());
+  }
+}
+
+}  // namespace clips
+
+void AudioSource::AddFields(Fields& fields) {
+  fields.Add("clip", clip).Main();
+  fields.Add("volume", volume).Within(0, 1);
+  fields.Add("kind", kind);
+  fields.Add("spatialBlend", spatialBlend).Within(0, 1);
+  fields.Add("looping", looping);
+  fields.Add("playOnAwake", playOnAwake);
+}
+
+void AudioSource::OnSwitchedOn() {
+  if (playOnAwake) Play();
+}
+void AudioSource::OnSwitchedOff() { Stop(); }
+
+void AudioSource::Play() {
+  Stop();
+  if (!clip || clip->lengthInS <= 0 || !IsActiveAndEnabled()) return;
+  _isPlaying = true;
+  Wake();
+  _remaining = clip->lengthInS;
+  Begin();
+}
+
+void AudioSource::Begin() {
+  _card = Audio::Device()._card;
+  _voice = Audio::Device().Start(*clip, this, GameObject().WorldPosition(), volume * Audio::Device().Volume(kind));
+}
+
+void AudioSource::Stop() {
+  if (!_isPlaying) return;
+  _isPlaying = false;
+  Audio::Device().Stop(std::exchange(_voice, 0));
+}
+
+// Whether a sound still plays is counted here, so that it is the same with and without a sound card.
+void AudioSource::ShowLate(float) {
+  if (!_isPlaying) return Sleep();
+  constexpr float longEnough = 5;  // to be begun once more
+  if (_card != Audio::Device()._card && (looping || _remaining > longEnough)) Begin();
+  if (looping || Audio::Device().IsPaused(kind)) return;
+  _remaining -= GetScene().GetClock().UnscaledDeltaTime();
+  if (_remaining <= 0) {
+    _isPlaying = false;
+    Audio::Device().LetGo(std::exchange(_voice, 0));
+  }
+}
+
+namespace {
+
+// A clip as the sound card wants it. Decoding happens beside the game; a sound begins when its samples are there.
+struct Sound {
+  enum class State { Unknown, Decoding, Ready, Failed };
+  State state = State::Unknown;
+  ALuint buffer = 0;
+  size_t bytes = 0;
+  unsigned lastUsed = 0;
+  int loops = 0;  // how many of it run at once, such as the engines of a flotilla
+};
+
+struct Samples {
+  const AudioClip* clip;
+  std::vector<short> samples;
+  int channels = 0;
+  int rate = 0;
+};
+
+Samples Decode(const AudioClip* clip, const std::string& path) {
+  Samples result{clip, {}};
+  SF_INFO info{};
+  SNDFILE* const file = sf_open(path.c_str(), SFM_READ, &info);
+  if (!file) return result;
+  sf_command(file, SFC_SET_CLIPPING, nullptr, SF_TRUE);
+  if (info.channels <= 2 && info.frames > 0) {
+    result.samples.resize(static_cast<size_t>(info.frames) * info.channels);
+    result.samples.resize(sf_readf_short(file, result.samples.data(), info.frames) * info.channels);
+    result.channels = info.channels;
+    result.rate = info.samplerate;
+  }
+  sf_close(file);
+  return result;
+}
+
+// Long pieces are decoded while they play, an eighth of a second at a time: whole ones would take 20 MB each, and all
+// other sounds would wait for them.
+class Stream {
+ public:
+  static bool Suits(const AudioClip& clip) { return clip.lengthInS > 20; }
+
+  explicit Stream(const std::string& path) : _file(sf_open(path.c_str(), SFM_READ, &_info)) {
+    if (!_file || _info.channels > 2 || _info.frames == 0) return;
+    alGenBuffers(Blocks, _free.data());
+    _numOfFree = Blocks;
+    _samples.resize(static_cast<size_t>(_info.samplerate / 8) * _info.channels);
+  }
+  Stream(const Stream&) = delete;
+  ~Stream() {  // the source has let go of them
+    alDeleteBuffers(_numOfFree, _free.data());
+    if (_file) sf_close(_file);
+  }
+
+  bool IsGood() const { return !_samples.empty(); }
+  bool HasEnded() const { return _hasEnded; }
+
+  // A loop goes on from its start within the same block, so that pieces of equal length stay together.
+  void Fill(ALuint source, bool isLooping, int most) {
+    TakeBack(source);
+    for (; most > 0 && _numOfFree > 0 && !_hasEnded; --most) {
+      size_t count = 0;
+      while (count < _samples.size()) {
+        const size_t read =
+            sf_readf_short(_file, &_samples[count], (_samples.size() - count) / _info.channels) * _info.channels;
+        count += read;
+        if (read > 0) continue;
+        _hasEnded = !isLooping || sf_seek(_file, 0, SEEK_SET) != 0;
+        if (_hasEnded) break;
+      }
+      if (count == 0) return;
+      const ALuint block = _free[--_numOfFree];
+      alBufferData(block, _info.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, _samples.data(),
+                   static_cast<ALsizei>(count * sizeof(short)), _info.samplerate);
+      alSourceQueueBuffers(source, 1, &block);
+    }
+  }
+  void TakeBack(ALuint source) {
+    ALint played = 0;
+    alGetSourcei(source, AL_BUFFERS_PROCESSED, &played);
+    if (played > 0) alSourceUnqueueBuffers(source, played, &_free[_numOfFree]);
+    _numOfFree += played;
+  }
+
+ private:
+  static constexpr int Blocks = 16;
+  SF_INFO _info{};
+  SNDFILE* const _file;
+  std::array<ALuint, Blocks> _free{};
+  int _numOfFree = 0;
+  std::vector<short> _samples;
+  bool _hasEnded = false;
+};
+
+// One sound that is heard, or about to be.
+struct Voice {
+  enum class State { Free, Waiting, Playing, Fading };
+  State state = State::Free;
+  ALuint source = 0;
+  int number = 0;
+  const AudioClip* clip = nullptr;
+  AudioSource* owner = nullptr;  // none: it was played at a place
+  SoundKind kind = SoundKind::Effect;
+  Vector2 position;
+  float volume = 1;
+  float spatialBlend = 1;
+  bool isLooping = false;
+  float loudness = 0;
+  float strength = 1;      // no two shots are alike
+  bool isGreat = false;    // decides a battle: the nuke, a sinking cruiser
+  unsigned startedIn = 0;  // by number of update
+  unsigned fadedAt = 0;
+  std::unique_ptr<Stream> stream;  // of a long piece
+};
+
+}  // namespace
+
+struct AudioState {
+  static constexpr int MostVoices = 160;
+  static constexpr int MostHeard = 144;          // the rest is for those that are fading out
+  static constexpr size_t MostBytes = 32 << 20;  // of decoded sounds
+  static constexpr unsigned UpdatesOfFading = 4, UpdatesOfMusicFading = 18;
+
+  ALCdevice* device = nullptr;
+  ALCcontext* context = nullptr;
+  std::vector<Voice> voices;
+  std::unordered_map<const AudioClip*, Sound> sounds;
+  int lastNumber = 0;
+  unsigned updates = 0;
+  float hush = 0;  // 1 while a word is spoken, or news is told
+  float awe = 0;   // 1 while something great is
+  int effectsStarted = 0;
+  float effectsASecond = 0;
+  float din = 0;  // 1 in a great fight
+  bool isRecorded = false;
+  bool isLost = false;                             // it has gone, or never was
+  std::chrono::steady_clock::time_point nextLook;  // for another sound card
+  std::optional<SoundKind> only;
+  AudioTally tally;
+  Vector2 listener;
+  float viewHeight = 40;
+
+  std::thread worker;
+  std::mutex lock;  // guards what follows
+  std::vector<std::pair<const AudioClip*, std::string>> wanted;
+  std::vector<Samples> decoded;
+  bool isWorking = false;
+
+  void Want(const AudioClip& clip) {
+    Sound& sound = sounds[&clip];
+    sound.lastUsed = updates;
+    if (sound.state != Sound::State::Unknown) return;
+    if (Stream::Suits(clip)) {
+      sound.state = Sound::State::Ready;
+      return;
+    }
+    sound.state = Sound::State::Decoding;
+    {
+      const std::lock_guard guard(lock);
+      wanted.emplace_back(&clip, clips::FileOf(clip.name));
+      if (std::exchange(isWorking, true)) return;
+    }
+    if (worker.joinable()) worker.join();
+    if (isRecorded) {
+      Work();  // equal recordings wait for nothing
+    } else {
+      worker = std::thread([this] { Work(); });
+    }
+  }
+
+  // Decodes what is wanted, in the order in which it was asked for, and ends when there is no more.
+  void Work() {
+    std::unique_lock guard(lock);
+    while (!wanted.empty()) {
+      const auto [clip, path] = wanted.front();
+      wanted.erase(wanted.begin());
+      guard.unlock();
+      Samples samples = Decode(clip, path);
+      guard.lock();
+      decoded.push_back(std::move(samples));
+    }
+    isWorking = false;
+  }
+
+  void TakeDecoded() {
+    std::vector<Samples> taken;
+    {
+      const std::lock_guard guard(lock);
+      taken.swap(decoded);
+    }
+    for (const Samples& samples : taken) {
+      Sound& sound = sounds[samples.clip];
+      if (samples.samples.empty()) {
+        sound.state = Sound::State::Failed;
+        log::Warning("The sound \"" + samples.clip->name + "\" cannot be read; it stays silent.");
+        continue;
+      }
+      sound.bytes = samples.samples.size() * sizeof(short);
+      MakeRoomFor(sound.bytes);
+      alGenBuffers(1, &sound.buffer);
+      alBufferData(sound.buffer, samples.channels == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.samples.data(),
+                   static_cast<ALsizei>(sound.bytes), samples.rate);
+      sound.state = Sound::State::Ready;
+      sound.lastUsed = updates;
+    }
+  }
+
+  bool IsUsed(const AudioClip* clip) const {
+    return std::any_of(voices.begin(), voices.end(),
+                       [&](const Voice& voice) { return voice.state != Voice::State::Free && voice.clip == clip; });
+  }
+
+  static void Forget(Sound& sound) {
+    alDeleteBuffers(1, &sound.buffer);
+    sound = {};
+  }
+
+  // Forgets what has not been heard for longest.
+  void MakeRoomFor(size_t bytes) {
+    for (;;) {
+      size_t total = bytes;
+      Sound* oldest = nullptr;
+      for (auto& [clip, sound] : sounds) {
+        if (!sound.buffer) continue;
+        total += sound.bytes;
+        if (!IsUsed(clip) && (!oldest || sound.lastUsed < oldest->lastUsed)) oldest = &sound;
+      }
+      if (total <= MostBytes || !oldest) return;
+      Forget(*oldest);
+    }
+  }
+
+  Voice* Find(int number) {
+    if (number == 0) return nullptr;
+    const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
+      return voice.number == number && voice.state != Voice::State::Free;
+    });
+    return found == voices.end() ? nullptr : &*found;
+  }
+
+  // The same sound that has just begun near there.
+  Voice* FindEqual(const AudioClip& clip, Vector2 position) {
+    constexpr unsigned updatesOfOneMoment = 2;
+    const float near = 0.25f * viewHeight;
+    const auto found = std::find_if(voices.begin(), voices.end(), [&](const Voice& voice) {
+      return voice.clip == &clip && (voice.state == Voice::State::Waiting || voice.state == Voice::State::Playing) &&
+             updates - voice.startedIn <= updatesOfOneMoment && !voice.isLooping &&
+             (voice.position - position).SquaredLength() < near * near;
+    });
+    return found == voices.end() ? nullptr : &*found;
+  }
+
+  // A free voice. When enough is heard already, the faintest short sound makes way, if it is fainter than the new one.
+  Voice* FindVoiceFor(float loudness) {
+    Voice *free = nullptr, *fading = nullptr, *faintest = nullptr;
+    int heard = 0;
+    for (Voice& voice : voices) {
+      if (voice.state == Voice::State::Free) {
+        free = &voice;
+        continue;
+      }
+      if (voice.state == Voice::State::Fading) {
+        fading = &voice;
+        continue;
+      }
+      ++heard;
+      if (!voice.isLooping && voice.loudness < loudness && (!faintest || voice.loudness < faintest->loudness))
+        faintest = &voice;
+    }
+    if (heard >= std::min<int>(MostHeard, static_cast<int>(voices.size()))) {
+      if (!faintest) return nullptr;
+      ++tally.CutOff;
+      FadeOut(*faintest);
+    }
+    if (!free && (free = fading ? fading : faintest)) Release(*free);
+    return free;
+  }
+
+  // Cut off at once it would click, and music would break off in mid-phrase.
+  void FadeOut(Voice& voice) {
+    if (voice.state == Voice::State::Waiting) {
+      Release(voice);
+      return;
+    }
+    voice.owner = nullptr;
+    voice.state = Voice::State::Fading;
+    const bool isMusic = voice.kind == SoundKind::Music;
+    voice.fadedAt = updates + (isMusic ? UpdatesOfMusicFading : UpdatesOfFading);
+    if (!isMusic) alSourcef(voice.source, AL_GAIN, 0);
+  }
+
+  static void Release(Voice& voice) {
+    alSourceStop(voice.source);
+    if (voice.stream) voice.stream->TakeBack(voice.source);
+    alSourcei(voice.source, AL_BUFFER, 0);
+    voice.stream.reset();
+    voice.state = Voice::State::Free;
+    voice.owner = nullptr;
+  }
+
+  // The listener hangs above the middle of the picture, higher when more is seen.
+  float HeardAt(Vector2 position) const {
+    constexpr float loudWithin = 22;  // metres
+    const Vector2 away = position - listener;
+    const float distance = std::sqrt(away.SquaredLength() + viewHeight * viewHeight * 0.25f);
+    return std::min(1.0f, loudWithin / std::max(distance, 1.0f));
+  }
+
+  // A promotion, gold that rains: what the interface tells at greater length than that something was pressed.
+  static bool IsNews(const Voice& voice) {
+    constexpr float longestPress = 0.85f;
+    return voice.kind == SoundKind::Interface && voice.clip->lengthInS > longestPress;
+  }
+
+  // What is great drowns all else while it is at its loudest.
+  bool IsAtItsLoudest(const Voice& voice) const {
+    constexpr unsigned updatesOfAwe = 240;
+    return voice.isGreat && voice.state != Voice::State::Free && updates - voice.startedIn < updatesOfAwe;
+  }
+
+  void Place(Voice& voice) {
+    constexpr float underWords = 0.4f;  // and under what is great
+    if (voice.owner) {
+      voice.position = voice.owner->GameObject().WorldPosition();
+      voice.volume = voice.owner->volume * Audio::Device().Volume(voice.owner->kind);
+      voice.spatialBlend = voice.owner->spatialBlend;
+      voice.isLooping = voice.owner->looping;
+    }
+    voice.loudness = voice.volume * Lerp(1, HeardAt(voice.position), voice.spatialBlend);
+    float gain = std::max(voice.loudness, 0.0f) * voice.strength;
+    // Many engines of a kind are a flotilla, not a wall.
+    if (voice.isLooping) gain *= std::pow(static_cast<float>(std::max(sounds[voice.clip].loops, 1)), -0.375f);
+    if (voice.kind != SoundKind::Alert && voice.kind != SoundKind::Interface)
+      gain *= Lerp(1, underWords, voice.isGreat ? hush : std::max(hush, awe));
+    // Guns and music at one height would tire whoever listens for long, and a hundred bangs leave room for the next
+    // one.
+    constexpr float underGuns = 0.7f, amongGuns = 0.8f;
+    if (voice.kind == SoundKind::Music) gain *= Lerp(1, underGuns, din);
+    if (voice.kind == SoundKind::Effect && !voice.isGreat) gain *= Lerp(1, amongGuns, din);
+    if (only && voice.kind != *only) gain = 0;
+    // At the edge of the picture a sound comes from one loudspeaker, further away hardly more so.
+    const float side =
+        Clamp((voice.position.x - listener.x) / std::max(2 * viewHeight, 1.0f), -0.5f, 0.5f) * voice.spatialBlend;
+    alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
+    alSourcef(voice.source, AL_GAIN, gain);
+    alSourcei(voice.source, AL_LOOPING, voice.isLooping && !Stream::Suits(*voice.clip));
+  }
+
+  // What goes for all voices together: how many loops are alike, and whether somebody speaks over the ship's radio.
+  void TakeStock() {
+    for (auto& [clip, sound] : sounds) sound.loops = 0;
+    bool isWordSpoken = false, isGreatHeard = false;
+    for (const Voice& voice : voices) {
+      if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
+      if (voice.isLooping) ++sounds[voice.clip].loops;
+      if (Audio::Device().IsPaused(voice.kind)) continue;  // the music of the pause is as loud as ever
+      isWordSpoken |= (voice.kind == SoundKind::Alert || IsNews(voice)) && voice.loudness > 0;
+      isGreatHeard |= IsAtItsLoudest(voice);
+    }
+    hush = isWordSpoken ? std::min(hush + 0.15f, 1.0f) : std::max(hush - 0.04f, 0.0f);
+    awe = isGreatHeard ? std::min(awe + 0.15f, 1.0f) : std::max(awe - 0.01f, 0.0f);
+    constexpr float updatesASecond = 60, few = 6, many = 14;
+    effectsASecond += static_cast<float>(std::exchange(effectsStarted, 0)) - effectsASecond / updatesASecond;
+    din += Clamp((effectsASecond - few) / (many - few) - din, -0.003f, 0.006f);
+    din = Clamp(din, 0, 1);
+  }
+
+  // Loops wait for those that were started with them.
+  bool MayBegin(const Voice& voice) {
+    if (sounds[voice.clip].state != Sound::State::Ready) return false;
+    return !voice.isLooping || std::none_of(voices.begin(), voices.end(), [&](const Voice& other) {
+      return other.state == Voice::State::Waiting && other.isLooping && other.startedIn == voice.startedIn &&
+             sounds[other.clip].state == Sound::State::Decoding;
+    });
+  }
+
+  // Gives it what it is to play; false when that is not there yet, or cannot be read.
+  bool Prepare(Voice& voice) {
+    if (!MayBegin(voice)) return false;
+    Sound& sound = sounds[voice.clip];
+    if (!Stream::Suits(*voice.clip)) {
+      alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(sound.buffer));
+      return true;
+    }
+    voice.stream = std::make_unique<Stream>(clips::FileOf(voice.clip->name));
+    if (!voice.stream->IsGood()) {
+      log::Warning("The sound \"" + voice.clip->name + "\" cannot be read; it stays silent.");
+      sound.state = Sound::State::Failed;
+      Release(voice);
+      return false;
+    }
+    voice.stream->Fill(voice.source, voice.isLooping, 4);
+    return true;
+  }
+
+  // Whether it has to be started again: its stream ran dry while the game stood still for seconds.
+  static bool GoOn(Voice& voice) {
+    if (voice.stream) voice.stream->Fill(voice.source, voice.isLooping, 2);
+    ALint playing;
+    alGetSourcei(voice.source, AL_SOURCE_STATE, &playing);
+    if (playing != AL_STOPPED) return false;
+    if (voice.stream && !voice.stream->HasEnded()) return true;
+    Release(voice);
+    return false;
+  }
+
+  void Fade(Voice& voice) const {
+    if (updates >= voice.fadedAt) return Release(voice);
+    if (voice.kind != SoundKind::Music) return;
+    constexpr float quieter = 0.8f;
+    float gain = 0;
+    alGetSourcef(voice.source, AL_GAIN, &gain);
+    alSourcef(voice.source, AL_GAIN, quieter * gain);
+  }
+};
+
+Audio::Audio() : _state(std::make_unique<AudioState>()) {}
+
+Audio& Audio::Device() {
+  static Audio& audio = *new Audio;  // scenes that end with the program may still stop their sounds
+  return audio;
+}
+
+// Where no card answers, the system's library writes a page to the console each time it is asked for one.
+static void IgnoreComplaint(const char*, int, const char*, int, const char*, ...) {}
+static void HushLibrary() {
+  static void* const library = ::dlopen("libasound.so.2", RTLD_LAZY);
+  void* const hear = library ? ::dlsym(library, "snd_lib_error_set_handler") : nullptr;
+  if (hear) reinterpret_cast<int (*)(decltype(&IgnoreComplaint))>(hear)(IgnoreComplaint);
+}
+
+void Audio::Open() { Open(false); }
+void Audio::OpenForRecording() { Open(true); }
+
+void Audio::Open(bool isRecorded) {
+  AudioState& state = *_state;
+  if (state.device) return;
+  ::setenv("ALSOFT_LOGLEVEL", "0", 0);
+  HushLibrary();
+  state.isRecorded = isRecorded;
+  state.tally = {};
+  state.device = isRecorded ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
+  // Without the limiter a great fight would clip.
+  std::vector<ALCint> wishes{
+      ALC_FREQUENCY, isRecorded ? RecordingRate : 48000, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MAX_AUXILIARY_SENDS, 0};
+  if (isRecorded)
+    wishes.insert(wishes.end(), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT});
+  wishes.push_back(0);
+  state.context = state.device ? alcCreateContext(state.device, wishes.data()) : nullptr;
+  if (!state.context || !alcMakeContextCurrent(state.context)) {
+    if (!std::exchange(state.isLost, true)) log::Message("There is no sound card; the game is silent.");
+    Close();
+    return;
+  }
+  constexpr float loudnessOfAll = 3.0f;  // the first settings leave the sliders room above them
+  alListenerf(AL_GAIN, loudnessOfAll);
+  alDistanceModel(AL_NONE);
+  for (int i = 0; i < AudioState::MostVoices; ++i) {
+    Voice voice;
+    alGenSources(1, &voice.source);
+    if (alGetError() != AL_NO_ERROR) break;
+    alSourcei(voice.source, AL_SOURCE_RELATIVE, AL_TRUE);
+    state.voices.push_back(std::move(voice));
+  }
+  ++_card;
+  static const int atEnd = std::atexit([] { Device().Close(); });
+  static_cast<void>(atEnd);
+}
+
+// Whoever pulls out his headset hears the loudspeakers a moment later, or the headset again once it is back.
+void Audio::FollowCard() {
+  AudioState& state = *_state;
+  ALCint isConnected = ALC_TRUE;
+  if (state.device && alcIsExtensionPresent(state.device, "ALC_EXT_disconnect"))
+    alcGetIntegerv(state.device, ALC_CONNECTED, 1, &isConnected);
+  if (isConnected == ALC_TRUE && !state.isLost) return;
+  if (!std::exchange(state.isLost, true)) log::Message("The sound card has gone.");
+  Close();
+  Open(false);
+  if (!state.device) return;
+  state.isLost = false;
+  log::Message("There is a sound card now.");
+}
+
+void Audio::Close() {
+  AudioState& state = *_state;
+  {
+    const std::lock_guard guard(state.lock);
+    state.wanted.clear();
+  }
+  if (state.worker.joinable()) state.worker.join();
+  state.decoded.clear();
+  for (Voice& voice : state.voices) {
+    AudioState::Release(voice);
+    alDeleteSources(1, &voice.source);
+  }
+  state.voices.clear();
+  for (auto& [clip, sound] : state.sounds) {
+    if (sound.buffer) alDeleteBuffers(1, &sound.buffer);
+  }
+  state.sounds.clear();
+  state.only.reset();
+  state.hush = state.awe = state.din = state.effectsASecond = 0;
+  alcMakeContextCurrent(nullptr);
+  if (state.context) alcDestroyContext(std::exchange(state.context, nullptr));
+  if (state.device) alcCloseDevice(std::exchange(state.device, nullptr));
+}
+
+void Audio::Record(std::vector<float>& samples, int count) {
+  const size_t before = samples.size();
+  samples.resize(before + 2 * static_cast<size_t>(count));
+  if (_state->isRecorded && _state->device) alcRenderSamplesSOFT(_state->device, samples.data() + before, count);
+}
+
+void Audio::HearOnly(SoundKind kind) { _state->only = kind; }
+AudioTally& Audio::Tally() { return _state->tally; }
+
+// Where number n of a fixed sequence lies between -1 and 1: neighbours are far apart, and all places come up equally
+// often.
+static float Vary(int number, double step) { return static_cast<float>(2 * std::fmod(number * step, 1.0) - 1); }
+
+int Audio::Start(const AudioClip& clip, AudioSource* source, Vector2 position, float volume) {
+  if (isElsewhere) return 0;
+  if (onStart) onStart(clip);
+  AudioState& state = *_state;
+  const SoundKind kind = source ? source->kind : SoundKind::Effect;
+  if (state.voices.empty() || (IsPaused(kind) && !(source && source->looping))) return 0;
+  const float heard = source ? Lerp(1, state.HeardAt(position), source->spatialBlend) : state.HeardAt(position);
+  // Music waits for its time at no volume at all: a loop is always worth a voice.
+  const bool isLooping = source && source->looping;
+  const bool varies = kind == SoundKind::Effect && !isLooping;
+  ++state.tally.Played;
+  state.effectsStarted += varies;
+  // A salvo is one sound, only stronger: many equal ones would cost as many voices and add up to a single sharp peak.
+  if (Voice* const equal = varies ? state.FindEqual(clip, position) : nullptr) {
+    constexpr float strongest = 1.5f;
+    equal->strength = std::min(std::sqrt(equal->strength * equal->strength + 0.5f), strongest);
+    ++state.tally.Joined;
+    return 0;
+  }
+  Voice* const voice = state.FindVoiceFor(isLooping ? 2 : volume * heard);
+  if (!voice) {
+    ++state.tally.WithoutVoice;
+    return 0;
+  }
+  *voice = {.state = Voice::State::Waiting,
+            .source = voice->source,
+            .number = ++state.lastNumber,
+            .clip = &clip,
+            .owner = source,
+            .kind = kind,
+            .position = position,
+            .volume = volume,
+            .isLooping = isLooping,
+            .loudness = volume * heard,
+            .startedIn = state.updates};
+  // No shot is as long as what decides a battle. A cruiser that sinks under a nuke does not double it.
+  constexpr float leastOfGreat = 5, aboveAll = 1.35f;
+  const bool isGreat = varies && clip.lengthInS > leastOfGreat;
+  constexpr float semitones = 0.7f, decibels = 2.5f;
+  if (isGreat) {
+    voice->strength = aboveAll / static_cast<float>(1 + std::ranges::count_if(state.voices, [&](const Voice& other) {
+                                                      return state.IsAtItsLoudest(other);
+                                                    }));
+  } else if (varies) {
+    voice->strength = std::pow(10.0f, decibels / 20 * 0.5f * (Vary(voice->number, 0.7548776662) - 1));
+  }
+  voice->isGreat = isGreat;
+  alSourcef(voice->source, AL_PITCH, varies ? std::exp2(semitones / 12 * Vary(voice->number, 0.6180339887)) : 1);
+  state.Want(clip);
+  return voice->number;
+}
+
+void Audio::Stop(int number) {
+  if (Voice* const voice = _state->Find(number)) _state->FadeOut(*voice);
+}
+
+void Audio::LetGo(int number) {
+  if (Voice* const voice = _state->Find(number)) voice->owner = nullptr;
+}
+
+void Audio::PlayAt(const AudioClip& clip, Vector2 position, float volume) {
+  if (clip.lengthInS > 0) Start(clip, nullptr, position, volume * Volume(SoundKind::Effect));
+}
+
+void Audio::Load(const AudioClip& clip) {
+  if (_state->device) _state->Want(clip);
+}
+
+void Audio::Release(const AudioClip& clip) {
+  const auto found = _state->sounds.find(&clip);
+  if (found != _state->sounds.end() && found->second.buffer && !_state->IsUsed(&clip))
+    AudioState::Forget(found->second);
+}
+
+size_t Audio::BytesDecoded() const {
+  size_t bytes = 0;
+  for (const auto& [clip, sound] : _state->sounds) bytes += sound.bytes;
+  return bytes;
+}
+
+void Audio::SetPaused(bool paused) {
+  if (paused == _isPaused) return;
+  _isPaused = paused;
+  for (const Voice& voice : _state->voices) {
+    if (voice.state != Voice::State::Playing || !IsOfWorld(voice.kind)) continue;
+    paused ? alSourcePause(voice.source) : alSourcePlay(voice.source);
+  }
+}
+
+void Audio::SetListener(Vector2 position, float viewHeight) {
+  if (!position.IsFinite() || !std::isfinite(viewHeight)) return;
+  _state->listener = position;
+  _state->viewHeight = viewHeight;
+}
+
+void Audio::Update() {
+  AudioState& state = *_state;
+  const auto now = std::chrono::steady_clock::now();
+  if (!state.isRecorded && now >= state.nextLook) {
+    state.nextLook = now + std::chrono::milliseconds(300);  // however slowly frames are drawn
+    FollowCard();
+  }
+  if (state.voices.empty()) return;
+  ++state.updates;
+  state.TakeDecoded();
+  state.TakeStock();
+  std::array<ALuint, AudioState::MostVoices> starting;
+  ALsizei count = 0;
+  for (Voice& voice : state.voices) {
+    if (voice.state == Voice::State::Fading) state.Fade(voice);
+    if (voice.state == Voice::State::Free || voice.state == Voice::State::Fading) continue;
+    state.Place(voice);
+    bool starts = false;
+    if (voice.state == Voice::State::Playing) {
+      starts = AudioState::GoOn(voice);
+    } else if (state.sounds[voice.clip].state == Sound::State::Failed) {
+      AudioState::Release(voice);
+    } else {
+      starts = !IsPaused(voice.kind) && state.Prepare(voice);
+    }
+    if (starts) starting[count++] = voice.source;
+  }
+  if (count == 0) return;
+  alSourcePlayv(count, starting.data());  // all in the same sample
+  for (Voice& voice : state.voices) {
+    if (std::find(starting.begin(), starting.begin() + count, voice.source) != starting.begin() + count) {
+      voice.state = Voice::State::Playing;
+    }
+  }
+}
+
+}  // namespace warfleet

@@ -1,0 +1,123 @@
+#include "engine/ui/texts.h"
+
+#include <fmt/format.h>
+#include <locale.h>
+#include <wctype.h>
+
+#include <charconv>
+
+#include "engine/base/enums.h"
+#include "engine/base/utf8.h"
+#include "engine/input/input.h"
+
+namespace warfleet::texts {
+
+Source& Tables() {
+  static Source source;
+  return source;
+}
+
+std::string Find(std::string_view name) {
+  const size_t slash = name.find('/');
+  if (slash == std::string_view::npos || !Tables().find) return std::string(name);
+  return Tables().find(name.substr(0, slash), name.substr(slash + 1));
+}
+
+std::string FindFor(Means means, std::string_view name) {
+  const std::string other = std::string(name) + "/" + std::string(NameOf(means));
+  const size_t slash = name.find('/');
+  const bool isThere = slash != std::string_view::npos && Tables().has &&
+                       Tables().has(name.substr(0, slash), std::string_view(other).substr(slash + 1));
+  return Find(isThere ? std::string_view(other) : name);
+}
+
+std::string Language() { return Tables().language ? Tables().language() : "en"; }
+Look LookOfLanguage() { return Tables().look ? Tables().look() : Look{}; }
+
+bool IsRightToLeft() {
+  const std::string language = Language();
+  return language == "ar" || language == "he" || language == "fa" || language == "ur";
+}
+
+std::string Capitals(std::string_view text, std::string_view language) {
+  static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  const bool dotted = language == "tr" || language == "az";
+  std::string result;
+  result.reserve(text.size());
+  while (!text.empty()) {
+    const char byte = text.front();
+    const char32_t character = utf8::Take(text);
+    if (character == utf8::Unreadable) {
+      result += byte;
+    } else if (character == U'ß') {
+      result += "SS";
+    } else if (dotted && character == U'i') {
+      result += "İ";
+    } else {
+      utf8::Append(result, unicode ? towupper_l(static_cast<wint_t>(character), unicode) : character);
+    }
+  }
+  return result;
+}
+
+std::string WithoutMarks(const std::string& name) {
+  static constexpr const char* marks[] = {"\u061c", "\u200e", "\u200f", "\u2028", "\u2029",
+                                          "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
+                                          "\u2066", "\u2067", "\u2068", "\u2069", "\u0085"};
+  std::string plain;
+  for (size_t i = 0; i < name.size();) {
+    const auto mark = std::find_if(std::begin(marks), std::end(marks),
+                                   [&](const char* each) { return name.compare(i, std::strlen(each), each) == 0; });
+    const auto letter = static_cast<unsigned char>(name[i]);
+    if (mark != std::end(marks)) {
+      i += std::strlen(*mark);
+      continue;
+    }
+    if (letter >= 0x20 && letter != 0x7f) plain += name[i];
+    ++i;
+  }
+  return plain;
+}
+
+std::string Fill(std::string_view text, std::initializer_list<std::string_view> parts) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const size_t end = text[i] == '{' ? text.find('}', i) : std::string_view::npos;
+    size_t number = parts.size();
+    if (end != std::string_view::npos) std::from_chars(text.data() + i + 1, text.data() + end, number);
+    if (number >= parts.size()) {
+      result += text[i];
+      continue;
+    }
+    result += parts.begin()[number];
+    i = end;
+  }
+  return result;
+}
+
+std::string Number(float number) { return fmt::format("{}", number); }
+
+std::string Number(double number, int mostDecimals) {
+  std::string text = fmt::format("{:.{}f}", number, mostDecimals);
+  if (text.find('.') != std::string::npos) {
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == '.') text.pop_back();
+  }
+  return text == "-0" ? "0" : text;
+}
+
+std::string Grouped(int64_t number) {
+  std::string text = std::to_string(number);
+  const int start = number < 0 ? 1 : 0;
+  for (int i = static_cast<int>(text.size()) - 3; i > start; i -= 3) text.insert(i, ",");
+  return text;
+}
+
+std::optional<double> ParseNumber(std::string_view text) {
+  double number;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc{} || end != text.data() + text.size() || !std::isfinite(number)) return {};
+  return number;
+}
+
+}  // namespace warfleet::texts
