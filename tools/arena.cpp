@@ -730,12 +730,13 @@ static std::vector<Result> Buildables(int rounds) {
   return results;
 }
 
-// The newest hull that the campaign has given, or an older one.
-static std::string NewestHull(int level, int older) {
+// The favourite, once the campaign has given it; until then the newest hull, or an older one.
+static std::string HullFor(int level, int older, const std::string& favourite) {
   std::vector<std::string> hulls;
   for (int reached = 1; reached <= level; ++reached) {
     for (const data::HullKey& key : Content().GetHullsUnlockedInLevel(reached)) hulls.push_back(key.PrefabName());
   }
+  if (std::ranges::find(hulls, favourite) != hulls.end()) return favourite;
   return hulls[hulls.size() - 1 - std::min<size_t>(older, hulls.size() - 1)];
 }
 
@@ -743,7 +744,8 @@ constexpr int s_levels = 31;
 
 // A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or
 // side quest.
-static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0) {
+static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0,
+                           const PersonsPlan* person = nullptr) {
   int reached = number;
   if (isQuest) {
     reached = 1;  // one that follows another can be met when that one can
@@ -754,16 +756,18 @@ static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, cons
   const data::ILevelStrategies& strategies = isQuest ? Content().SideQuestStrategies() : Content().Strategies();
   const data::Strategy strategy = strategies.GetAdaptiveStrategy(number);
   const data::HullKey& hull = isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
-  return {.left = {NewestHull(reached, olderHull), plan, reached},
-          .right = {.hull = hull.PrefabName(),
-                    .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives},
-                    .level = reached,
-                    .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest),
-                    .tempo = data::TempoOf(number, isQuest).Of(difficulty)},
-          .isEven = false,
-          .level = isQuest ? reached : number,
-          .quest = isQuest ? number : -1,
-          .difficulty = difficulty};
+  return {
+      .left = {HullFor(reached, olderHull, person ? person->hull : ""), person ? Plan{person->name} : plan, reached},
+      .right = {.hull = hull.PrefabName(),
+                .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives},
+                .level = reached,
+                .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest),
+                .tempo = data::TempoOf(number, isQuest).Of(difficulty)},
+      .isEven = false,
+      .level = isQuest ? reached : number,
+      .quest = isQuest ? number : -1,
+      .difficulty = difficulty,
+      .person = person};
 }
 
 static std::vector<Plan> SensiblePlans() {
@@ -819,7 +823,8 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
 static std::vector<Result> Persons(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int firstLevel = 10;  // from here on the player has what his plan asks for
-  const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
+  const char* const file = std::getenv("PERSONS");
+  const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
   const auto isCounted = [](int level) {
     return level >= firstLevel && level != 15 && level != s_levels;
   };  // no bosses
@@ -831,8 +836,7 @@ static std::vector<Result> Persons(int rounds) {
       for (const Difficulty difficulty : difficulties) {
         for (int level = 1; level <= s_levels; ++level) {
           if (only && std::ranges::find(names, "level " + std::to_string(level)) == names.end()) continue;
-          Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {plans[plan].name}, round % 3));
-          match.person = &plans[plan];
+          Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {}, round % 3, &plans[plan]));
           match.group = static_cast<int>(plan);
         }
       }
@@ -978,11 +982,8 @@ static void FindTempos(int rounds) {
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
   const auto matchOf = [&](int opponent, int difficulty, size_t battle) {
     const bool isQuest = opponent >= s_levels;
-    const PersonsPlan& plan = plans[battle % plans.size()];
-    Match match = CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulties[difficulty],
-                                {plan.name}, static_cast<int>(battle % 3));
-    match.person = &plan;
-    return match;
+    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulties[difficulty], {},
+                         static_cast<int>(battle % 3), &plans[battle % plans.size()]);
   };
   std::vector<OpponentsCurve> curves(numOfOpponents * numOfDifficulties);
   const auto curveOf = [&](int opponent, int difficulty) -> OpponentsCurve& {
@@ -1072,20 +1073,22 @@ static int Watch(const std::vector<std::string>& words) {
   size_t next = 4;
   if (word(0, "") == "level" || word(0, "") == "quest") {
     const bool isBombers = word(3, "") == "Bombers", isPerson = word(3, "") == "person";
-    match =
-        CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
-                      isBombers  ? OnlyBombers()
-                      : isPerson ? Plan{word(4, "")}
-                                 : MakePlan("Balanced", word(3, "Mixed")));
-    if (isBombers) match.left.unit = "Bomber";
+    const PersonsPlan* person = nullptr;
     if (isPerson) {
       next = 5;
       const char* const file = std::getenv("PERSONS");
       static const std::vector<PersonsPlan> plans = ReadPersonsPlans(file ? file : "tools/persons.txt");
-      const auto plan = std::ranges::find(plans, match.left.plan.name, &PersonsPlan::name);
-      if (plan == plans.end()) throw std::runtime_error("Nobody has the plan " + match.left.plan.name);
-      match.person = &*plan;
+      const auto plan = std::ranges::find(plans, word(4, ""), &PersonsPlan::name);
+      if (plan == plans.end()) throw std::runtime_error("Nobody has the plan " + word(4, ""));
+      person = &*plan;
     }
+    match =
+        CampaignMatch(std::stoi(word(1, "1")), words[0] == "quest", static_cast<Difficulty>(std::stoi(word(2, "1"))),
+                      isBombers  ? OnlyBombers()
+                      : isPerson ? Plan{}
+                                 : MakePlan("Balanced", word(3, "Mixed")),
+                      0, person);
+    if (isBombers) match.left.unit = "Bomber";
     if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
   } else {
     const int level = std::stoi(word(6, "100"));

@@ -40,8 +40,12 @@ std::vector<PersonsPlan> ReadPersonsPlans(const std::string& file) {
   for (std::string line; std::getline(in, line);) {
     if (line.empty() || line[0] == '#') continue;
     const std::vector<std::string> parts = Split(line, '|');
-    plans.push_back({Split(parts.at(0), ' ').at(0), ReadWishes(parts.at(1)), ReadWishes(parts.at(2)),
-                     ReadWishes(parts.at(3)), ReadWishes(parts.at(4))});
+    PersonsPlan& plan = plans.emplace_back();
+    std::istringstream(parts.at(0)) >> plan.name >> plan.hull;
+    plan.first = ReadWishes(parts.at(1));
+    plan.againstAircraft = ReadWishes(parts.at(2));
+    plan.againstShips = ReadWishes(parts.at(3));
+    plan.later = ReadWishes(parts.at(4));
   }
   return plans;
 }

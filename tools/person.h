@@ -21,10 +21,11 @@ struct Wish {
 
 struct PersonsPlan {
   std::string name;
+  std::string hull;  // that he sails as soon as he has it; otherwise one of the newest
   std::vector<Wish> first, againstAircraft, againstShips, later;
 };
 
-// A line each: name | first | against aircraft | against ships | later.
+// A line each: name, hull | first | against aircraft | against ships | later.
 std::vector<PersonsPlan> ReadPersonsPlans(const std::string& file);
 
 class Person final {
