@@ -157,8 +157,8 @@ static const char* TitleAfter(const data::ApplicationModel::MatchReward& match) 
 }
 
 static const char* WhyUnpaid(const data::ApplicationModel::MatchReward& match) {
+  if (match.hasSlept) return match.entryCoins > 0 || match.entryCredits > 0 ? "Slept" : "SleptForFree";
   if (!match.wasCutOff) return "TooShort";
-  if (match.entryCoins > 0 || match.entryCredits > 0) return "Slept";
   return match.notorietyGained < 0 ? "CutOffCosts" : "CutOff";
 }
 

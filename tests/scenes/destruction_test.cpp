@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "battle/scene/destruction_statistics.h"
 #include "data/model/application_model.h"
@@ -84,6 +84,23 @@ TEST(DestructionSceneTest, NobodyGoesOnBeforeHeHasSeenWhatHeIsPaid) {
   EXPECT_FALSE(foot.Child("Next").IsActive()) << "whoever presses twice would miss it";
   scene.Run(1);
   EXPECT_TRUE(foot.Child("Next").IsActive());
+  BeginAnew();
+}
+
+// Where the arena was free, nothing that was paid says so.
+TEST(DestructionSceneTest, WhoeverSleptReadsThatTheBattleWentOn) {
+  for (const int entry : {0, 100}) {
+    BeginAnew().LastMatchReward = {.entryCoins = entry, .notorietyGained = -15, .hasSlept = true};
+    battle::DestructionStatistics::Last().Reset(Difficulty::Normal, battle::Faction::Blues);
+    battle::DestructionStatistics::Last().Set(battle::TargetType::PlayedTime, 0, 0, 300);
+    Scene scene("Results");
+    Templates::Fill(scene, "DestructionScene");
+    const SceneObject& foot = scene.FindObject("Display")->Child("Report/Foot");
+    scene.Run(1.5);
+    foot.Child("Skip").Get<ui::CanvasGroupButton>().TriggerClick();
+    scene.Run(0.2);
+    EXPECT_THAT(foot.Child("Unpaid/Text").Get<ui::Text>().GetText(), testing::HasSubstr("went on without you"));
+  }
   BeginAnew();
 }
 

@@ -65,6 +65,7 @@ class ApplicationModel {
     int entryCoins = 0, entryCredits = 0;  // paid for it, and not given back
     int64_t notoriety = 0, notorietyGained = 0;
     bool wasCutOff = false;  // nobody sank: the connection was lost
+    bool hasSlept = false;   // this device has, and the opponent has won meanwhile
   };
   std::optional<MatchReward> LastMatchReward;
   // As the last battle left them; nothing when no cruiser sank.

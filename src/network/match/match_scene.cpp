@@ -250,7 +250,8 @@ void MatchCompletionHandler::Settle() {
   }
   reward.notoriety = static_cast<int64_t>(game.BattleWinScore());
   reward.notorietyGained = reward.notoriety - _notorietyBefore;
-  reward.wasCutOff = _wasCutOff;
+  reward.hasSlept = _fault == Fault::Own;
+  reward.wasCutOff = _wasCutOff && !reward.hasSlept;
   _application.LastMatchReward = reward;
   _application.GetDataProvider().GetWallet().Earn(reward.coins + _paidCoins, reward.credits + _paidCredits);
 }
@@ -391,16 +392,18 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   if (!GetScene().Simulates())
     battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, _match->SecondsPlayed());
   log::Message(isOpponentsFault ? "Opponent Quit" : "No-fault Disconnect");
-  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft" : "BattleCutOff"));
+  // Whoever sleeps has left: the other one is given the victory, where somebody knows who was there.
+  const bool hasOpponentWon =
+      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->HasWitness());
+  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft"
+                                             : hasOpponentWon ? "BattleWentOn"
+                                                              : "BattleCutOff"));
   if (isOpponentsFault) {
     _score->SinkAbandoned(_match->GetBattle().Theirs());
     return _completion->HasStatistics();
   }
   GetScene().GetClock().SetTimeScale(0);
-  // Whoever sleeps has left: the other one is given the victory, where somebody knows who was there.
   using Fault = MatchCompletionHandler::Fault;
-  const bool hasOpponentWon =
-      end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->HasWitness());
   const bool hasServerEnded = end.cause == Cause::OpponentLeft && _record->IsOnServer();
   _completion->CutOff(hasOpponentWon ? Fault::Own : hasServerEnded ? Fault::Servers : Fault::Unknown);
   _completion->HasStatistics();
