@@ -148,14 +148,22 @@ TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
 }
 
 TEST_P(HudTest, WhatIsDraggedIsPutAwayWithItsMenu) {
+  SceneObject& view = scene.AddObject("MainCamera");
+  view.tag = "MainCamera";
+  const Camera& eye = view.Add<Camera>();
   IBuildMenu& menu = hud->GetBuildMenu();
   menu.GetBuildingCategoryButton(BuildingCategory::Defence)->TriggerClick();
+  Card("AntiShipTurret").TriggerClick();
+  ISlot& place = *LitSlots().at(0);
   Component& card = dynamic_cast<Component&>(Card("AntiShipTurret"));
-  card.OnPointer({Kind::Drag, {900, 500}, {}, 0, 0, &card.GameObject()});
+  card.OnPointer({Kind::Drag, eye.WorldToScreen(place.Position()), {}, 0, 0, &card.GameObject()});
   const SceneObject& picture = dynamic_cast<Component&>(menu).GameObject().Child("ClickAndDragIcon");
+  const SceneObject& beacon = place.GameObject().Child("SlotImage/BuildingPlacementBeacon");
   ASSERT_TRUE(picture.IsActive());
+  ASSERT_TRUE(beacon.IsActive());
   menu.GetBuildingCategoryButton(BuildingCategory::Factory)->TriggerClick();  // by its key, the button still held
   EXPECT_FALSE(picture.IsActive());
+  EXPECT_FALSE(beacon.IsActive()) << "it would shine when the places are lit again";
 }
 
 TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {

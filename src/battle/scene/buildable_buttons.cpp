@@ -91,7 +91,7 @@ void BuildingButtonController::Initialise(ISingleSoundPlayer& soundPlayer, const
 // Its menu gave way to another one, perhaps in the middle of a drag, whose end it will not hear.
 void BuildingButtonController::OnSwitchedOff() {
   if (std::exchange(_isDragged, false)) _clickAndDragIcon->GameObject().SetActive(false);
-  _aimedAt = nullptr;
+  if (ISlot* const place = std::exchange(_aimedAt, nullptr)) place->ShowPlacementBeacon(false);
 }
 
 bool BuildingButtonController::OnPointer(const PointerEvent& event) {
