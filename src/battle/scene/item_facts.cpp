@@ -119,6 +119,7 @@ void ItemDetails::AddFields(Fields& fields) {
   fields.Add("itemDescription", itemDescription).Child("Description");
   fields.Add("figures", figures).Child("Figures");
   fields.Add("itemImage", itemImage).Child("Window/Item");
+  fields.Add("ground", ground).Child("Window/Sea");
   fields.Add("variantIcon", variantIcon).Child("Window/Variant");
   fields.Add("drones", drones).Child("Facts/Cost/Drones");
   fields.Add("buildTime", buildTime).Child("Facts/Cost/BuildTime");
@@ -152,7 +153,9 @@ static std::string InWords(std::initializer_list<std::pair<const char*, float>> 
   return words;
 }
 
-static const Colour Water = Colour::Bytes(47, 134, 143).WithAlpha(0.88f);  // the picture's sea, before a ship
+// What lies below the thing in its picture. Some of the sea is before a ship, too.
+static const Colour Sea = Colour::Bytes(47, 134, 143), Deck = Colour::Bytes(102, 114, 122);
+static const Colour Water = Sea.WithAlpha(0.88f);
 
 void ItemDetails::HideStats() {
   for (StatsValue* row : {drones, buildTime, health, builders, cruiserDamage, shipDamage, airDamage, speed, reach,
@@ -169,7 +172,9 @@ void ItemDetails::ShowItem(const IComparableItem& item, const SceneObject& pictu
   itemDescription->SetText(item.Description());
   itemImage->shows = &picture;
   itemImage->look = look;
+  itemImage->vertical = ui::Align::End;
   itemImage->water = Colour{0, 0, 0, 0};
+  ground->colour = Sea;
   const bool hasIcon = variant && variant->icon;
   variantIcon->GameObject().SetActive(hasIcon);
   if (hasIcon) variantIcon->SetSprite(variant->icon);
@@ -210,10 +215,14 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
 
 void ItemDetails::ShowItemDetails(const IBuilding& building, const Variant* variant, const char* look) {
   ShowBuildable(building, Finished(building, BuildableKeyFactory::CreateBuildingKey(building)), variant, look);
+  ground->colour = Deck;
 }
 void ItemDetails::ShowItemDetails(const IUnit& unit, const Variant* variant, const char* look) {
   ShowBuildable(unit, Finished(unit, BuildableKeyFactory::CreateUnitKey(unit)), variant, look);
-  if (unit.Category() == UnitCategory::Naval) itemImage->water = Water;
+  if (unit.Category() == UnitCategory::Naval)
+    itemImage->water = Water;
+  else
+    itemImage->vertical = ui::Align::Centre;  // it flies
 }
 
 // Without the marks and tints that it bears in a battle.

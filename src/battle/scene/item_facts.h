@@ -65,7 +65,7 @@ class ItemDetails final : public Component {
 
   ui::Text *itemName = nullptr, *itemDescription = nullptr, *figures = nullptr;
   ui::ObjectView* itemImage = nullptr;
-  ui::Image* variantIcon = nullptr;
+  ui::Image *ground = nullptr, *variantIcon = nullptr;
   StatsValue *drones = nullptr, *buildTime = nullptr, *health = nullptr, *builders = nullptr, *cruiserDamage = nullptr,
              *shipDamage = nullptr, *airDamage = nullptr, *speed = nullptr, *reach = nullptr;
   StatsValue *platformSlots = nullptr, *deckSlots = nullptr, *utilitySlots = nullptr, *mastSlots = nullptr;
