@@ -367,21 +367,35 @@ TEST(ShipTest, NoGunOnDeckReachesASlip) {
 }
 
 // Too high a place would leave whoever lies before the bow under its guns, and too far back those that stay furthest.
+// Variants that reach further stay further off, and must not be out of reach.
 TEST(ShipTest, TheForemostGunHitsWhoeverHasArrived) {
-  const std::pair<const data::UnitKey*, const data::BuildingKey*> fights[] = {
-      {&Units::AttackRIB, &Buildings::Coastguard}, {&Units::Destroyer, &Buildings::AntiShipTurret}};
-  for (const auto& [ship, gun] : fights) {
+  struct Fight {
+    data::UnitKey ship;
+    const data::BuildingKey& gun;
+    int variant = -1;
+  };
+  std::vector<Fight> fights{{Units::AttackRIB, Buildings::Coastguard}, {Units::Destroyer, Buildings::AntiShipTurret}};
+  for (const data::UnitKey& ship : Units::AllKeys()) {
+    if (ship.GetUnitCategory() != UnitCategory::Naval) continue;
+    for (const int variant : FindVariantsOf(ship.PrefabName())) {
+      if (FindVariant(variant)->stats.range > 1) fights.push_back({ship, Buildings::AntiShipTurret, variant});
+    }
+  }
+  for (const auto& [ship, gun, variant] : fights) {
     for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
-      Fleet fleet(Fleet::Rich(), hull);
+      BattleRules rules = Fleet::Rich();
+      rules.Of(Faction::Blues).variants[ship.PrefabName()] = variant;
+      Fleet fleet(rules, hull);
       IFactory& factory = fleet.BuildFactory();
-      factory.StartBuildingUnit(fleet.Prefab(*ship));
+      factory.StartBuildingUnit(fleet.Prefab(ship));
       IUnit& arrived = fleet.Next(factory);
       factory.StopBuildingUnit();
       fleet.battle.opponent->MakeInvincible();
       for (int i = 0; i < 100 && dynamic_cast<IShip&>(arrived).IsMoving(); ++i) fleet.battle.Run(0.5);
-      BuildForemost(fleet, *gun);
+      BuildForemost(fleet, gun);
       fleet.battle.Run(40);
-      EXPECT_LT(arrived.Health(), 0.7f * arrived.MaxHealth()) << ship->PrefabName() << " before " << hull.PrefabName();
+      EXPECT_LT(arrived.Health(), 0.7f * arrived.MaxHealth())
+          << ship.PrefabName() << ' ' << variant << " before " << hull.PrefabName();
     }
   }
 }
