@@ -36,12 +36,14 @@ static std::vector<Wish> ReadWishes(const std::string& text) {
 std::vector<PersonsPlan> ReadPersonsPlans(const std::string& file) {
   std::ifstream in(file);
   if (!in) throw std::runtime_error("There is no " + file);
+  const std::vector<data::HullKey> hulls = data::StaticPrefabKeys::Hulls::AllKeysExplicit();
   std::vector<PersonsPlan> plans;
   for (std::string line; std::getline(in, line);) {
     if (line.empty() || line[0] == '#') continue;
     const std::vector<std::string> parts = Split(line, '|');
     PersonsPlan& plan = plans.emplace_back();
     std::istringstream(parts.at(0)) >> plan.name >> plan.hull;
+    if (!plan.hull.empty() && !Find(hulls, plan.hull)) throw std::runtime_error("There is no hull " + plan.hull);
     plan.first = ReadWishes(parts.at(1));
     plan.againstAircraft = ReadWishes(parts.at(2));
     plan.againstShips = ReadWishes(parts.at(3));
