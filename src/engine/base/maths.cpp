@@ -4,7 +4,7 @@
 
 namespace warfleet {
 
-// The spring x'' = -w^2 x - 2 w x' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is taken as
+// The spring y'' = -w^2 y - 2 w y' with w = 2 / smoothTime. Its decay e^-x, with x = w t, is taken as
 // 1 / (1 + x + 0.48 x^2 + 0.235 x^3).
 Vector2 SmoothDamp(Vector2 value, Vector2 target, Vector2& velocity, float smoothTime, float topSpeed,
                    float deltaTime) {

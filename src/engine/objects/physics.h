@@ -25,7 +25,7 @@ class Rigidbody final : public Component {
   void AddFields(Fields& fields) override;
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
-  void BeforeDraw(Painter& painter) const override;
+  void BeforeDraw(Painter& painter) const override;  // in drawing/sprites.cpp: only there painters are known
 
   Kind kind = Kind::Dynamic;
   Vector2 velocity;  // metres a second
