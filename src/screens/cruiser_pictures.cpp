@@ -19,7 +19,7 @@ static const RegisterComponents<CruiserPicture, CruiserAtRest, CruiserWreck> reg
 
 std::string LookOfHull(int bodykit, const std::string& side) {
   const battle::Bodykit* const worn = battle::FindBodykit(bodykit);
-  return worn && !worn->look.empty() ? worn->look : side;
+  return worn ? worn->look : side;
 }
 
 data::FittedOutCruiser OwnCruiser(const data::ApplicationModel& application) {

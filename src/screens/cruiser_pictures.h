@@ -13,7 +13,7 @@ struct FittedOutCruiser;
 
 namespace warfleet::screens {
 
-// The look of a hull that wears this bodykit; without one of her own, it is her side's.
+// The look of a hull that wears this bodykit; without one, it is her side's.
 std::string LookOfHull(int bodykit, const std::string& side);
 
 // The player's own: as the last battle left her, or as she lies in the shipyard.
