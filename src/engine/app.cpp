@@ -174,17 +174,25 @@ double Application::FrameLength() const {
   return Unhurried::present > 0 && _untouchedFor > patience ? 1.0 / 30 : 1.0 / 60;
 }
 
+// Whatever fails, there is a way back to where the player can go on.
+template <class Action>
+static void Attempt(const Action& action) {
+  try {
+    action();
+  } catch (const std::exception& exception) {
+    if (!Application::Failed()) throw;
+    Application::Failed()(exception);
+  }
+}
+
 void Application::Frame(double seconds, bool isSeen) {
   Input& input = Input::Current();
   _untouchedFor = input.IsUsed() ? 0 : _untouchedFor + seconds;
   Scenes& scenes = Scenes::Current();
-  try {
+  Attempt([&] {
     if (input.router) input.router->Route(input.changes);
     scenes.Frame(seconds);
-  } catch (const std::exception& exception) {
-    if (!Failed()) throw;
-    Failed()(exception);
-  }
+  });
   input.EndFrame();
   if (!s_failure.empty()) throw std::runtime_error(std::exchange(s_failure, ""));
   const Camera* camera = nullptr;
@@ -195,7 +203,7 @@ void Application::Frame(double seconds, bool isSeen) {
   Audio::Device().Update();
   if (std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged()) _renderer->GetTextures().MakeRoom();
   if (_isPaused || !isSeen) return;
-  _renderer->Show(scenes.All());
+  Attempt([&] { _renderer->Show(scenes.All()); });
 }
 
 void Application::Pause(bool paused) {

@@ -12,7 +12,11 @@ void Painter::Begin(int width, int height) {
   state.clip = _window = {0, 0, width, height};
   state.frame = state.world = {1, 0, 0, -1, 0, static_cast<float>(height)};
   drawCalls = quads = 0;
-  _sorted.clear();  // the last frame may have ended with an exception
+  // The last frame may have ended with an exception.
+  _sorted.clear();
+  elsewhere = nullptr;
+  isOverlay = false;
+  Drop();
 }
 
 float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Determinant())); }
