@@ -130,7 +130,7 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   const FreePlaces places{"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0};
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).size() == 1; }));
   search.Flee();
-  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }))
+  EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000))
       << "no server waits for him";
 }
 

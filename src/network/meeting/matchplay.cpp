@@ -86,27 +86,26 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
   constexpr double ticketCooldownInS = 1;
   log::Message("===> QueueName ---> " + queue);
   _isMatchmaking = true;
-  _lastUsedTicket.clear();
   const Clock& clock = Scenes::Current().GetClock();
   MatchmakingResult result{TicketCreationError};
   try {
-    const MatchTicket created = co_await _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
-    _lastUsedTicket = created.Id;
-    if (!_isMatchmaking) _service.DeleteTicket(created.Id);  // cancelled meanwhile
+    const Completion<MatchTicket> asked = _service.CreateTicket(std::move(queue), static_cast<int>(wishes.map));
+    _ticket = asked;
+    const MatchTicket created = co_await asked;
     result.result = TicketRetrievalError;
     while (_isMatchmaking) {
-      const MatchTicket ticket = co_await _service.GetTicket(_lastUsedTicket);
+      const MatchTicket ticket = co_await _service.GetTicket(created.Id);
       if (!_isMatchmaking) break;
       if (ticket.Status == MatchTicket::Assignment::Found) {
         _isMatchmaking = false;
         co_return MatchmakingResult{Success, ticket.Message, ticket.Ip, ticket.Port, ticket.Id};
       }
-      if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
-        screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
       if (ticket.Status != MatchTicket::Assignment::InProgress) {
         _isMatchmaking = false;
         co_return MatchmakingResult{MatchAssignmentError, "No server has a place: " + ticket.Message};
       }
+      if (MatchmakingScreenController* const screen = MatchmakingScreenController::Instance())
+        screen->SetMMStatus(ticket.Message.empty() ? MMStatus::LookingVictim : MMStatus::WatersTaken);
       for (const double due = clock.UnscaledTime() + ticketCooldownInS; clock.UnscaledTime() < due;)
         co_await Scenes::Current().NextFrame();
     }
@@ -120,9 +119,9 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
 }
 
 void MatchplayMatchmaker::CancelMatchmaking() {
-  if (!std::exchange(_isMatchmaking, false) || _lastUsedTicket.empty()) return;
-  log::Message("Cancelling the search for a server");
-  _service.DeleteTicket(_lastUsedTicket);
+  if (std::exchange(_isMatchmaking, false)) log::Message("Cancelling the search for a server");
+  // A server may already wait for him.
+  if (_ticket) _service.GiveBack(*std::exchange(_ticket, std::nullopt));
 }
 
 Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {

@@ -86,7 +86,7 @@ class MatchplayMatchmaker final : public TaskOwner {
 
  private:
   OnlineService& _service;
-  std::string _lastUsedTicket;
+  std::optional<Completion<MatchTicket>> _ticket;  // the last that was asked for
   bool _isMatchmaking = false;
 };
 

@@ -507,6 +507,15 @@ Completion<> OnlineService::DeleteTicket(std::string ticketId) {
   return _wires->Ask(&contract::Matchmaker::Stub::async::DeleteTicket, TicketOf(std::move(ticketId)));
 }
 
+Task<> OnlineService::GiveBack(Completion<MatchTicket> ticket) {
+  try {
+    const MatchTicket created = co_await ticket;
+    DeleteTicket(created.Id);
+  } catch (const std::exception&) {
+    // There is none.
+  }
+}
+
 Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces places) {
   contract::Backfill backfill;
   backfill.set_servers_key(std::move(places.Key));

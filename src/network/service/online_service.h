@@ -75,6 +75,7 @@ class OnlineService final : public TaskOwner {
   Completion<MatchTicket> CreateTicket(std::string queue, int map);
   Completion<MatchTicket> GetTicket(std::string ticketId);
   Completion<> DeleteTicket(std::string ticketId);
+  Task<> GiveBack(Completion<MatchTicket> ticket);
   Completion<std::vector<MatchTicket>> ApproveBackfill(FreePlaces places);  // who are on their way
 
   // The relay, and how far its regions are: the nearest first, all of them when none is named.
