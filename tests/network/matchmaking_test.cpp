@@ -106,6 +106,23 @@ TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
   Device::Current().processorFrequencyInMHz = usual;
 }
 
+// A slow device first, which waits in no lobby of its own.
+TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
+  Search search;
+  const auto reaches = [&search](const std::string& words) {
+    return RunUntil([&] { return Scenes::Current().Frame(0.05), search.log.Has(words); });
+  };
+  const int usual = std::exchange(Device::Current().processorFrequencyInMHz, 1);
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MinCPUFreq = 1;
+  search.Begin();
+  EXPECT_TRUE(reaches("can't host"));
+  search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
+  EXPECT_TRUE(reaches("===> QueueName ---> "));
+  Device::Current().processorFrequencyInMHz = usual;
+  search.service.SetValues(R"({"PVP_MATCHMAKER": false})");
+  EXPECT_TRUE(reaches("Created new Lobby"));
+}
+
 // What was asked for is answered when all that it was for has gone.
 TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   Search search;

@@ -24,6 +24,7 @@ namespace warfleet::network {
 static const RegisterComponents<PvPBootManager> registered;
 
 constexpr int JoinTryLimit = 3;
+constexpr const char* OnServers = "PVP_MATCHMAKER";
 constexpr const char* JoinedCode =
     "JOINCODE";  // of the last lobby that this device was in: nobody meets the same match twice
 
@@ -75,9 +76,9 @@ Task<> PvPBootManager::Start() {
   }
   std::exception_ptr failure;
   try {
-    bool isOnServers = warfleet::Services::Current().remoteConfiguration->GetBool("PVP_MATCHMAKER", false);
-    for (bool isElsewhere = true; isElsewhere; isOnServers = !isOnServers)
-      isElsewhere = co_await (isOnServers ? WaitForServer() : JoinWithLobbyRequest());
+    _areMatchesOnServers = warfleet::Services::Current().remoteConfiguration->GetBool(OnServers, false);
+    bool isElsewhere = true;
+    while (isElsewhere) isElsewhere = co_await (_areMatchesOnServers ? WaitForServer() : JoinWithLobbyRequest());
   } catch (...) {
     failure = std::current_exception();
   }
@@ -137,25 +138,27 @@ static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   return names;
 }
 
-Task<bool> PvPBootManager::AreMatchesOnServers(bool before) {
+Task<> PvPBootManager::LookWhereMatchesAre() {
+  constexpr double betweenLooksInS = 20;
+  const double now = GetScene().GetClock().UnscaledTime();
+  if (now - _lookedAt < betweenLooksInS) co_return;
+  _lookedAt = now;
   try {
     const std::map<std::string, std::string> values = co_await Services().service.FetchConfiguration();
-    const auto value = values.find("PVP_MATCHMAKER");
-    co_return value != values.end() && value->second == "true";
+    const auto value = values.find(OnServers);
+    _areMatchesOnServers = value != values.end() && value->second == "true";
   } catch (const std::exception&) {
-    co_return before;
+    // Nobody answers: they are where they were.
   }
 }
 
 Task<bool> PvPBootManager::WaitForServer() {
-  constexpr float betweenLooksInS = 20;
   ConnectionManager& connection = *ConnectionManager::Instance();
   connection.StartMatch(Data().GetGameModel().PlayerName);
   Screen().SetMMStatus(MMStatus::LookingVictim);
-  bool isHere = true;
-  while (isHere) {
-    co_await GetScene().RealSeconds(*this, betweenLooksInS);
-    isHere = co_await AreMatchesOnServers(true);
+  while (_areMatchesOnServers) {
+    co_await GetScene().RealSeconds(*this, 1);
+    co_await LookWhereMatchesAre();
     if (connection.GetState() != ConnectionManager::State::ClientConnecting) co_return false;
   }
   connection.GoOffline();
@@ -174,7 +177,7 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
 
   // The newest first, then those whose hosts play best, then the farthest.
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
-  while (true) {
+  while (!_areMatchesOnServers) {
     log::Message("===> Started Finding Lobbies");
     _latencies.clear();  // a way that was bad for a moment may be good again
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
@@ -187,15 +190,16 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
       if (outcome == Outcome::TooFar) HandleClientLatency();
       if (outcome == Outcome::Joined || outcome == Outcome::TooFar) co_return false;
       if (outcome == Outcome::Hosting) {
-        const bool isElsewhere = co_await WaitForOpponent(query);
-        if (isElsewhere) co_return true;
+        co_await WaitForOpponent(query);
         continue;
       }
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
     }
     co_await GetScene().RealSeconds(*this, 1);
     log::Message("Join with Lobby Loop");
+    co_await LookWhereMatchesAre();
   }
+  co_return true;
 }
 
 static int MillisecondsOf(const std::string& text) {
@@ -316,14 +320,13 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
 
 // Two who begin at the same moment both open a lobby, and would wait for each other for ever. So each looks around now
 // and then, at moments of his own, and comes to the other.
-Task<bool> PvPBootManager::WaitForOpponent(LobbyQuery query) {
+Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isWaiting = [&connection] {
     return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record();
   };
   const Clock& clock = GetScene().GetClock();
-  constexpr int looksForValues = 5;
-  int looks = 0, unanswered = 0;
+  int unanswered = 0;
   double staysUntil = 0;
   if (_silentHosts >= MostSilentHosts) {
     staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
@@ -331,13 +334,8 @@ Task<bool> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   }
   while (true) {
     co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
-    if (++looks % looksForValues == 0) {
-      const bool isElsewhere = co_await AreMatchesOnServers(false);
-      if (isElsewhere && isWaiting()) {
-        connection.GoOffline();
-        co_return true;
-      }
-    }
+    co_await LookWhereMatchesAre();
+    if (_areMatchesOnServers && isWaiting()) break;
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
     if (!isWaiting()) continue;
     if (!found) {
@@ -359,7 +357,6 @@ Task<bool> PvPBootManager::WaitForOpponent(LobbyQuery query) {
       break;
   }
   connection.GoOffline();
-  co_return false;
 }
 
 // ---------------------------------------------------------------- how far it is

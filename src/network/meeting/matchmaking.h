@@ -44,11 +44,11 @@ class PvPBootManager final : public GameStateBehaviour {
   // True: the operators have changed where matches are played, and nobody comes here any more.
   Task<bool> JoinWithLobbyRequest();
   Task<bool> WaitForServer();
-  Task<bool> WaitForOpponent(LobbyQuery query);  // or: there is somebody else to join, or the own lobby has gone
-  Task<bool> AreMatchesOnServers(bool before);
+  Task<> LookWhereMatchesAre();  // now and then, however often it is called
   Task<> JoinHost(std::string name, Route route);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);
-  bool IsOpen(const Lobby& lobby) const;  // to anybody who can play with its host
+  Task<> WaitForOpponent(LobbyQuery query);  // goes on when there is somebody else to join, or the own lobby has gone
+  bool IsOpen(const Lobby& lobby) const;     // to anybody who can play with its host
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
@@ -61,6 +61,8 @@ class PvPBootManager final : public GameStateBehaviour {
 
   // Of lobbies: other players see them.
   std::vector<std::string> firstWords, secondWords;
+  bool _areMatchesOnServers = false;  // and not on the players' devices
+  double _lookedAt = 0;
   std::set<std::string> _triedLobbies;
   int _silentHosts = 0;  // in a row
   bool _isJoining = false;
