@@ -33,6 +33,18 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
   });
 }
 
+// Servers look each second, and take two who wait in the same arena.
+static bool IsServerMissing(soci::session& session, const std::string& ticket, int64_t now) {
+  constexpr int64_t longestLook = 3000;
+  const int64_t since = now - longestLook;
+  int waiting = 0;
+  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue AND other.map = own.map"
+             " WHERE own.ticket_id = :id AND own.created < :since AND other.status = 0 AND other.created < :since2"
+             " AND other.expires > :now",
+      use(ticket), use(since), use(since), use(now), into(waiting);
+  return waiting > 1;
+}
+
 grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                        Ticket* ticket) {
   return _desk.Answer(context, [=, this](const std::string& player) {
@@ -51,15 +63,7 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
     ticket->set_status(static_cast<Ticket::Status>(status));
     ticket->set_ip(ip);
     ticket->set_port(port);
-    // Servers look each second, and take two who wait in the same arena.
-    constexpr int64_t longestLook = 3000;
-    const int64_t since = now - longestLook;
-    int waiting = 0;
-    *session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue AND other.map = own.map"
-                " WHERE own.ticket_id = :id AND own.status = 0 AND own.created < :since AND other.status = 0"
-                " AND other.created < :since2 AND other.expires > :now",
-        use(kept), use(since), use(since), use(now), into(waiting);
-    if (waiting > 1) ticket->set_message("All servers are taken.");
+    if (status == 0 && IsServerMissing(*session, kept, now)) ticket->set_message("All servers are taken.");
   });
 }
 

@@ -127,6 +127,41 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   EXPECT_TRUE(RunUntil([&] { return server.Advance(), !server.IsPlaying(); })) << "and waits for the next two";
 }
 
+TEST(MatchplayTest, WhoeverCouldPlayIsToldThatAllServersAreTaken) {
+  const TestService place;
+  Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
+  std::vector<std::string> tickets;
+  for (const auto& [player, map] : {std::pair(&ann, 1), std::pair(&bob, 1), std::pair(&eve, 2)}) {
+    Answer(player->service.SignIn());
+    tickets.push_back(Answer(player->service.CreateTicket("a queue", map)).Id);
+  }
+  const auto told = [&](Player& player, size_t i) { return Answer(player.service.GetTicket(tickets[i])).Message; };
+  EXPECT_EQ("", told(ann, 0)) << "a server may look at any moment";
+  EXPECT_TRUE(RunUntil([&] { return told(ann, 0) != "" && told(bob, 1) != ""; }));
+  EXPECT_EQ("", told(eve, 2)) << "nobody else is in her arena";
+}
+
+TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
+  log::Recorder log;
+  BeginAnew();
+  const TestService place;
+  OnlineService servers(ServicePlace{place.address, ""}, "server");
+  const OwnPort port;
+  MatchplayNetworkServer server(servers, {.port = port.number});
+  const auto wait = [&server](const auto& isSo) { return RunUntil([&] { return server.Advance(), isSo(); }); };
+  Player ann(place, "ann"), bob(place, "bob"), cid(place, "cid"), dan(place, "dan");
+  const MatchmakingResult here{.ip = "127.0.0.1", .port = port.number};
+  Task<MatchRecord> anns = ann.Enter(here), bobs = bob.Enter(here);
+  ASSERT_TRUE(wait([&] { return anns.IsDone() && bobs.IsDone(); }));
+  Task<MatchRecord> cids = cid.Enter(here), dans = dan.Enter(here);
+  EXPECT_TRUE(wait([&] { return cid.client.IsInLine() && dan.client.IsInLine(); }));
+  EXPECT_FALSE(cids.IsDone());
+  ann.client.DisconnectClient();
+  bob.client.DisconnectClient();
+  ASSERT_TRUE(wait([&] { return cids.IsDone() && dans.IsDone(); }));
+  EXPECT_NE(cids.await_resume().mine, dans.await_resume().mine);
+}
+
 TEST(MatchplayTest, WhoeverChangesHisMindWaitsNoLonger) {
   log::Recorder log;
   BeginAnew();

@@ -57,9 +57,9 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
       return true;
     });
   }
-  constexpr size_t longestLine = 12;
-  if (_backfiller ? _scene || _guests.size() == 2 : _guests.size() == longestLine)
-    return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+  constexpr size_t longestLine = 12;  // none where players wait in the service's queue
+  const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == longestLine;
+  if (isFull) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
   caller.payload.ticket.clear();
   _guests.push_back(std::move(caller));
 }
@@ -99,31 +99,35 @@ void MatchplayNetworkServer::BeginMatch() {
   left.link->Send(record.Encode(Faction::Blues));
   right.link->Send(record.Encode(Faction::Reds));
   log::Message("A match begins: " + left.payload.playerName + " against " + right.payload.playerName);
+  Play(record, std::move(left.link), std::move(right.link));
+}
 
-  constexpr Difficulty usual =
-      Difficulty::Hard;  // as most hosts have it, so that a victory is worth the same everywhere
+void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right) {
+  constexpr Difficulty usual = Difficulty::Hard;  // as most hosts have it: a victory is worth the same everywhere
   _scene = &Scenes::Current().Make("Match");
   auto& statistics = _scene->Make<battle::DestructionStatistics>();
   statistics.Reset(usual, Faction::Blues);
   MatchScore& score = _scene->Make<MatchScore>(statistics, usual);  // it is kept until the battle has gone
   Match& match = _scene->AddObject("Match").Add<Match>();
-  match.Begin(std::move(right.link), Match::Role::Server,
-              {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score},
-              std::move(left.link));
+  match.Begin(std::move(right), Match::Role::Server,
+              {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
   if (_backfiller) {
     _scene->DeferReal(match, online::MatchCountsAfterInS, [this, &match, record] {
-      const bool isDecided = match.GetBattle().Mine().IsDestroyed() || match.GetBattle().Theirs().IsDestroyed();
-      if (!isDecided) _backfiller->TellPlayed({record.host.playerId, record.guest.playerId});
+      if (!match.GetBattle().IsDecided()) _backfiller->TellPlayed({record.host.playerId, record.guest.playerId});
     });
   }
   EndWhenDeserted(match, score);
+  EndWhenDecided(match, tunnel, score, record);
+}
+
+void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score,
+                                            const MatchRecord& record) {
   _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
-    battle::Cruiser& cruiser = match.GetBattle().Of(side);
-    if (match.GetBattle().Mine().IsDestroyed() || match.GetBattle().Theirs().IsDestroyed()) return;
+    if (match.GetBattle().IsDecided()) return;
     tunnel.SayOpponentLeft(record.Of(side).playerName);
-    score.SinkAbandoned(cruiser);
+    score.SinkAbandoned(match.GetBattle().Of(side));
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
     _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match, side](const auto&) {

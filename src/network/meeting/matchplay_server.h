@@ -11,15 +11,18 @@
 
 namespace warfleet::network {
 
+class MatchTunnel;
+
 class MatchplayNetworkServer final : public TaskOwner {
  public:
   struct Place {
     std::string queue = "wfqueuname";  // in which players wait
     std::string ip = "127.0.0.1";      // as players reach it
     uint16_t port = 7777;
-    std::string listen, proxy;  // where it listens instead, when a proxy stands before it, and the proxy's address
-    std::string
-        key;  // of the operators' servers: players then come from the online service's queue. Without it anybody may
+    // Where it listens instead, when a proxy stands before it, and the proxy's address.
+    std::string listen, proxy;
+    // Of the operators' servers: players then come from the online service's queue. Without it anybody may.
+    std::string key;
   };
   // Throws when it can't listen.
   MatchplayNetworkServer(OnlineService& service, Place place);
@@ -38,6 +41,8 @@ class MatchplayNetworkServer final : public TaskOwner {
   void ApprovalCheck(Caller caller, int question);
   void KeepGuests();
   void BeginMatch();
+  void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
+  void EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score, const MatchRecord& record);
   void EndMatch();
 
   const Place _place;
