@@ -97,6 +97,21 @@ TEST_F(ConnectionManagerTest, WhatAFaultLeavesOfAMatchEndsInTheMenus) {
   EXPECT_FALSE(log.Has("instance is not null"));
 }
 
+TEST_F(ConnectionManagerTest, AHostIsToldThatHisPortIsTaken) {
+  std::string told;
+  const Subscription failed = connection->Failed().Subscribe([&told](const std::exception_ptr& reason) {
+    try {
+      std::rethrow_exception(reason);
+    } catch (const Disconnected& disconnected) {
+      told = disconnected.reason.Words();
+    }
+  });
+  other.emplace(port);
+  connection->StartHostIp("Ann", "127.0.0.1", port);
+  EXPECT_TRUE(Reaches(State::Offline));
+  EXPECT_EQ(DisconnectReason{ConnectStatus::StartHostFailed}.Words(), told);
+}
+
 TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
   other.emplace(port);
   connection->StartClientIp("Zed", "127.0.0.1", port);
