@@ -201,8 +201,10 @@ void Application::Frame(double seconds, bool isSeen) {
   }
   if (camera) Audio::Device().SetListener(camera->GameObject().WorldPosition(), 2 * camera->orthographicSize);
   Audio::Device().Update();
-  if (std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged()) _renderer->GetTextures().MakeRoom();
-  if (_isPaused || !isSeen) return;
+  // What a new scene shows finds its size in its first frame: until then the old picture stays.
+  const bool isNew = std::exchange(_timesChanged, scenes.TimesChanged()) != scenes.TimesChanged();
+  if (isNew) _renderer->GetTextures().MakeRoom();
+  if (isNew || _isPaused || !isSeen) return;
   Attempt([&] { _renderer->Show(scenes.All()); });
 }
 
