@@ -215,8 +215,14 @@ void Application::Pause(bool paused) {
 }
 
 // The window's codes are characters or numbers of its own; key bindings are saved with ours. Keys that write what no
-// binding knows, like Arabic letters, are taken by their place on the keyboard.
+// binding knows, like Arabic letters, are taken by their place on the keyboard. So are all where Latin letters have
+// their places, if the keyboard writes none: Hebrew has signs at Q and W.
 static KeyCode CodeOf(const SDL_Keysym& pressed) {
+  static constexpr std::string_view places = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
+  const int place = pressed.scancode - SDL_SCANCODE_A;
+  const KeyCode there = place >= 0 && place < static_cast<int>(places.size()) ? places[static_cast<size_t>(place)] : 0;
+  const bool isForLetter = there >= keys::A && there <= keys::Z;
+  if (isForLetter && SDL_GetScancodeFromKey(there) == SDL_SCANCODE_UNKNOWN) return there;
   const SDL_Keycode key = pressed.sym;
   if (key > 0 && key < 128) return key;
   static const std::unordered_map<SDL_Keycode, KeyCode> codes = [] {
@@ -233,10 +239,8 @@ static KeyCode CodeOf(const SDL_Keysym& pressed) {
     for (int i = 0; i < 3; ++i) all[SDLK_F13 + i] = keys::F13 + i;
     return all;
   }();
-  if (const auto found = codes.find(key); found != codes.end()) return found->second;
-  static constexpr std::string_view places = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\#;'`,./";
-  const int place = pressed.scancode - SDL_SCANCODE_A;
-  return place >= 0 && place < static_cast<int>(places.size()) ? places[static_cast<size_t>(place)] : 0;
+  const auto found = codes.find(key);
+  return found == codes.end() ? there : found->second;
 }
 
 void Application::Handle(const SDL_Event& event) {

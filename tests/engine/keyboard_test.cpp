@@ -1,0 +1,49 @@
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include "engine/app.h"
+#include "engine/input/input.h"
+
+// What the game asks: where the keyboard at hand has a letter.
+static bool s_isLatin = true;
+extern "C" SDL_Scancode SDL_GetScancodeFromKey(SDL_Keycode) {
+  return s_isLatin ? SDL_SCANCODE_A : SDL_SCANCODE_UNKNOWN;
+}
+
+namespace warfleet {
+namespace {
+
+TEST(KeyboardTest, LettersGoByTheirPlacesWhereNoneAreLatin) {
+  const struct {
+    bool isLatin;
+    SDL_Scancode place;
+    SDL_Keycode writes;
+    KeyCode means;
+  } cases[] = {
+      {true, SDL_SCANCODE_Q, 'a', keys::A},       // French
+      {true, SDL_SCANCODE_Q, '\'', keys::Quote},  // Dvorak's
+      {false, SDL_SCANCODE_A, 0x5e9, keys::A},    // Hebrew
+      {false, SDL_SCANCODE_Q, '/', keys::Q},      // likewise
+      {false, SDL_SCANCODE_W, '\'', keys::W},     // likewise
+      {false, SDL_SCANCODE_SLASH, '.', keys::Period},
+      {false, SDL_SCANCODE_1, '1', keys::Alpha1},
+      {false, SDL_SCANCODE_UP, SDLK_UP, keys::UpArrow},
+  };
+  Input& input = Input::Current();
+  for (const auto& [isLatin, place, writes, means] : cases) {
+    s_isLatin = isLatin;
+    SDL_Event event{};
+    event.key.keysym = {.scancode = place, .sym = writes};
+    event.type = SDL_KEYDOWN;
+    Application::TakeInput(event);
+    EXPECT_TRUE(input.WentDown(means)) << SDL_GetScancodeName(place);
+    event.type = SDL_KEYUP;
+    Application::TakeInput(event);
+    EXPECT_FALSE(input.IsHeld(means)) << SDL_GetScancodeName(place);
+    input.EndFrame();
+  }
+  s_isLatin = true;
+}
+
+}  // namespace
+}  // namespace warfleet
