@@ -208,6 +208,36 @@ TEST(DirectLinkTest, WhoseProgramDiesHasLeftAtOnce) {
   EXPECT_TRUE(RunUntil([&] { return toGuest->GetState() == Link::State::Left; }, 1500));
 }
 
+// The proxy before it stays, and ends what led there. Or both players would lose notoriety by it.
+TEST(DirectLinkTest, AServerThatDiesBehindItsProxyHasLeft) {
+  const int proxy = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  sockaddr_in place = PlaceOf(":0");
+  socklen_t length = sizeof(place);
+  ASSERT_EQ(0, ::bind(proxy, reinterpret_cast<const sockaddr*>(&place), length));
+  ASSERT_EQ(0, ::listen(proxy, 1));
+  ::getsockname(proxy, reinterpret_cast<sockaddr*>(&place), &length);
+  OnlineService service(ServicePlace{}, "ann");
+  const std::unique_ptr<Link> guest = JoinMatch(service, {std::nullopt, "127.0.0.1", ntohs(place.sin_port)});
+  const int connection = ::accept(proxy, nullptr, nullptr);
+  const auto say = [connection](std::string_view frame) {
+    ::send(connection, frame.data(), frame.size(), MSG_NOSIGNAL);
+  };
+  say({"\0\0\0\4\0\0\0\0\0", 9});  // its settings: the usual ones
+  std::string heard;
+  const auto hasCalled = [&] {
+    char bytes[4096];
+    const ssize_t count = ::recv(connection, bytes, sizeof(bytes), MSG_DONTWAIT);
+    if (count > 0) heard.append(bytes, static_cast<size_t>(count));
+    return heard.find(std::string_view("\1\4\0\0\0\1", 6)) != std::string::npos;  // the head of the first call
+  };
+  EXPECT_TRUE(RunUntil(hasCalled));
+  say({"\0\0\4\3\0\0\0\0\1\0\0\0\2", 13});  // the first stream ends with an error of the proxy's own
+  EXPECT_TRUE(RunUntil([&] { return guest->GetState() != Link::State::Open; }));
+  EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
+  ::close(connection);
+  ::close(proxy);
+}
+
 TEST(ServiceFaultsTest, WhoLeavesIsToldOfWhileTheDatabaseHangs) {
   TestService service;
   Pair match(service);

@@ -176,9 +176,10 @@ class GuestLink final : public RelayLink {
     if (news == Way::News::Broken) Miss();
     Tend();
     if (news != Way::News::Over) return;
-    // With nobody between the two devices, the end of the host's program closes the way. Whatever else ends it is no
-    // fault of his.
-    static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe"};
+    // With nobody but a server's proxy between the two devices, the end of the host's program closes the way; the last
+    // of these is how a proxy says so. Whatever else ends it is no fault of his.
+    static constexpr const char* ends[] = {"reset by peer", "Socket closed", "Broken pipe",
+                                           "RST_STREAM with error code 2"};
     const std::string& reason = _way->Reason();
     const bool hasHungUp = std::any_of(std::begin(ends), std::end(ends),
                                        [&reason](const char* end) { return reason.find(end) != std::string::npos; });
