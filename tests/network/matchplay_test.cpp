@@ -156,6 +156,11 @@ TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
   Task<MatchRecord> cids = cid.Enter(here), dans = dan.Enter(here);
   EXPECT_TRUE(wait([&] { return cid.client.IsInLine() && dan.client.IsInLine(); }));
   EXPECT_FALSE(cids.IsDone());
+  // Whoever talks there without end would fill the memory.
+  const std::unique_ptr<Link> eve = JoinMatch(servers, {std::nullopt, here.ip, here.port});
+  eve->Send(cid.user.Data.Encode());
+  eve->Send("and another thing");
+  EXPECT_TRUE(wait([&] { return eve->GetState() == Link::State::Left; }));
   ann.client.DisconnectClient();
   bob.client.DisconnectClient();
   ASSERT_TRUE(wait([&] { return cids.IsDone() && dans.IsDone(); }));

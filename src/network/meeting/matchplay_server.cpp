@@ -64,10 +64,12 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
   _guests.push_back(std::move(caller));
 }
 
-// Whoever waits hears each second that the server still knows of him, and whether others play.
+// Whoever waits hears each second that the server still knows of him, and whether others play. No game says anything
+// meanwhile: it would stay in the memory until he plays.
 void MatchplayNetworkServer::KeepGuests() {
-  std::erase_if(_guests, [this](const Caller& guest) {
-    const bool hasGone = guest.link->GetState() != Link::State::Open;
+  std::string said;
+  std::erase_if(_guests, [&](const Caller& guest) {
+    const bool hasGone = guest.link->GetState() != Link::State::Open || guest.link->Receive(said);
     if (hasGone && _backfiller) _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
     return hasGone;
   });
