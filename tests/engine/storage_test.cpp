@@ -89,5 +89,12 @@ TEST_F(StorageTest, AFailedWriteKeepsTheOldFile) {
   EXPECT_EQ(2, Preferences(_file).Int("PLAYED")) << "written as soon as there is room again";
 }
 
+// Whatever a stranger calls himself.
+TEST(LogTest, CommandsNoTerminal) {
+  testing::internal::CaptureStdout();
+  log::Message("Lobbies:\n\tAnn's \x1b]0;mine\x07 \x7f \u009b2J Zoë's, يوم");
+  EXPECT_EQ("Lobbies:\n\tAnn's ?]0;mine? ? ?2J Zoë's, يوم\n", testing::internal::GetCapturedStdout());
+}
+
 }  // namespace
 }  // namespace warfleet

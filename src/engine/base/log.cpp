@@ -15,6 +15,20 @@ bool Recorder::Has(std::string_view part) const {
                      [&](const Line& line) { return line.text.find(part) != std::string::npos; });
 }
 
+// Names and farewells come from strangers, and terminals obey some characters: those up to 31, and 127 to 159, which
+// have two bytes.
+static std::string Printable(std::string_view text) {
+  std::string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto at = [&text](size_t place) { return place < text.size() ? static_cast<unsigned char>(text[place]) : 0; };
+    const bool isLong = at(i) == 0xc2 && at(i + 1) >= 0x80 && at(i + 1) < 0xa0;
+    const bool obeys = isLong || at(i) == 0x7f || (at(i) < ' ' && text[i] != '\n' && text[i] != '\t');
+    plain += obeys ? '?' : text[i];
+    i += isLong;
+  }
+  return plain;
+}
+
 void Write(Level level, std::string_view text) {
   if (s_recorder) {
     s_recorder->_lines.push_back({level, std::string(text)});
@@ -22,8 +36,8 @@ void Write(Level level, std::string_view text) {
   }
   if (level == Level::Error) ++s_errors;
   static constexpr const char* prefixes[] = {"", "Warning: ", "Error: "};
-  std::fprintf(level == Level::Message ? stdout : stderr, "%s%.*s\n", prefixes[static_cast<int>(level)],
-               static_cast<int>(text.size()), text.data());
+  std::fprintf(level == Level::Message ? stdout : stderr, "%s%s\n", prefixes[static_cast<int>(level)],
+               Printable(text).c_str());
   std::fflush(stdout);
 }
 
