@@ -753,6 +753,7 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   };
   const Case cases[] = {{"sunk at once", false, false, false, 0, 0},
                         {"fled at once", false, false, true, 0, -15},
+                        {"slept at once", false, false, false, 0, -15, true, 1000, false, false, Fault::Own},
                         {"won at once", false, true, false, 0, 0},
                         {"won", true, true, false, 400, 15},
                         {"won on a full disk", true, true, false, 400, 15, false, 1000, false, true},

@@ -186,7 +186,7 @@ void MatchCompletionHandler::Begin() {
 // The rating changes at once, so that ending the game saves nobody from a defeat.
 void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfall& downfall) {
   if (_wasVictory) return;
-  const bool hasFled = downfall.kind == Flight;
+  const bool hasFled = downfall.kind == Flight || _fault == Fault::Own;
   _wasVictory = wasVictory;
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
