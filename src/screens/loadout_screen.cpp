@@ -184,7 +184,8 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
   const bool isAlone = type == ItemType::Hull && Owned(type).size() < 2;
-  compareButton->GameObject().SetActive(type != ItemType::Heckle && !isAlone);
+  compareButton->GameObject().SetActive(type != ItemType::Heckle);
+  compareButton->SetEnabled(!isAlone);
   const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));
   categoryName->SetText(texts::Find("ScreensScene/UI/LoadoutScreen/Tabs/" + tab.name));
   size_t shown = 0;

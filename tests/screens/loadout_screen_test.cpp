@@ -66,13 +66,14 @@ TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
   };
   EXPECT_GT(numOfPlans(), 0u);
   EXPECT_LT(numOfPlans(), 10u) << "not all of them";
-  EXPECT_FALSE(screen.GameObject().Child("Compare").IsActive()) << "the only one is like itself";
+  EXPECT_FALSE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled())
+      << "the only one is like itself";
   for (const data::HullKey& hull : data::StaticPrefabKeys::Hulls::AllKeysExplicit()) {
     if (hull != loadout.Hull) game.AddUnlockedHull(hull);
   }
   screen.OnPresenting();
   EXPECT_EQ(0u, numOfPlans());
-  EXPECT_TRUE(screen.GameObject().Child("Compare").IsActive());
+  EXPECT_TRUE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled());
   const float height = ui::Rect::Of(*list.Children().front()).Size().y;
   EXPECT_FLOAT_EQ(height, ui::Rect::Of(list).Size().y) << "one row";
   EXPECT_GE(ui::Rect::Of(*list.Parent()).Size().y, height) << "it is not cut off";
