@@ -775,18 +775,25 @@ static std::vector<Plan> SensiblePlans() {
           MakePlan("Balanced", "Ships")};
 }
 
-// The player follows the plans in turn, with each of the three newest hulls.
-static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties,
-                                    const std::vector<Plan>& plans) {
-  const auto nameOf = [](int i) {
-    return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels);
-  };
+static std::string NameOfBattle(int i) {
+  return i < s_levels ? "level " + std::to_string(i + 1) : "quest " + std::to_string(i - s_levels);
+}
+
+// All levels and side quests, or those that ONLY names.
+static std::vector<int> BattlesOfCampaign() {
   std::vector<int> battles(s_levels + data::StaticData::NUM_OF_SIDEQUESTS);
   std::iota(battles.begin(), battles.end(), 0);
   if (const char* const only = std::getenv("ONLY")) {
     const std::vector<std::string> names = Split(only, ',');
-    std::erase_if(battles, [&](int i) { return std::find(names.begin(), names.end(), nameOf(i)) == names.end(); });
+    std::erase_if(battles, [&](int i) { return std::ranges::find(names, NameOfBattle(i)) == names.end(); });
   }
+  return battles;
+}
+
+// The player follows the plans in turn, with each of the three newest hulls.
+static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& difficulties,
+                                    const std::vector<Plan>& plans) {
+  const std::vector<int> battles = BattlesOfCampaign();
   std::vector<Match> matches;
   for (int round = 0; round < rounds; ++round) {
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
@@ -805,7 +812,7 @@ static std::vector<Result> Campaign(int rounds, const std::vector<Difficulty>& d
   std::printf("\n");
   for (size_t row = 0; row < battles.size(); ++row) {
     const int i = battles[row];
-    std::printf("%-8s %-13s", nameOf(i).c_str(), matches[row].right.hull.c_str());
+    std::printf("%-8s %-13s", NameOfBattle(i).c_str(), matches[row].right.hull.c_str());
     for (size_t difficulty = 0; difficulty < difficulties.size(); ++difficulty) {
       Tally tally;
       for (size_t match = 0; match < matches.size(); ++match) {
@@ -980,6 +987,7 @@ static void FindTempos(int rounds) {
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
+  const std::vector<int> opponents = BattlesOfCampaign();
   const auto matchOf = [&](int opponent, int difficulty, size_t battle) {
     const bool isQuest = opponent >= s_levels;
     return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulties[difficulty], {},
@@ -1003,7 +1011,7 @@ static void FindTempos(int rounds) {
   for (int round = 0; round < rounds; ++round, ++s_seed) {
     std::vector<Match> matches;
     for (size_t battle = 0; battle < 2 * plans.size(); ++battle) {
-      for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+      for (const int opponent : opponents) {
         for (int i = 0; i < numOfDifficulties; ++i) {
           Match& match = matches.emplace_back(matchOf(opponent, i, battle));
           const bool isFaster =
@@ -1022,7 +1030,7 @@ static void FindTempos(int rounds) {
     }
     for (OpponentsCurve& curve : curves) curve.Fit();
     double moved = 0;
-    for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
+    for (const int opponent : opponents) {
       double easierSpeed = 0;  // a harder opponent is never slower
       for (int i = 0; i < numOfDifficulties; ++i) {
         const Match match = matchOf(opponent, i, 0);
@@ -1033,7 +1041,7 @@ static void FindTempos(int rounds) {
         const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
         easierSpeed = found * match.right.buildSpeed;
         float& tempo = tempos[opponent].Of(difficulties[i]);
-        moved += std::abs(std::log(found / tempo)) / static_cast<double>(curves.size());
+        moved += std::abs(std::log(found / tempo)) / static_cast<double>(numOfDifficulties * opponents.size());
         tempo = static_cast<float>(std::round(100 * found) / 100);
       }
     }
