@@ -146,6 +146,29 @@ TEST(FactoryTest, WhoeverIsOverAnAirFactoryDoesntKeepItFromLaunching) {
   }
 }
 
+// Both sides share their pools.
+TEST(FactoryTest, AnAircraftThatFliesForTheEnemyNowIsNotTheOneThatWasLaunchedLast) {
+  Fleet fleet;
+  const auto launch = [&fleet](IFactory& factory) -> IUnit& {
+    factory.StartBuildingUnit(fleet.Prefab(Units::Fighter));
+    IUnit& fighter = fleet.Next(factory);
+    factory.StopBuildingUnit();
+    return fighter;
+  };
+  auto& factory = dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory));
+  auto& theirs = dynamic_cast<IFactory&>(fleet.battle.Build(Buildings::AirFactory, Faction::Reds));
+  IUnit& last = launch(factory);
+  last.Destroy();
+  fleet.battle.Run(20);  // it has fallen and lies in its pool
+  ASSERT_EQ(&last, &launch(theirs));
+  factory.StartBuildingUnit(fleet.Prefab(Units::Bomber));
+  for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) {
+    last.SetPosition(factory.Position() + Vector2{0, factory.Size().y});
+    fleet.battle.Run(0.02);
+  }
+  EXPECT_TRUE(factory.UnitUnderConstruction());
+}
+
 TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();

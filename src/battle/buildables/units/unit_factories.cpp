@@ -112,11 +112,11 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
                                        inTheWay);
   bool isFree = true;
   for (const Collider* collider : inTheWay) {
-    IUnit* const other = dynamic_cast<IUnit*>(TargetOf(*collider));
+    Unit* const other = dynamic_cast<Unit*>(TargetOf(*collider));
     if (!other || other->GetTargetType() != unit.GetTargetType() ||
         other->GetBuildableState() != BuildableState::Completed)
       continue;
-    if (unit.GetTargetType() == TargetType::Aircraft && other != _lastLaunched) continue;
+    if (unit.GetTargetType() == TargetType::Aircraft && other->Life() != _lastLaunched.lock()) continue;
     isFree = false;
     if (IShip* const ship = dynamic_cast<IShip*>(other)) ship->GiveWay();
   }
@@ -149,7 +149,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   _unitConstructionStarted = unit.StartedConstruction().Subscribe([this, &unit] { _unitStarted.Raise({unit}); });
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
     _unitsLostInARow = 0;
-    _lastLaunched = &unit;
+    _lastLaunched = unit.Life();
     _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });

@@ -80,8 +80,8 @@ class IFactory : public Building, public IDroneConsumerProvider {
   // In seconds of the battle.
   double _timeWhenFactoryWasClear = -1e9;
   double _timeWhenUnitWasChosen = -1e9;
-  const IUnit* _lastLaunched = nullptr;
-  int _unitsLostInARow = 0;  // before they were finished
+  std::weak_ptr<const void> _lastLaunched;  // its life: in the next one it may be the enemy's
+  int _unitsLostInARow = 0;                 // before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
   Event<UnitCompletedEventArgs> _unitCompleted;
