@@ -470,7 +470,8 @@ void InfiniteLoadoutScreenController::Browse(int steps) {
   data::Loadout& loadout = Loadout();
   if (!std::holds_alternative<HullKey>(item.key)) {
     if (!loadout.SelectedVariants) loadout.SelectedVariants.emplace();
-    loadout.RemoveCurrentSelectedVariant(ChosenOption(item.key));
+    // A game saved by an earlier version may have two: one of them belonged to another building then.
+    for (int chosen; (chosen = ChosenOption(item.key)) >= 0;) loadout.RemoveCurrentSelectedVariant(chosen);
     if (option >= 0) loadout.AddSelectedVariant(option);
     Services().data.SaveGame();
   } else if (IsChosen(item.key)) {  // other hulls are only looked at

@@ -186,4 +186,17 @@ TEST_F(LoadoutScreenTest, AVariantThatIsOwnedCanBeChosenAndLeftAgain) {
   EXPECT_EQ(std::vector<int>{}, loadout.SelectedVariants);
 }
 
+// Two that were chosen for two buildings belong to one since the game's last version.
+TEST_F(LoadoutScreenTest, WhoeverChoosesThePlainBuildingGetsIt) {
+  const std::string first = game.GetUnlockedBuildings(BuildingCategory::Defence).front().PrefabName();
+  const std::vector<int> variants = battle::FindVariantsOf(first);
+  ASSERT_GE(variants.size(), 2u);
+  for (const int variant : {variants[0], variants[1]}) {
+    game.AddVariant(variant);
+    loadout.AddSelectedVariant(variant);
+  }
+  Open(ItemType::Defence).Browse(-1);
+  EXPECT_EQ(std::vector<int>{}, loadout.SelectedVariants);
+}
+
 }  // namespace warfleet::screens
