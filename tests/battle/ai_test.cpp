@@ -296,7 +296,7 @@ TEST(OpponentTest, SinksAPlayerWhoDoesNothing) {
 }
 
 TEST(OpponentTest, FightsAnotherOneToTheEnd) {
-  constexpr int longest = 1800;  // seconds: most have won after six minutes
+  constexpr int longest = 1800;  // seconds: they sail hulls that endure much
   for (const Difficulty difficulty : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard, Difficulty::Harder}) {
     log::Recorder log;
     Scene scene("Opponents");

@@ -183,7 +183,10 @@ TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
 TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   EXPECT_TRUE(IsPale(Card("AttackBoat")));  // of no factory yet
+  Card("EngineeringBay").TriggerClick();
+  ASSERT_FALSE(LitSlots().empty());
   manager.ShowFactoryUnits(factory);
+  EXPECT_TRUE(LitSlots().empty()) << "a press there would build what is chosen no more";
   EXPECT_FALSE(IsPale(Card("AttackBoat")));
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(&UnitPrefab(Units::AttackBoat), factory.UnitWrapper());

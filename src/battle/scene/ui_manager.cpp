@@ -37,6 +37,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
 
 void UIManager::ShowFactoryUnits(IFactory& factory) {
   if (&factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory)) return;
+  HideSlotsIfCannotAffordable();  // they were for a building, whose menu has given way
   if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
 }
 
