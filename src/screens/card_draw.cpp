@@ -159,11 +159,7 @@ Task<> LumoGachaCard::Flip() {
 
 static LumoGachaStoreManager* s_current = nullptr;
 void LumoGachaStoreManager::OpenLumoShop(int64_t missingCoupons) {
-  if (!s_current) return;
-  s_current->Open();
-  if (missingCoupons > 0)
-    s_current->title->SetText(
-        texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::Grouped(missingCoupons)}));
+  if (s_current) s_current->Open(missingCoupons);
 }
 void LumoGachaStoreManager::OnSwitchedOn() { s_current = this; }
 void LumoGachaStoreManager::OnSwitchedOff() {
@@ -204,9 +200,10 @@ void LumoGachaStoreManager::AddFields(Fields& fields) {
 // Without adverts the ten cards come for nothing, so they need their time.
 static bool HasAdverts() { return !publisher::GameSetting::Instance().IsNoAd(); }
 
-void LumoGachaStoreManager::Open() {
-  _shownCoupons = static_cast<double>(Purse().Balance(data::Currency::Coupons));
-  title->SetText(texts::Find("ScreensScene/UI/CardScreen/Title"));
+void LumoGachaStoreManager::Open(int64_t missingCoupons) {
+  const int64_t coupons = Purse().Balance(data::Currency::Coupons);
+  _shownCoupons = static_cast<double>(coupons);
+  _neededCoupons = coupons + missingCoupons;
   tenText->SetText(
       texts::Find(HasAdverts() ? "ScreensScene/UI/CardScreen/TenText" : "ScreensScene/UI/CardScreen/TenForFree"));
   panel->SetActive(true);
@@ -260,6 +257,9 @@ void LumoGachaStoreManager::ShowFrame(float) {
 
 // What was drawn and not collected yet lies there, face down.
 void LumoGachaStoreManager::ShowTable() {
+  const int64_t missing = _neededCoupons - Purse().Balance(data::Currency::Coupons);
+  title->SetText(missing > 0 ? texts::Fill(texts::Find("ScreensScene/UI/CardScreen/Missing"), {texts::Grouped(missing)})
+                             : texts::Find("ScreensScene/UI/CardScreen/Title"));
   for (SceneObject* const old : std::vector(cards->Children())) old->Remove();
   _cards.clear();
   _isFlipping = false;

@@ -72,7 +72,7 @@ class LumoGachaStoreManager final : public Component {
   void OnSwitchedOn() override;
   void OnSwitchedOff() override;
   void ShowFrame(float deltaTime) override;
-  void Open();
+  void Open(int64_t missingCoupons = 0);
   void Close();
   void FreeOneGacha();
   void AdsTenGacha();
@@ -101,8 +101,9 @@ class LumoGachaStoreManager final : public Component {
   std::vector<LumoGachaCard*> _cards;
   float _untilNextLook = 0;
   bool _wasAnyFaceDown = false;
-  int _times = 1;            // as many of each card are the player's
-  double _shownCoupons = 0;  // counts up to what there is
+  int _times = 1;              // as many of each card are the player's
+  double _shownCoupons = 0;    // counts up to what there is
+  int64_t _neededCoupons = 0;  // to pay for what he came from
   bool _isFlipping = false;
 };
 

@@ -242,8 +242,10 @@ TEST_F(HarbourTest, ACardWaitsOnTheTableUntilItIsCollectedOnce) {
 
 TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   Open<BattleHubScreensController>("HubScreen");
-  LumoGachaStoreManager::OpenLumoShop();
+  LumoGachaStoreManager::OpenLumoShop(1);
   auto& store = scene.FindObject("CardDraw")->Get<LumoGachaStoreManager>();
+  const ui::Text& title = store.GameObject().Child("Panel/Window/Title").Get<ui::Text>();
+  EXPECT_THAT(title.GetText(), testing::HasSubstr("missing: 1"));
   store.FreeOneGacha();
   store.FreeOneGacha();
   const int worth = CardDrawingSystem::CouponsOf(CardDrawingSystem::Table().at(0));
@@ -252,6 +254,7 @@ TEST_F(HarbourTest, CardsAreTurnedOverBeforeTheyAreCollected) {
   scene.Run(1);
   for (int press = 0; press < 3; ++press) store.Collect();
   EXPECT_EQ(worth, data.GetWallet().Balance(Currency::Coupons));
+  EXPECT_EQ(worth == 0, title.GetText().find("missing") != std::string::npos) << "he has enough now";
   store.AdsTenGacha();
   scene.Run(0.1);
   EXPECT_EQ(10u, store.GameObject().Child("Panel/Window/Table/Place/Cards").Children().size())
