@@ -313,14 +313,14 @@ void DestructionSceneGod::ShowRank() {
   rankNumber->SetText(FormatRankNumber(_rank));
 }
 
+// As the captain's own page has it.
 void DestructionSceneGod::ShowXP(int64_t xp) {
   using ui::DestructionRanker;
   _xp = xp;
-  const int64_t from = _rank == 0 ? 0 : DestructionRanker::CalculateLevelXP(_rank - 1),
-                to = DestructionRanker::CalculateLevelXP(_rank);
+  const int64_t end = DestructionRanker::CalculateLevelXP(_rank);
   const bool isHighest = _rank == DestructionRanker::NumOfRanks() - 1;
-  rankBar->SetValue(isHighest ? 1 : static_cast<float>(xp - from) / static_cast<float>(to - from));
-  xpNumbers->SetText(isHighest ? texts::Grouped(xp) : texts::Grouped(xp - from) + " / " + texts::Grouped(to - from));
+  rankBar->SetValue(isHighest ? 1 : static_cast<float>(static_cast<double>(xp) / static_cast<double>(end)));
+  xpNumbers->SetText(isHighest ? texts::Grouped(xp) : texts::Grouped(xp) + " / " + texts::Grouped(end));
 }
 
 void DestructionSceneGod::ShowFrame(float) {

@@ -50,6 +50,7 @@ class HudTest : public testing::TestWithParam<Faction> {
  protected:
   HudTest() {
     BattleRules rules;
+    rules.mode = GameMode::Campaign;
     rules.Of(GetParam()) = SetupOf(*staticData.InitialGameModel()->PlayerLoadout, prefabFetcher);
     rules.Of(Opposite(GetParam())) = {.hull = data::StaticPrefabKeys::Hulls::Raptor};
     battle =
@@ -448,10 +449,14 @@ TEST_P(HudTest, OneSpeedIsAlwaysSelected) {
   ISpeedComponents& speeds = hud->Speeds();
   speeds.FastForwardButton().TriggerClick();
   EXPECT_GT(time.TimeScale(), 1);
-  speeds.PauseButton().TriggerClick();  // though it is not shown in the campaign
+  const SceneObject& pause = hud->GameObject().Child("Speeds/Pause");
+  EXPECT_FALSE(pause.IsActive());
+  speeds.PauseButton().TriggerClick();  // by its key
   EXPECT_TRUE(speeds.PauseButton().IsSelected());
+  EXPECT_TRUE(pause.IsActive()) << "the battle seems to hang";
   EXPECT_EQ(0, time.TimeScale());
   speeds.SpeedButtonGroup().SelectDefaultButton();
+  EXPECT_FALSE(pause.IsActive());
   EXPECT_FALSE(speeds.PauseButton().IsSelected());
   EXPECT_EQ(1, time.TimeScale());
 }

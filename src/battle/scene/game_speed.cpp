@@ -30,6 +30,7 @@ void GameSpeedButton::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingF
 void GameSpeedButton::SetIsSelected(bool isSelected) {
   _isSelected = isSelected;
   ClickableTogglable::SetIsSelected(isSelected);
+  if (isForKeys) GameObject().SetActive(isSelected);
   if (_time) _time->SetTimeScale(isSelected ? timeScale : DEFAULT_TIME_SCALE);
 }
 
@@ -55,12 +56,12 @@ void SpeedPanelController::AddFields(Fields& fields) {
 void SpeedPanelController::Initialise(ISingleSoundPlayer& soundPlayer, IBroadcastingFilter& shouldBeEnabledFilter,
                                       ITime& time, GameMode mode) {
   const std::vector<GameSpeedButton*> buttons{slowMotion, normalSpeed, fastForward, pause};
+  pause->isForKeys = mode != GameMode::Skirmish;  // elsewhere the menu and the keyboard stop the battle
   for (GameSpeedButton* button : buttons) {
     button->Initialise(soundPlayer, shouldBeEnabledFilter,
                        mode == GameMode::PvP_1VS1 ? nullptr : &time);  // two players' time is neither's
   }
   GameObject().SetActive(mode != GameMode::PvP_1VS1);
-  pause->GameObject().SetActive(mode == GameMode::Skirmish);  // elsewhere the menu and the keyboard stop the battle
   _group =
       std::make_unique<ToggleButtonGroup>(std::vector<IGameSpeedButton*>(buttons.begin(), buttons.end()), *normalSpeed);
 }

@@ -13,6 +13,7 @@ namespace warfleet::battle {
 class GameSpeedButton final : public ui::CanvasGroupButton, public virtual IGameSpeedButton {
  public:
   static constexpr float DEFAULT_TIME_SCALE = 1;
+  bool isForKeys = false;  // it is seen only while it is selected
 
   void AddFields(Fields& fields) override;
   using CanvasGroupButton::Initialise;
