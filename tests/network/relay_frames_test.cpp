@@ -106,44 +106,41 @@ class Mumbler final : public online::Relay::WithRawCallbackMethod_Carry<online::
   }
 };
 
-TEST(RelayFramesTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
+class MumblerTest : public testing::Test {
+ protected:
+  MumblerTest() {
+    int port = 0;
+    grpc::ServerBuilder builder;
+    builder.AddListeningPort("127.0.0.1:0", grpc::InsecureServerCredentials(), &port);
+    builder.RegisterService(&relay);
+    server = builder.BuildAndStart();
+    const std::string address = "127.0.0.1:" + std::to_string(port);
+    bob = std::make_unique<OnlineService>(ServicePlace{address, ""}, "bob");
+    Route route;
+    route.relay = Allocation{.AllocationId = "match", .Address = address};
+    guest = JoinMatch(*bob, route);
+  }
+  ~MumblerTest() override { server->Shutdown(std::chrono::system_clock::now()); }
+
   Mumbler relay;
-  int port = 0;
-  grpc::ServerBuilder builder;
-  builder.AddListeningPort("127.0.0.1:0", grpc::InsecureServerCredentials(), &port);
-  builder.RegisterService(&relay);
-  const std::unique_ptr<grpc::Server> server = builder.BuildAndStart();
-  const std::string address = "127.0.0.1:" + std::to_string(port);
-  OnlineService bob({address, ""}, "bob");
-  Route route;
-  route.relay = Allocation{.AllocationId = "match", .Address = address};
-  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
+  std::unique_ptr<grpc::Server> server;
+  std::unique_ptr<OnlineService> bob;
+  std::unique_ptr<Link> guest;
   std::string heard;
+};
+
+TEST_F(MumblerTest, WhoCanNoLongerReadHisRelayComesBackToIt) {
   EXPECT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
   EXPECT_EQ("clear", heard);
   EXPECT_EQ(1, relay.returns) << "the other player must know who comes";
-  server->Shutdown(std::chrono::system_clock::now());
 }
 
 // Else an opponent who only pretends to be deaf would win.
-TEST(RelayFramesTest, WhoNeverSaysWhatHeHasHeardHasLeft) {
-  Mumbler relay;
-  int port = 0;
-  grpc::ServerBuilder builder;
-  builder.AddListeningPort("127.0.0.1:0", grpc::InsecureServerCredentials(), &port);
-  builder.RegisterService(&relay);
-  const std::unique_ptr<grpc::Server> server = builder.BuildAndStart();
-  const std::string address = "127.0.0.1:" + std::to_string(port);
-  OnlineService bob({address, ""}, "bob");
-  Route route;
-  route.relay = Allocation{.AllocationId = "match", .Address = address};
-  const std::unique_ptr<Link> guest = JoinMatch(bob, route);
-  std::string heard;
+TEST_F(MumblerTest, WhoNeverSaysWhatHeHasHeardHasLeft) {
   ASSERT_TRUE(RunUntil([&] { return guest->Receive(heard); }, 5000)) << guest->Reason();
   EXPECT_TRUE(
       RunUntil([&] { return (guest->Send(std::string(10'000, 'x')), guest->GetState() != Link::State::Open); }));
   EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
-  server->Shutdown(std::chrono::system_clock::now());
 }
 
 // Else his host would wait for both of him.
