@@ -85,8 +85,14 @@ Task<> ScreensSceneGod::Start() {
         chooseDifficultyScreen, skirmishScreen, shopPanelScreen}) {
     if (screen) screen->Initialise(*_services);
   }
-  if (!application.ShowPostBattleScreen) screens::LootManager(data).HandOverForgottenLoot();
-  data.SaveGame();
+  Begin();
+  ISceneNavigator::Current().SceneLoaded("ScreensScene");
+}
+
+void ScreensSceneGod::Begin() {
+  data::ApplicationModel& application = _services->application;
+  if (!application.ShowPostBattleScreen) screens::LootManager(_services->data).HandOverForgottenLoot();
+  _services->data.SaveGame();
   OpenFirstScreen();
   if (!std::exchange(s_haveOpened, true)) screens::OpenInvitationOnce();
   data::OnlineStart& online = application.Online();
@@ -95,7 +101,6 @@ Task<> ScreensSceneGod::Start() {
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
   });
   online.Begin();
-  ISceneNavigator::Current().SceneLoaded("ScreensScene");
 }
 
 void ScreensSceneGod::OpenFirstScreen() {
@@ -112,6 +117,10 @@ void ScreensSceneGod::OpenFirstScreen() {
       hubScreen->GameObject().Get<screens::BattleHubScreensController>().TellOfLostCoinBattle();
     return;
   }
+  GoOnOrHome();
+}
+
+void ScreensSceneGod::GoOnOrHome() {
   if (s_levelToShowCutscene == 0) return GoToHomeScreen();
   GoToTrashScreen(s_levelToShowCutscene);
   _port = s_wasAtHome ? homeScreen : hubScreen;

@@ -11,7 +11,7 @@
 
 namespace warfleet::scenes {
 
-class ScreensSceneGod final : public Component, public screens::IScreensSceneGod {
+class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
  public:
   void AddFields(Fields& fields) override;
   void OnStart() override { Open(); }
@@ -39,17 +39,22 @@ class ScreensSceneGod final : public Component, public screens::IScreensSceneGod
   void LoadPvPBattleScene() override;
   std::string Advice() override;
 
+ protected:
+  virtual void Begin();  // once all screens are set up
+  void GoOnOrHome();     // from a chapter's picture to its first level
+  void SelectLevel(int levelNum);
+  void GoToScreen(screens::ScreenController* destination, bool playDefaultMusic = true);
+
+  screens::ScreenController* postBattleScreen = nullptr;
+
  private:
   Task<> Open();
   Task<> Start();
   void OpenFirstScreen();
-  void SelectLevel(int levelNum);
-  void GoToScreen(screens::ScreenController* destination, bool playDefaultMusic = true);
   int FindRandomBodykitForAI(int levelNum) const;
 
   screens::ScreenController* homeScreen = nullptr;
   screens::ScreenController* levelsScreen = nullptr;
-  screens::ScreenController* postBattleScreen = nullptr;
   screens::ScreenController* loadoutScreen = nullptr;
   screens::ScreenController* settingsScreen = nullptr;
   screens::ScreenController* hubScreen = nullptr;
