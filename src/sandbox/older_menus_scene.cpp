@@ -1,7 +1,10 @@
 // The menus as they once were: adverts come first, and only the campaign's captains talk before they fight.
+#include "core/i_scene_navigator.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "engine/base/log.h"
 #include "engine/objects/component_type.h"
+#include "engine/objects/scenes.h"
 #include "scenes/screens_scene.h"
 #include "screens/adverts.h"
 
@@ -43,7 +46,33 @@ class OpensAdvert final : public Component {
   void OnSwitchedOn() override { screens::FullScreenAdverts::Current()->OpenAdvert(); }
 };
 
-const RegisterComponents<TempScreensSceneGod, OpensAdvert> registered;
+// Leads from menus that were opened by themselves into battles, and back to the same menus.
+class WayToBattles final : public Component, public ISceneNavigator {
+ public:
+  void OnStart() override {
+    if (IsThere()) return GameObject().Remove();  // the first one leads on
+    _menus = GetScene().name;
+    Scenes::Current().Keep(GameObject());
+    SetCurrent(this);
+  }
+  void OnRemoved() override {
+    if (&Current() == this) SetCurrent(nullptr);
+  }
+  void GoToScene(const std::string& sceneName, bool) override {
+    Scenes::Current().Load(sceneName == "ScreensScene" ? _menus : sceneName);
+  }
+  void SceneLoaded(const std::string& sceneName) override { log::Message(sceneName + " is ready."); }
+  void Tell(const std::string& message) override { log::Message(message); }
+  void SceneFailed(const std::exception& reason) override {
+    log::Exception(reason);
+    if (!Scenes::Current().IsLoaded(_menus)) Scenes::Current().Load(_menus);
+  }
+
+ private:
+  std::string _menus;
+};
+
+const RegisterComponents<TempScreensSceneGod, OpensAdvert, WayToBattles> registered;
 
 }  // namespace
 

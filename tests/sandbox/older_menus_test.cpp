@@ -3,6 +3,7 @@
 
 #include "core/i_scene_navigator.h"
 #include "engine/base/enums.h"
+#include "engine/base/log.h"
 #include "engine/objects/scene.h"
 #include "engine/objects/templates.h"
 #include "player.h"
@@ -83,6 +84,21 @@ TEST_F(OlderMenusTest, ASideQuestIsALevelThatIsOpen) {
   application.Mode = GameMode::CoinBattle;
   menus.GoToSideQuestTrashScreen(0, 7);
   EXPECT_EQ(1, application.CoinBattleLevel);
+}
+
+// Here the scene's own navigator is at work.
+TEST_F(OlderMenusTest, ABattleThatCannotBeginLeadsBackToThem) {
+  const log::Recorder log;
+  ISceneNavigator::SetCurrent(nullptr);
+  Scenes& scenes = Scenes::Current();
+  scenes.Load("OlderMenus");
+  PlayFor(0.1);
+  application.Mode = GameMode::Skirmish;
+  scenes.FindFirst<screens::IScreensSceneGod>()->LoadBattleScene();
+  PlayFor(1);
+  EXPECT_TRUE(log.Has("No skirmish was set up"));
+  EXPECT_TRUE(scenes.FindObject("HomeScreen"));
+  scenes.RemoveAll();
 }
 
 }  // namespace warfleet::sandbox
