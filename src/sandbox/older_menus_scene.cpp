@@ -3,7 +3,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/base/log.h"
-#include "engine/objects/component_type.h"
+#include "engine/objects/fields.h"
 #include "engine/objects/scenes.h"
 #include "scenes/screens_scene.h"
 #include "screens/adverts.h"
@@ -14,6 +14,10 @@ namespace {
 
 class TempScreensSceneGod final : public scenes::ScreensSceneGod {
  public:
+  void AddFields(Fields& fields) override {
+    ScreensSceneGod::AddFields(fields);
+    fields.Add("testShopScreen", testShopScreen);
+  }
   void GoToTrashScreen(int levelNum) override {
     IsCampaign() ? ScreensSceneGod::GoToTrashScreen(levelNum) : GoStraightToTrashScreen(levelNum);
   }
@@ -32,12 +36,15 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
  protected:
   // The same whatever was fought. Nothing is saved, and nobody goes online.
   void Begin() override {
+    if (testShopScreen) return GotoShopScreen();
     std::exchange(Application().ShowPostBattleScreen, false) ? GoToScreen(postBattleScreen, false) : GoOnOrHome();
   }
 
  private:
   static data::ApplicationModel& Application() { return data::ApplicationModelProvider::ApplicationModel(); }
   static bool IsCampaign() { return Application().Mode == GameMode::Campaign; }
+
+  bool testShopScreen = false;  // they always begin there
 };
 
 // Whoever comes to this screen sees a poster first.
