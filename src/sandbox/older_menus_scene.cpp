@@ -31,10 +31,10 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
     const int open = Application().GetDataProvider().LockedInfo().NumOfLevelsUnlocked();
     ScreensSceneGod::GoToTrashScreen(std::clamp(sideQuestID, 1, open));
   }
-  void LoadPvPBattleScene() override {}  // there were no matches yet
+  void LoadPvPBattleScene() override { GoToHomeScreen(); }  // there were no matches yet
 
  protected:
-  // The same whatever was fought. Nothing is saved, and nobody goes online.
+  // The same whatever was fought. Nothing is saved, and nobody goes online before the harbour opens.
   void Begin() override {
     if (testShopScreen) return GotoShopScreen();
     std::exchange(Application().ShowPostBattleScreen, false) ? GoToScreen(postBattleScreen, false) : GoOnOrHome();

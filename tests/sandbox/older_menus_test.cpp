@@ -86,6 +86,14 @@ TEST_F(OlderMenusTest, ASideQuestIsALevelThatIsOpen) {
   EXPECT_EQ(1, application.CoinBattleLevel);
 }
 
+TEST_F(OlderMenusTest, KnowNoMatchesAndLeadHomeInstead) {
+  screens::IScreensSceneGod& menus = Open();
+  menus.GotoHubScreen();
+  menus.LoadPvPBattleScene();
+  EXPECT_TRUE(Shows("HomeScreen"));
+  EXPECT_EQ("", navigator.target);
+}
+
 // Here the scene's own navigator is at work.
 TEST_F(OlderMenusTest, ABattleThatCannotBeginLeadsBackToThem) {
   const log::Recorder log;
