@@ -1,5 +1,6 @@
 // The menus as they once were: adverts come first, and only the campaign's captains talk before they fight.
 #include "core/i_scene_navigator.h"
+#include "core/sound_players.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "engine/base/log.h"
@@ -7,6 +8,7 @@
 #include "engine/objects/scenes.h"
 #include "scenes/screens_scene.h"
 #include "screens/adverts.h"
+#include "ui/buttons.h"
 
 namespace warfleet::sandbox {
 
@@ -58,17 +60,25 @@ class WayToBattles final : public Component, public ISceneNavigator {
  public:
   void OnStart() override {
     if (IsThere()) return GameObject().Remove();  // the first one leads on
-    _menus = GetScene().name;
+    Scene& scene = GetScene();
+    _menus = scene.name;
+    _clicks = &scene.Make<SingleSoundPlayer>(scene.Make<SoundFetcher>(),
+                                             scene.Make<AudioSourceWF>(GameObject().Get<AudioSource>()));
     Scenes::Current().Keep(GameObject());
     SetCurrent(this);
   }
   void OnRemoved() override {
-    if (&Current() == this) SetCurrent(nullptr);
+    if (&Current() != this) return;
+    SetCurrent(nullptr);
+    ui::ElementWithClickSound::SharedSoundPlayer() = nullptr;
   }
   void GoToScene(const std::string& sceneName, bool) override {
     Scenes::Current().Load(sceneName == "ScreensScene" ? _menus : sceneName);
   }
-  void SceneLoaded(const std::string& sceneName) override { log::Message(sceneName + " is ready."); }
+  void SceneLoaded(const std::string& sceneName) override {
+    log::Message(sceneName + " is ready.");
+    ui::ElementWithClickSound::SharedSoundPlayer() = _clicks;  // the menus take theirs along when they are left
+  }
   void Tell(const std::string& message) override { log::Message(message); }
   void SceneFailed(const std::exception& reason) override {
     log::Exception(reason);
@@ -77,6 +87,7 @@ class WayToBattles final : public Component, public ISceneNavigator {
 
  private:
   std::string _menus;
+  ISingleSoundPlayer* _clicks = nullptr;
 };
 
 const RegisterComponents<TempScreensSceneGod, OpensAdvert, WayToBattles> registered;
