@@ -105,7 +105,7 @@ static std::optional<int> FindArena(soci::session& session, const std::string& q
 
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
                                                              const Backfill* request, Backfill* backfill) {
-  return _desk.Answer(context, [=, this](const std::string&) {
+  return _desk.AnswerAll(context, [=, this] {  // a server that runs for weeks is no player, and may be forgotten
     const std::string& key = _desk.settings.serversKey;
     if (key.empty() || HashOf(request->servers_key()) != HashOf(key)) {
       throw Refusal{grpc::StatusCode::PERMISSION_DENIED, "Only the operators' servers may do that.", NOT_PERMITTED};

@@ -69,21 +69,23 @@ grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* co
     }
     const std::string hash = HashOf(request->key());
     const std::string newId = RandomId();
-    const int64_t now = Now();
+    const int64_t now = Now(), onlyOnce = now - Records::LongestAbsence + Records::Day;
     std::string id, name;
     const Records::Session session(_desk.records);
     const auto find = [&] {
       *session << "SELECT player_id, player_name FROM players WHERE key_hash = :hash", use(hash), into(id), into(name);
       return session->got_data();
     };
-    if (!find()) {
-      *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :now) ON "
+    const bool isNew = !find();
+    if (isNew) {
+      *session << "INSERT INTO players (player_id, key_hash, player_name, seen) VALUES (:id, :hash, '', :seen) ON "
                   "CONFLICT (key_hash) DO NOTHING",
-          use(newId), use(hash), use(now);
+          use(newId), use(hash), use(onlyOnce);
       if (!find()) throw std::runtime_error("a new player was not kept");
     }
     player->set_player_id(id);
     player->set_player_name(name);
+    if (isNew) return;  // it takes a name, a match or another visit to be remembered for longer than a day
     try {
       *session << "UPDATE players SET seen = :now WHERE player_id = :id", use(now), use(id);
     } catch (const soci::soci_error& error) {
@@ -96,8 +98,10 @@ grpc::ServerUnaryReactor* PlayersService::SetPlayerName(grpc::CallbackServerCont
                                                         Nothing*) {
   return _desk.Answer(context, [=, this](const std::string& id) {
     CheckName(player->player_name());
+    const int64_t now = Now();
     const Records::Session session(_desk.records);
-    *session << "UPDATE players SET player_name = :name WHERE player_id = :id", use(player->player_name()), use(id);
+    *session << "UPDATE players SET player_name = :name, seen = :now WHERE player_id = :id", use(player->player_name()),
+        use(now), use(id);
   });
 }
 

@@ -127,10 +127,10 @@ void Records::RemoveExpired() {
 
 // Whoever has only looked in, or was made by a machine. If he comes again after all, his game tells his name anew.
 void Records::RemoveForgotten() {
-  constexpr int64_t longestAbsence = int64_t{30} * 24 * 3600 * 1000;
-  const int64_t before = Now() - longestAbsence;
-  *Session(*this) << "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "
-                     "player_id NOT IN (SELECT player_id FROM scores)",
+  const int64_t before = Now() - LongestAbsence;
+  const Session session(*this);
+  *session << "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "
+              "player_id NOT IN (SELECT player_id FROM scores)",
       soci::use(before);
 }
 

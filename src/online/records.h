@@ -28,6 +28,7 @@ class Records {
   };
 
   void RemoveExpired();
+  static constexpr int64_t Day = int64_t{24} * 3600 * 1000, LongestAbsence = 30 * Day;
   void RemoveForgotten();  // takes a while
 
  private:

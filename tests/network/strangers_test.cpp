@@ -322,17 +322,29 @@ TEST(StrangersTest, AShortMatchTakesNothingFromTheNext) {
   EXPECT_FALSE(RunUntil([&] { return afterOneMore() != 60; }, 2000)) << "but nobody plays so many";
 }
 
-TEST(StrangersTest, WhoeverNeverPlayedIsForgottenAfterAMonth) {
+TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
   TestService service;
-  const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
   const std::string annsId = ann->PlayerId(), bobsId = bob->PlayerId();
   CountMatch(*ann);
-  service.process.reset();
-  const char* const age =
-      "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE players SET seen = 0')";
-  EXPECT_EQ(0, Process({"python3", "-c", age, service.folder + "/online.db"}).Wait());
-  service.Restart();
-  EXPECT_TRUE(RunUntil([&] { return ReasonOf(bob->GetScores("WF-PvP1v1Leaderboard")) == ServiceError::Unauthorized; }));
+  Answer(bob->SetPlayerName("Bob"));
+  const auto passDays = [&service](int days) {
+    const std::string age =
+        "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute("
+        "'UPDATE players SET seen = seen - " +
+        std::to_string(days) + " * 86400000')";
+    service.process.reset();
+    EXPECT_EQ(0, Process({"python3", "-c", age, service.folder + "/online.db"}).Wait());
+    service.Restart();
+  };
+  const auto isForgotten = [](OnlineService& player) {
+    return ReasonOf(player.GetScores("WF-PvP1v1Leaderboard")) == ServiceError::Unauthorized;
+  };
+  passDays(2);
+  EXPECT_TRUE(RunUntil([&] { return isForgotten(*eve); })) << "she has only looked in";
+  EXPECT_FALSE(isForgotten(*bob));
+  passDays(29);
+  EXPECT_TRUE(RunUntil([&] { return isForgotten(*bob); }));
   EXPECT_NE(bobsId, Answer(bob->SignIn()).Id);
   EXPECT_EQ(annsId, Answer(ann->SignIn()).Id);
 }
