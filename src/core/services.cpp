@@ -89,7 +89,7 @@ class NoEconomy final : public IEconomy {
 class NoLeaderboards final : public ILeaderboards {
  public:
   Completion<std::vector<Score>> GetScores(std::string_view) override { return NotConnected<std::vector<Score>>(); }
-  Completion<> AddScore(std::string_view, double) override { return NotConnected(); }
+  Completion<> AddScore(std::string_view, double, std::string_view) override { return NotConnected(); }
 };
 
 class NoInternet final : public IInternet {

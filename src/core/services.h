@@ -84,7 +84,8 @@ class ILeaderboards {
   };
   virtual ~ILeaderboards() = default;
   virtual Completion<std::vector<Score>> GetScores(std::string_view leaderboard) = 0;  // the first page
-  virtual Completion<> AddScore(std::string_view leaderboard, double value) = 0;
+  // `won`: the match that the player claims to have won, as the service calls it, if any.
+  virtual Completion<> AddScore(std::string_view leaderboard, double value, std::string_view won) = 0;
 };
 
 class IInternet {

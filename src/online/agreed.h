@@ -1,6 +1,7 @@
 // What the game and the service have agreed on, beside online.proto.
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 #include <string_view>
 
@@ -28,5 +29,12 @@ constexpr std::string_view CutReason(std::string_view reason) {
 
 // A match that ends before has hardly been played: it changes no rating. Others change it by so much at most.
 constexpr int MatchCountsAfterInS = 60, MostRatingForAMatch = 30;
+
+// Whoever is expected to win gains little by it.
+inline float RatingChange(float own, float opponents, bool wasVictory) {
+  constexpr float most = MostRatingForAMatch;
+  const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
+  return most * ((wasVictory ? 1 : 0) - expected);
+}
 
 }  // namespace warfleet::online

@@ -186,12 +186,9 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
   }
 }
 
-// Each of them may tell the leaderboard of one more match.
-void AllocationsService::Count(const std::string& host, const std::string& guest) {
-  if (host == guest) return;
+void AllocationsService::Count(const std::string& allocationId, const std::string& host, const std::string& guest) {
   try {
-    const Records::Session session(_desk.records);
-    for (const std::string& player : {host, guest}) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
+    CountMatch(Records::Session(_desk.records), allocationId, {host, guest}, _desk.settings.matchCountsAfterInS);
   } catch (const soci::soci_error& error) {
     Log("The database: " + error.get_error_message());
     throw;

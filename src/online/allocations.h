@@ -27,7 +27,7 @@ class AllocationsService final : public Allocations::CallbackService, public IGu
   Entry Find(const Frame::Open& who, const std::string& from) override;
   bool HasMoved(const std::string& allocationId) override;
   void Remove(const std::string& allocationId) override;
-  void Count(const std::string& host, const std::string& guest) override;
+  void Count(const std::string& allocationId, const std::string& host, const std::string& guest) override;
 
   void SetAddress(std::string address) { _address = std::move(address); }  // before the first call
   void Refuse() { _isClosing = true; }                                     // no new matches

@@ -117,7 +117,10 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
           use(request->backfill_id());
     }
-    for (const std::string& player : request->played()) CountMatch(session, player, _desk.settings.matchCountsAfterInS);
+    if (request->played_size() == 2) {
+      CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
+                 _desk.settings.matchCountsAfterInS, request->won());
+    }
     ListPlayers(*session, request->backfill_id(), now, *backfill);
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;

@@ -1,6 +1,9 @@
 #include "online/players.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
+#include <set>
 
 #include "online/agreed.h"
 
@@ -20,8 +23,8 @@ static void CheckName(const std::string& name) {
 
 void RemovePlayer(const Records::Session& session, const std::string& id) {
   soci::transaction transaction(*session);
-  // Without the first two nothing more is written for him.
-  for (const char* const table : {"players", "played", "scores", "tickets"})
+  // Without the first two nothing more is written for him. His opponents keep what they have won.
+  for (const char* const table : {"players", "played", "scores", "tickets", "matches"})
     *session << "DELETE FROM " << table << " WHERE player_id = :id", use(id);
   *session << "DELETE FROM lobbies WHERE host_id = :id", use(id);
   transaction.commit();
@@ -44,18 +47,53 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
   return players;
 }
 
-// Few are over within five minutes. Whoever has more of them is not there to play; but an opponent who runs away soon
-// takes nothing from the match that follows.
-void CountMatch(const Records::Session& session, const std::string& player, int seconds) {
+static float RatingOf(const Records::Session& session, const std::string& player) {
+  double value = 0;
+  *session << "SELECT value FROM scores WHERE player_id = :player", use(player), into(value);
+  return session->got_data() ? static_cast<float>(value) : 0;
+}
+
+// Few are over within five minutes. Whoever has more of them is not there to play, and wins nothing by them; but an
+// opponent who runs away soon takes nothing from the match that follows.
+static bool MayWin(const Records::Session& session, const std::string& player, int seconds) {
   const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds, apart = int64_t{5000} * seconds;
   const int64_t latest = now + apart;  // later ones were written by a clock that was ahead
-  *session << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 1, CAST(:now AS BIGINT) FROM players "
-              "WHERE player_id = "
-              ":player ON CONFLICT (player_id) DO UPDATE SET matches = played.matches + 1, counted ="
-              " CASE WHEN played.counted + :apart > excluded.counted AND played.counted <= excluded.counted"
-              " THEN played.counted + :again ELSE excluded.counted END"
-              " WHERE played.counted <= :lastEnd OR played.counted > :latest",
-      use(now), use(player), use(apart), use(apart), use(lastEnd), use(latest);
+  soci::statement count =
+      (session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:now AS BIGINT) "
+                           "FROM players WHERE player_id = :player ON CONFLICT (player_id) DO UPDATE SET counted ="
+                           " CASE WHEN played.counted + :apart > excluded.counted AND played.counted <= "
+                           "excluded.counted THEN played.counted + :again ELSE excluded.counted END"
+                           " WHERE played.counted <= :lastEnd OR played.counted > :latest",
+       use(now), use(player), use(apart), use(apart), use(lastEnd), use(latest));
+  count.execute(true);
+  return count.get_affected_rows() == 1;
+}
+
+void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
+                int seconds, const std::string& winner) {
+  const std::string board = Leaderboard;
+  const int64_t now = Now();
+  int known = 0;
+  std::sort(players.begin(), players.end());  // or two matches at once could wait for each other
+  soci::transaction transaction(*session);
+  for (const std::string& player : players)  // nobody deletes him meanwhile
+    *session << "UPDATE players SET seen = :now WHERE player_id = :player", use(now), use(player);
+  *session << "SELECT COUNT(*) FROM matches WHERE match_id = :match", use(match), into(known);
+  if (known > 0 || players[0] == players[1]) return;  // another process has carried it before
+  const float ratings[] = {RatingOf(session, players[0]), RatingOf(session, players[1])};
+  for (const size_t i : {0, 1}) {
+    const double worth = MayWin(session, players[i], seconds) ? RatingChange(ratings[i], ratings[1 - i], true) : 0;
+    *session << "INSERT INTO matches (match_id, player_id, counted, worth, is_claimed) SELECT :match, player_id, "
+                "CAST(:now AS BIGINT), CAST(:worth AS DOUBLE PRECISION), "
+             << (winner.empty() ? 0 : 1) << " FROM players WHERE player_id = :player",
+        use(match), use(now), use(worth), use(players[i]);
+    if (players[i] != winner) continue;
+    *session << "INSERT INTO scores (leaderboard, player_id, value) SELECT :board, player_id, CAST(:worth AS DOUBLE "
+                "PRECISION) FROM players WHERE player_id = :player ON CONFLICT (leaderboard, player_id) DO UPDATE SET "
+                "value = scores.value + excluded.value",
+        use(board), use(worth), use(winner);
+  }
+  transaction.commit();
 }
 
 grpc::ServerUnaryReactor* PlayersService::SignIn(grpc::CallbackServerContext* context, const SignInRequest* request,
@@ -125,6 +163,49 @@ static void CheckBoard(const std::string& leaderboard) {
   if (leaderboard != Leaderboard) throw Invalid("There is no such leaderboard.");
 }
 
+// Games of before don't say what they have won: whoever then tells of more than he had means his last match.
+static std::string LastMatchOf(const Records::Session& session, const std::string& player, double value) {
+  std::string match;
+  if (value <= RatingOf(session, player)) return match;
+  *session << "SELECT match_id FROM matches WHERE player_id = :player ORDER BY counted DESC LIMIT 1", use(player),
+      into(match);
+  return session->got_data() ? match : "";
+}
+
+// Nothing: he was in no such match. Empty: his opponent has deleted his account since.
+static std::optional<std::string> OpponentIn(const Records::Session& session, const std::string& match,
+                                             const std::string& player) {
+  std::string opponent;
+  *session << "SELECT COALESCE((SELECT player_id FROM matches WHERE match_id = :match AND player_id <> :player), '') "
+              "FROM matches WHERE match_id = :again AND player_id = :himself",
+      use(match), use(player), use(match), use(player), into(opponent);
+  return session->got_data() ? std::optional(opponent) : std::nullopt;
+}
+
+// Only one of two can have won. When both say so, what the first one had for it is taken back, and the second one gets
+// nothing either.
+static double WorthOfClaim(const Records::Session& session, const std::string& match, const std::string& player,
+                           const std::string& opponent) {
+  soci::statement claim =
+      (session->prepare
+           << "UPDATE matches SET is_claimed = 1 WHERE match_id = :match AND player_id = :player AND is_claimed = 0",
+       use(match), use(player));
+  claim.execute(true);
+  if (claim.get_affected_rows() == 0) return 0;  // it was heard before
+  double worth = 0;
+  *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :opponent AND is_claimed = 1",
+      use(match), use(opponent), into(worth);
+  if (session->got_data()) {
+    *session << "UPDATE scores SET value = CASE WHEN value > :worth THEN value - :again ELSE 0 END WHERE player_id = "
+                ":opponent",
+        use(worth), use(worth), use(opponent);
+    return 0;
+  }
+  *session << "SELECT worth FROM matches WHERE match_id = :match AND player_id = :player", use(match), use(player),
+      into(worth);
+  return worth;
+}
+
 grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* context, const ScoreRequest* request,
                                                   Nothing*) {
   return _desk.Answer(context, [=, this](const std::string& id) {
@@ -132,17 +213,21 @@ grpc::ServerUnaryReactor* BoardsService::AddScore(grpc::CallbackServerContext* c
     double value = request->value();
     if (!std::isfinite(value)) throw Invalid("That is no score.");
     const Records::Session session(_desk.records);
+    const std::string won = request->has_won() ? request->won() : LastMatchOf(session, id, value);
+    const std::optional<std::string> opponent = OpponentIn(session, won, id);
     soci::transaction transaction(*session);
-    // Nobody else tells of this player's matches meanwhile.
-    *session << "UPDATE played SET matches = matches WHERE player_id = :id", use(id);
-    int matches = 0;
+    // Nobody else tells of their matches meanwhile. The order is always the same, or two could wait for each other.
+    for (const std::string& player : std::set{id, opponent.value_or(id)})
+      *session << "UPDATE played SET matches = matches WHERE player_id = :player", use(player);
+    int matches = 0;  // that a service of the version before has counted: each brings what it did there
     double before = 0;
     *session << "SELECT matches FROM played WHERE player_id = :id", use(id), into(matches);
     if (!session->got_data()) return;
     *session << "SELECT value FROM scores WHERE leaderboard = :board AND player_id = :id", use(request->leaderboard()),
         use(id), into(before);
     if (!session->got_data()) before = 0;
-    value = std::clamp(value, 0.0, before + MostRatingForAMatch * matches);
+    const double worth = opponent ? WorthOfClaim(session, won, id, *opponent) : 0;
+    value = std::clamp(value, 0.0, before + MostRatingForAMatch * matches + worth);
     *session << "INSERT INTO scores (leaderboard, player_id, value) VALUES (:board, :id, :value)"
                 " ON CONFLICT (leaderboard, player_id) DO UPDATE SET value = excluded.value",
         use(request->leaderboard()), use(id), use(value);
@@ -159,8 +244,9 @@ grpc::ServerUnaryReactor* BoardsService::GetScores(grpc::CallbackServerContext* 
     double value = 0;
     const Records::Session session(_desk.records);
     soci::statement statement =
-        (session->prepare << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
-                             " WHERE s.leaderboard = :board ORDER BY s.value DESC, s.player_id LIMIT 20",
+        (session->prepare
+             << "SELECT p.player_name, s.value FROM scores s JOIN players p ON p.player_id = s.player_id"
+                " WHERE s.leaderboard = :board AND s.value > 0 ORDER BY s.value DESC, s.player_id LIMIT 20",
          use(request->leaderboard()), into(name), into(value));
     statement.execute();
     while (statement.fetch()) {

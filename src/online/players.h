@@ -1,6 +1,8 @@
 // Who plays, how well, and what the operators have to say.
 #pragma once
 
+#include <array>
+
 #include "online/desk.h"
 
 namespace warfleet::online {
@@ -11,9 +13,10 @@ struct NamedPlayer {
 };
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
 void RemovePlayer(const Records::Session& session, const std::string& id);
-// He has played so many seconds: the leaderboard takes a little more from him. Only the first of several at once
-// counts.
-void CountMatch(const Records::Session& session, const std::string& player, int seconds);
+// Two have played so many seconds. What a victory is worth to each is settled now; then whoever has won claims it. When
+// the winner is known he has it at once, and nobody can claim any more.
+void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,
+                int seconds, const std::string& winner = {});
 
 class PlayersService final : public Players::CallbackService {
  public:

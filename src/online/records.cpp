@@ -48,6 +48,9 @@ Records::Records(const Settings& settings)
         " PRIMARY KEY (leaderboard, player_id))",
         "CREATE TABLE IF NOT EXISTS played (player_id TEXT PRIMARY KEY, matches INTEGER NOT NULL, counted BIGINT NOT "
         "NULL)",
+        "CREATE TABLE IF NOT EXISTS matches (match_id TEXT NOT NULL, player_id TEXT NOT NULL, counted BIGINT NOT NULL, "
+        "worth DOUBLE PRECISION NOT NULL, is_claimed INTEGER NOT NULL, PRIMARY KEY (match_id, player_id))",
+        "CREATE INDEX IF NOT EXISTS matches_of_player ON matches (player_id, counted)",
         "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
         "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
         "NULL)",
@@ -132,6 +135,7 @@ void Records::RemoveForgotten() {
   *session << "DELETE FROM players WHERE seen < :before AND player_id NOT IN (SELECT player_id FROM played) AND "
               "player_id NOT IN (SELECT player_id FROM scores)",
       soci::use(before);
+  *session << "DELETE FROM matches WHERE counted < :before", soci::use(before);
 }
 
 }  // namespace warfleet::online

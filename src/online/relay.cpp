@@ -478,7 +478,7 @@ void RelayService::LookAround(Clock::time_point now) {
   for (const auto& [id, match] : _matches) {
     const std::lock_guard matchLock(match->mutex);
     for (const auto& [number, guest] : match->guests) {
-      if (match->host && guest->HasPlayed(now)) _played[{match->host->Player(), guest->Player()}] = match;
+      if (match->host && guest->HasPlayed(now)) _played[{id, match->host->Player(), guest->Player()}] = match;
     }
     std::erase_if(match->absent, [&](const auto& player) {
       const bool isHost = player.first == 0;
@@ -565,11 +565,12 @@ void RelayService::KeepBooks() {
     _news.wait(lock, [this] { return _ends || !_played.empty(); });
     if (_ends) return;
     const auto played = _played.extract(_played.begin());
+    const auto& [id, host, guest] = played.key();
     lock.unlock();
     try {
-      _guestList.Count(played.key().first, played.key().second);
+      _guestList.Count(id, host, guest);
       const std::lock_guard matchLock(played.mapped()->mutex);
-      played.mapped()->counted.insert(played.key().second);
+      played.mapped()->counted.insert(guest);
     } catch (...) {
       // The next look around finds it again.
     }

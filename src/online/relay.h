@@ -32,9 +32,10 @@ class IGuestList {
   };
   virtual ~IGuestList() = default;
   virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;
-  virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }      // somebody has come to it elsewhere
-  virtual void Remove(const std::string& allocationId) = 0;                         // this match is over
-  virtual void Count(const std::string& /*host*/, const std::string& /*guest*/) {}  // theirs has become one that counts
+  virtual bool HasMoved(const std::string& /*allocationId*/) { return false; }  // somebody has come to it elsewhere
+  virtual void Remove(const std::string& allocationId) = 0;                     // this match is over
+  // It has become one that counts.
+  virtual void Count(const std::string& /*allocationId*/, const std::string& /*host*/, const std::string& /*guest*/) {}
 };
 
 class RelayService final : public Relay::CallbackService {
@@ -82,8 +83,9 @@ class RelayService final : public Relay::CallbackService {
   std::deque<Link*> _callers;                  // those who have, and wait for an answer
   std::set<std::string> _ended;                // matches that the list of guests still has
   std::set<std::string> _left;  // that may have moved, because somebody is missing who can't come in here any more
-  std::map<std::pair<std::string, std::string>, std::shared_ptr<Match>> _played;  // by host and guest: not yet counted
-  std::map<std::string, Load> _loads;                                             // by address
+  // Not yet counted, by its name, host and guest.
+  std::map<std::tuple<std::string, std::string, std::string>, std::shared_ptr<Match>> _played;
+  std::map<std::string, Load> _loads;  // by address
   std::set<Link*> _links;
   std::atomic<size_t> _bytes = 0;  // of all loads
   bool _ends = false;

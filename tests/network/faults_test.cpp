@@ -329,8 +329,7 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   TestService service;
   const auto ann = Player(service, "ann");
   const std::string id = ann->PlayerId();
-  CountMatch(*ann);
-  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 17));
+  Win(*ann);
   const Lobby lobby = Answer(ann->CreateLobby("goes on", 2, false, {}, {}));
   service.process.reset();
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann->GetLobby(lobby.Id)));
@@ -340,15 +339,15 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   service.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann->IsReachable(1000)); }));
   EXPECT_EQ(id, Answer(ann->SignIn()).Id);
-  EXPECT_EQ(17, Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_EQ(15, BestScore(*ann));
   EXPECT_EQ(lobby.LobbyCode, Answer(ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
 TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
   TestService service;
   const auto ann = Player(service, "ann");
-  CountMatch(*ann);
-  double score = 30;
+  Win(*ann);
+  double score = 15;
   for (int end = 1; end <= 2; ++end) {
     constexpr double step = 0.001;
     for (int i = 0; i < 2; ++i) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score -= step));  // however slow it is
@@ -365,7 +364,7 @@ TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
         << kept << " instead of " << score;  // the last answer may have been lost on its way
     score = kept;
   }
-  EXPECT_LT(score, 29.998);
+  EXPECT_LT(score, 14.998);
 }
 
 TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
@@ -382,8 +381,7 @@ TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
 TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   TestService service("", "{}", "ulimit -f 300; ");  // in KB, for each of its files
   Pair match(service);
-  CountMatch(*match.ann);
-  Answer(match.ann->AddScore("WF-PvP1v1Leaderboard", 5));
+  Win(*match.ann);
   // Lobbies with much to say, until no more fit.
   const DataMap data{{"Chat", {std::string(3500, 'x')}}};
   int kept = 0;
@@ -397,7 +395,7 @@ TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
   EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(last));
   EXPECT_TRUE(match.CanTalk());
   EXPECT_EQ(match.ann->PlayerId(), Player(service, "ann")->PlayerId());
-  EXPECT_EQ(5, Answer(match.ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
+  EXPECT_EQ(15, BestScore(*match.ann));
   EXPECT_NE("", service.process->Hear("The database: "));
   EXPECT_EQ(std::string::npos, service.process->heard.find("xxxx")) << "the log tells no values: some are secrets";
 }

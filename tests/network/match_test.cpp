@@ -622,9 +622,9 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
     EXPECT_FALSE(Accept(player)) << "no player has her";
   }
 
-  EXPECT_FLOAT_EQ(1215, NewRating(1200, 1200, true));
-  EXPECT_FLOAT_EQ(1185, NewRating(1200, 1200, false));
-  EXPECT_LT(NewRating(1600, 1200, true), 1603);
+  EXPECT_FLOAT_EQ(15, online::RatingChange(1200, 1200, true));
+  EXPECT_FLOAT_EQ(-15, online::RatingChange(1200, 1200, false));
+  EXPECT_LT(online::RatingChange(1600, 1200, true), 3);
 }
 
 // Also while nothing is decided yet: his host may leave at any time. Then the victor's fleet follows the loser's.

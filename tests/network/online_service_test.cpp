@@ -67,23 +67,23 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   EXPECT_NE(ann, Answer(again->SignIn()).Id);
 }
 
-TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsMatchesCoverIt) {
+TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsVictoriesCoverIt) {
   const auto ann = Player("ann"), bob = Player("bob");
-  const auto scores = [&] { return Answer(ann->GetScores("WF-PvP1v1Leaderboard")); };
+  const auto scores = [&] { return Answer(ann->GetScores(Board)); };
   Answer(ann->SetPlayerName("Ann"));
-  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1e9));
+  Answer(ann->AddScore(Board, 1e9, "guess"));
   EXPECT_TRUE(scores().empty()) << "she has not played";
-  for (int i = 0; i < 2; ++i) CountMatch(*ann);  // at once: nobody does
-  for (const double score : {1e9, 1e9}) Answer(ann->AddScore("WF-PvP1v1Leaderboard", score));
-  CountMatch(*bob);
-  Answer(bob->AddScore("WF-PvP1v1Leaderboard", 29));
-  EXPECT_EQ(30, scores().at(0).Value);
-  Answer(ann->AddScore("WF-PvP1v1Leaderboard", 28.5));
+  for (int i = 0; i < 2; ++i) Win(*ann);  // at once: nobody does
+  const std::string bobs = Play(*bob, "nobody");
+  for (int i = 0; i < 2; ++i) Answer(bob->AddScore(Board, 14.5, bobs));  // he may not have heard the answer
+  Answer(ann->AddScore(Board, 1e9, bobs));
+  EXPECT_EQ(15, scores().at(0).Value);
+  Answer(ann->AddScore(Board, 14));
   ASSERT_EQ(2u, scores().size());
   EXPECT_EQ("Ann", scores()[1].PlayerName);
-  EXPECT_EQ(28.5, scores()[1].Value);
+  EXPECT_EQ(14, scores()[1].Value);
   EXPECT_EQ(1, scores()[1].Rank);
-  EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore("WF-PvP1v1Leaderboard", std::nan(""))));
+  EXPECT_EQ(ServiceError::Validation, ReasonOf(ann->AddScore(Board, std::nan(""))));
 }
 
 TEST_F(OnlineServiceTest, LobbiesAreFoundJoinedAndLeft) {

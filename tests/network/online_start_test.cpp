@@ -52,12 +52,27 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
     EXPECT_EQ(expected, start.Matches().Value()) << version;
   }
 
-  // Gone, and back with other records: then he is a new player, and nothing else is different.
-  service.process.reset();
-  start.Begin();
-  EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
-  start.TellRating();  // a match has just ended
+  // The service has gone in the moment of a victory, and hears of it later.
+  const std::string match = Play(OnlineService::Current(), "nobody");
+  provider.GetGameModel().SetBattleWinScore(100);
+  const auto goAway = [&] {
+    service.process.reset();
+    start.Begin();
+    EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
+  };
+  goAway();
+  start.TellRating(match);
   const auto isRatingUntold = [] { return Preferences::Current().Int("RATINGUNTOLD") == 1; };
+  EXPECT_TRUE(isRatingUntold());
+  service.Restart();
+  EXPECT_TRUE(RunUntil([&] { return Answer(Services::Current().internet->IsReachable(1000)); }));
+  begin();
+  EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
+  EXPECT_EQ(15, BestScore(OnlineService::Current()));
+
+  // Gone, and back with other records: then he is a new player, and nothing else is different.
+  goAway();
+  start.TellRating();
   EXPECT_TRUE(isRatingUntold());
   std::filesystem::remove(service.folder + "/online.db");
   const std::string before = online.PlayerId();

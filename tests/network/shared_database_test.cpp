@@ -15,7 +15,8 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     return database;
   };
   std::unique_ptr<Process> database = start();
-  const std::string settings = R"("database": "postgresql://host=)" + folder + R"( user=warfleet dbname=postgres", )";
+  const std::string settings =
+      R"("database": "postgresql://host=)" + folder + R"( user=warfleet dbname=postgres", "matchCountsAfterInS": 0, )";
   {
     TestService first(settings), second(settings);
     OnlineService ann({first.address, ""}, "ann"), bob({second.address, ""}, "bob");
@@ -36,14 +37,17 @@ TEST(SharedDatabaseTest, PlayersOfTwoProcessesMeet) {
     // A place at the one's relay is found through the other.
     const Allocation guests = Answer(bob.JoinAllocation(hosts.JoinCode));
     EXPECT_EQ(first.address, guests.Address);
-    CountMatch(ann);
+    Win(ann);
     Answer(ann.AddScore("WF-PvP1v1Leaderboard", 12.5));
     EXPECT_EQ(12.5, Answer(bob.GetScores("WF-PvP1v1Leaderboard")).at(0).Value);
 
-    // Whoever has deleted his account changes nothing more anywhere.
     OnlineService cid({first.address, ""}, "cid"), cidAgain({second.address, ""}, "cid");
     Answer(cid.SignIn());
     Answer(cidAgain.SignIn());
+    for (int i = 0; i < 20; ++i) AllClaimToHaveWon({&ann, &bob, &cid});
+    EXPECT_EQ(12.5, BestScore(bob));
+
+    // Whoever has deleted his account changes nothing more anywhere.
     Answer(cidAgain.GetScores("WF-PvP1v1Leaderboard"));
     Answer(cid.DeleteAccount());
     EXPECT_EQ(ServiceError::Unauthorized, ReasonOf(cidAgain.CreateLobby("x", 2, false, {}, {})));

@@ -22,6 +22,7 @@ struct Battle {
     Route route;
     route.relay = Answer(ann->CreateAllocation(2));
     code = route.relay->JoinCode;
+    name = route.relay->AllocationId;
     host = HostMatch(*ann, route);
     route.relay = Join(*bob, *ann, code);
     guest = JoinMatch(*bob, route);
@@ -39,7 +40,7 @@ struct Battle {
     return hears(*guest, *toGuest) && hears(*toGuest, *guest);
   }
   std::unique_ptr<OnlineService> ann, bob;
-  std::string code;
+  std::string code, name;
   std::unique_ptr<Host> host;
   std::unique_ptr<Link> guest, toGuest;
 };
@@ -296,37 +297,66 @@ TEST(StrangersTest, OnlyTheProxySaysWhoComes) {
   EXPECT_FALSE(opensLobby(bare, 'b', "10.0.0.2"));
 }
 
-TEST(StrangersTest, OnlyMatchesThatWerePlayedBringScores) {
+// Two accounts could otherwise greet each other all day, and both rise.
+TEST(StrangersTest, OnlyOneOfTwoCanHaveWon) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const Battle battle(service);
-  const auto best = [&] {
-    Answer(battle.bob->AddScore("WF-PvP1v1Leaderboard", 1000));
-    const auto scores = Answer(battle.bob->GetScores("WF-PvP1v1Leaderboard"));
-    return scores.empty() ? 0 : scores[0].Value;
+  OnlineService &ann = *battle.ann, &bob = *battle.bob;
+  const auto claims = [&](OnlineService& player) {
+    Answer(player.AddScore(Board, 1000, battle.name));
+    return BestScore(player);
   };
-  EXPECT_EQ(0, best());
-  EXPECT_TRUE(RunUntil([&] { return best() == 30; }));
-  EXPECT_FALSE(RunUntil([&] { return best() != 30; }, 3000)) << "each counts once";
+  EXPECT_EQ(0, claims(bob)) << "it has hardly begun";
+  EXPECT_TRUE(RunUntil([&] { return claims(bob) == 15; }));
+  EXPECT_FALSE(RunUntil([&] { return claims(bob) != 15; }, 3000)) << "each match counts once";
+  EXPECT_EQ(0, claims(ann));
+  EXPECT_EQ(0, claims(bob));
+}
+
+TEST(StrangersTest, WhoeverClaimsWhatOthersDoGetsNothing) {
+  const TestService service(R"("matchCountsAfterInS": 0, )");
+  const auto ann = Player(service, "ann"), bob = Player(service, "bob"), cid = Player(service, "cid");
+  for (int i = 0; i < 20; ++i) AllClaimToHaveWon({ann.get(), bob.get(), cid.get()});
+  EXPECT_EQ(0, BestScore(*ann));
+
+  // An honest victory outlasts the account of whoever has lost, and what he claimed.
+  const std::string match = Play(*ann, bob->PlayerId());
+  Answer(bob->AddScore(Board, 1000, match));
+  Answer(bob->DeleteAccount());
+  Answer(ann->AddScore(Board, 1000, match));
+  EXPECT_EQ(15, BestScore(*ann));
+
+  // Games of before only say how many points they have.
+  Play(*cid, "nobody");
+  const auto stub = online::Boards::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  const std::string key = ReadWholeFile(files::SavedData() + "/player-cid.key");
+  online::ScoreRequest score;
+  score.set_leaderboard(Board);
+  for (const double value : {14.0, 13.0}) {
+    grpc::ClientContext context;
+    context.AddMetadata("key-bin", key);
+    score.set_value(value);
+    online::Nothing answer;
+    EXPECT_TRUE(stub->AddScore(&context, score, &answer).ok());
+    EXPECT_EQ(value, Answer(ann->GetScores(Board)).at(1).Value);
+  }
 }
 
 TEST(StrangersTest, AShortMatchTakesNothingFromTheNext) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const auto ann = Player(service, "ann");
-  const auto afterOneMore = [&ann] {
-    CountMatch(*ann);
-    Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1000));
-    return Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
-  };
-  EXPECT_EQ(30, afterOneMore());
-  EXPECT_TRUE(RunUntil([&] { return afterOneMore() == 60; }));
-  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != 60; }, 2000)) << "but nobody plays so many";
+  const auto afterOneMore = [&ann] { return Win(*ann), BestScore(*ann); };
+  EXPECT_EQ(15, afterOneMore());
+  EXPECT_TRUE(RunUntil([&] { return afterOneMore() > 29; }));
+  const double both = BestScore(*ann);
+  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != both; }, 2000)) << "but nobody plays so many";
 }
 
 TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
   TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
   const std::string annsId = ann->PlayerId(), bobsId = bob->PlayerId();
-  CountMatch(*ann);
+  Win(*ann);
   Answer(bob->SetPlayerName("Bob"));
   const auto passDays = [&service](int days) {
     const std::string age =
@@ -338,7 +368,7 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
     service.Restart();
   };
   const auto isForgotten = [](OnlineService& player) {
-    return ReasonOf(player.GetScores("WF-PvP1v1Leaderboard")) == ServiceError::Unauthorized;
+    return ReasonOf(player.GetScores(Board)) == ServiceError::Unauthorized;
   };
   passDays(2);
   EXPECT_TRUE(RunUntil([&] { return isForgotten(*eve); })) << "she has only looked in";
@@ -352,13 +382,9 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
 TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
   TestService service(R"("matchCountsAfterInS": 1, )");
   const auto ann = Player(service, "ann");
-  const auto playOnce = [&ann] {
-    CountMatch(*ann);
-    Answer(ann->AddScore("WF-PvP1v1Leaderboard", 1000));
-    return Answer(ann->GetScores("WF-PvP1v1Leaderboard")).at(0).Value;
-  };
   Answer(ann->CreateLobby("x", 2, false, {}, {}));
-  EXPECT_EQ(30, playOnce());
+  Win(*ann);
+  EXPECT_EQ(15, BestScore(*ann));
   service.process.reset();
   const char* const advance =
       "import sqlite3, sys; records = sqlite3.connect(sys.argv[1], isolation_level=None);"
@@ -367,7 +393,8 @@ TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
   EXPECT_EQ(0, Process({"python3", "-c", advance, service.folder + "/online.db"}).Wait());
   service.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann->QueryLobbies({16})).empty(); })) << "its host has gone long ago";
-  EXPECT_EQ(60, playOnce());
+  Win(*ann);
+  EXPECT_GT(BestScore(*ann), 29);
 }
 
 // Texts that are none, as millions of them could come.

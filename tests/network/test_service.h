@@ -223,9 +223,31 @@ inline Allocation Join(OnlineService& guest, OnlineService& host, const std::str
   return Answer(guest.JoinAllocation(joinCode));
 }
 
-// A match on an operators' server that counts: the leaderboard takes up to 30 more from him.
-inline void CountMatch(OnlineService& player) {
-  Answer(player.ApproveBackfill({.Key = "test", .Id = "server", .Played = {player.PlayerId()}}));
+constexpr const char* Board = "WF-PvP1v1Leaderboard";
+inline double BestScore(OnlineService& asks) {
+  const auto scores = Answer(asks.GetScores(Board));
+  return scores.empty() ? 0 : scores[0].Value;
+}
+
+// A match that counts, by its name. When nobody knows who has won, both may claim it.
+inline std::string Play(OnlineService& player, const std::string& opponent, const std::string& winner = {}) {
+  static int count = 0;
+  const std::string name = "match " + std::to_string(++count);
+  Answer(player.ApproveBackfill({.Key = "test", .Id = name, .Played = {player.PlayerId(), opponent}, .Won = winner}));
+  return name;
+}
+// The first one brings him 15 points.
+inline void Win(OnlineService& player) { Play(player, "nobody", player.PlayerId()); }
+
+// Of three who have all played each other everybody says, at the same time, that he has won.
+inline void AllClaimToHaveWon(const std::array<OnlineService*, 3>& players) {
+  std::vector<Completion<>> claims;
+  for (size_t i = 0; i < players.size(); ++i) {
+    OnlineService &one = *players[i], &other = *players[(i + 1) % players.size()];
+    const std::string match = Play(one, other.PlayerId());
+    for (OnlineService* const player : {&one, &other}) claims.push_back(player->AddScore(Board, 1000, match));
+  }
+  for (const Completion<>& claim : claims) Answer(claim);
 }
 
 }  // namespace warfleet::network

@@ -45,7 +45,7 @@ class FakeOffice final : public IInternet, public ILeaderboards {
  public:
   Completion<bool> IsReachable(int) override { return Answer(true); }
   Completion<std::vector<Score>> GetScores(std::string_view) override { return Answer(scores); }
-  Completion<> AddScore(std::string_view, double) override { return Answer(); }
+  Completion<> AddScore(std::string_view, double, std::string_view) override { return Answer(); }
   std::vector<Score> scores;
 };
 

@@ -15,7 +15,8 @@
 namespace warfleet::data {
 
 static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
-                            *RatingIfLeft = "RATINGIFLEFT", *IsLeavingTold = "RATINGIFLEFTTOLD";
+                            *VictoryUntold = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
+                            *IsLeavingTold = "RATINGIFLEFTTOLD";
 
 // A file of its own: it can be taken away on a full disk, too.
 static std::string StakeFile() { return files::SavedData() + "/match.txt"; }
@@ -96,11 +97,15 @@ Task<> OnlineStart::Refresh() {
   if (Preferences::Current().Int(RatingUntold) == 1) TellRating();
 }
 
-Task<> OnlineStart::TellRating() {
-  Preferences::Current().Set(RatingUntold, 1);
+Task<> OnlineStart::TellRating(std::string won) {
+  Preferences& preferences = Preferences::Current();
+  if (won.empty()) won = preferences.Text(VictoryUntold);  // of the match before
+  preferences.Set({{RatingUntold, 1.0}, {VictoryUntold, won}});
   try {
-    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, _data.GetGameModel().BattleWinScore());
-    Preferences::Current().Remove(RatingUntold);
+    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, _data.GetGameModel().BattleWinScore(),
+                                                        won);
+    preferences.Remove(VictoryUntold);
+    preferences.Remove(RatingUntold);
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }

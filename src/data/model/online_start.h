@@ -25,8 +25,9 @@ class OnlineStart final : public TaskOwner {
   Task<> DeleteAccount();
   Task<> OpenAccount();
 
-  // The leaderboard hears of a new rating now, or else at the next start.
-  Task<> TellRating();
+  // The leaderboard hears of a new rating now, or else at the next start. It goes up only for whoever claims a match
+  // that the service has seen: `won` is its name there.
+  Task<> TellRating(std::string won = {});
 
   // What a match costs whoever leaves it stands written until it has ended: a program that dies in its middle has left
   // it, and its next start pays. False when there is nothing to pay.

@@ -49,12 +49,6 @@ static std::string CommonText(const std::string& key) {
 
 // ---------------------------------------------------------------- score and rating
 
-float NewRating(float own, float opponents, bool wasVictory) {
-  constexpr float most = online::MostRatingForAMatch;
-  const float expected = static_cast<float>(1 / (1 + std::pow(10.0, (opponents - own) / 400)));
-  return own + most * ((wasVictory ? 1 : 0) - expected);
-}
-
 MatchScore::MatchScore(battle::DestructionStatistics& left, Difficulty difficulty) : _left(left) {
   _right.Reset(difficulty, Faction::Reds);
 }
@@ -175,8 +169,8 @@ void MatchCompletionHandler::PayArena() {
 }
 
 float MatchCompletionHandler::NewRating(bool wasVictory) const {
-  return network::NewRating(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
-                            wasVictory);
+  const float own = _record.Of(_side).playerRating;
+  return own + online::RatingChange(own, _record.Of(battle::Opposite(_side)).playerRating, wasVictory);
 }
 
 void MatchCompletionHandler::Begin() {
@@ -192,7 +186,8 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_fault != Fault::Servers && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
     game.SetBattleWinScore(NewRating(wasVictory));
-    if (IsRatingTold()) _application.Online().TellRating();
+    const ConnectionManager* const connection = ConnectionManager::Instance();
+    if (IsRatingTold()) _application.Online().TellRating(wasVictory && connection ? connection->WitnessedMatch() : "");
   }
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();

@@ -30,9 +30,6 @@ namespace warfleet::network {
 class HecklePanel;
 class MatchTunnel;
 
-// How much a player gains or loses. Whoever is expected to win gains little by it.
-float NewRating(float own, float opponents, bool wasVictory);
-
 // Both players' ledgers: what each has destroyed, kept by whoever plays the battle, and what each has built, as every
 // device sees it.
 class MatchScore final : public battle::IBattleScore, public Listener {

@@ -88,6 +88,10 @@ void ConnectionManager::StartMatch(std::string playerName) {
 
 bool ConnectionManager::HasWitness() const { return Services().connection.route.relay.has_value(); }
 
+std::string ConnectionManager::WitnessedMatch() const {
+  return HasWitness() ? Services().connection.route.relay->AllocationId : "";
+}
+
 bool ConnectionManager::IsInLine() const { return _client && _client->IsInLine(); }
 
 void ConnectionManager::Enter(State state) {

@@ -43,6 +43,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   const Event<State>& StateChanged() const { return _stateChanged; }
   // A relay stands between the devices, and knows which of them has gone silent. On a cable nobody does.
   bool HasWitness() const;
+  std::string WitnessedMatch() const;  // as the service calls it; empty without a witness
   bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
 
   bool IsInLine() const;  // at a server where others play

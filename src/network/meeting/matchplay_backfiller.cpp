@@ -27,10 +27,11 @@ void MatchplayBackfiller::StopBackfill() {
   EndTasks();
 }
 
-Task<> MatchplayBackfiller::TellPlayed(std::vector<std::string> players) {
+Task<> MatchplayBackfiller::TellVictory(std::string winner, std::string loser) {
   FreePlaces none = _place;
   none.Count = 0;
-  none.Played = std::move(players);
+  none.Played = {winner, std::move(loser)};
+  none.Won = std::move(winner);
   try {
     co_await _service.ApproveBackfill(none);
   } catch (const std::exception& exception) {

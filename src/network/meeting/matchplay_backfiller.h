@@ -11,9 +11,9 @@ class MatchplayBackfiller final : public TaskOwner {
   MatchplayBackfiller(OnlineService& service, FreePlaces place, int maxPlayers)
       : _service(service), _place(std::move(place)), _maxPlayers(maxPlayers) {}
 
-  void BeginBackfilling();                              // for a match that has no players yet
-  void StopBackfill();                                  // it is full
-  Task<> TellPlayed(std::vector<std::string> players);  // their match has become one that counts
+  void BeginBackfilling();  // for a match that has no players yet
+  void StopBackfill();      // it is full
+  Task<> TellVictory(std::string winner, std::string loser);
   bool IsBackfilling() const { return _isBackfilling; }
 
   // The player who was told to come here with this ticket; nobody when it is another's, or too late.

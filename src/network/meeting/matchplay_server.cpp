@@ -114,11 +114,6 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
   match.Begin(std::move(right), Match::Role::Server,
               {.rules = record.Rules(), .seed = static_cast<uint64_t>(AnyNumber()), .score = &score}, std::move(left));
   auto& tunnel = match.Add<MatchTunnel>(match, score, MatchTunnel::Listeners{[](int, Faction) {}, [] {}, [] {}});
-  if (_backfiller) {
-    _scene->DeferReal(match, online::MatchCountsAfterInS, [this, &match, record] {
-      if (!match.GetBattle().IsDecided()) _backfiller->TellPlayed({record.host.playerId, record.guest.playerId});
-    });
-  }
   EndWhenDeserted(match, score);
   EndWhenDecided(match, tunnel, score, record);
 }
@@ -132,11 +127,14 @@ void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, M
     score.SinkAbandoned(match.GetBattle().Of(side));
   });
   for (const Faction side : {Faction::Blues, Faction::Reds}) {
-    _sunk[static_cast<int>(side)] = match.GetBattle().Of(side).Destroyed().Subscribe([&match, side](const auto&) {
-      constexpr float longestGoodbyeInS = 60;
-      battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
-      match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
-    });
+    _sunk[static_cast<int>(side)] =
+        match.GetBattle().Of(side).Destroyed().Subscribe([this, &match, side, record](const auto&) {
+          constexpr float longestGoodbyeInS = 60;
+          if (_backfiller && match.SecondsPlayed() > online::MatchCountsAfterInS)
+            _backfiller->TellVictory(record.Of(battle::Opposite(side)).playerId, record.Of(side).playerId);
+          battle::FreezeBattlefield(match.GetBattle().Of(battle::Opposite(side)), match.GetBattle().Of(side));
+          match.GetScene().DeferReal(match, longestGoodbyeInS, [&match] { match.Leave(); });
+        });
   }
 }
 

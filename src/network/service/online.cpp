@@ -127,8 +127,8 @@ class Leaderboards final : public ILeaderboards {
   Completion<std::vector<Score>> GetScores(std::string_view leaderboard) override {
     return _service.GetScores(std::string(leaderboard));
   }
-  Completion<> AddScore(std::string_view leaderboard, double value) override {
-    return _service.AddScore(std::string(leaderboard), value);
+  Completion<> AddScore(std::string_view leaderboard, double value, std::string_view won) override {
+    return _service.AddScore(std::string(leaderboard), value, std::string(won));
   }
 
  private:

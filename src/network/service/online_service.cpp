@@ -381,10 +381,11 @@ Completion<std::vector<ILeaderboards::Score>> OnlineService::GetScores(std::stri
                        });
 }
 
-Completion<> OnlineService::AddScore(std::string leaderboard, double value) {
+Completion<> OnlineService::AddScore(std::string leaderboard, double value, std::string won) {
   contract::ScoreRequest request;
   request.set_leaderboard(std::move(leaderboard));
   request.set_value(value);
+  request.set_won(std::move(won));
   return _wires->Ask(&contract::Boards::Stub::async::AddScore, request);
 }
 
@@ -527,6 +528,7 @@ Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces p
   if (places.Map) backfill.set_map(*places.Map);
   for (std::string& ticket : places.Arrived) backfill.add_arrived(std::move(ticket));
   for (std::string& player : places.Played) backfill.add_played(std::move(player));
+  backfill.set_won(std::move(places.Won));
   return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
 }
 

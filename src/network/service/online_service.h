@@ -55,7 +55,7 @@ class OnlineService final : public TaskOwner {
 
   Completion<std::map<std::string, std::string>> FetchConfiguration();  // JSON text by key
   Completion<std::vector<ILeaderboards::Score>> GetScores(std::string leaderboard);
-  Completion<> AddScore(std::string leaderboard, double value);
+  Completion<> AddScore(std::string leaderboard, double value, std::string won = {});
 
   // Answers show the lobby as it is afterwards.
   Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,

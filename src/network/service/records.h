@@ -115,7 +115,8 @@ struct FreePlaces {
   int Count = 0;
   std::optional<int> Map;            // in which somebody waits there already
   std::vector<std::string> Arrived;  // the tickets of whoever has come
-  std::vector<std::string> Played;   // players whose match there has become one that counts
+  std::vector<std::string> Played;   // both players of a match there that counts
+  std::string Won;                   // which of them has won it
 };
 
 struct LatencyResult {
