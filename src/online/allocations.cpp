@@ -178,8 +178,8 @@ IGuestList::Entry AllocationsService::Find(const Frame::Open& who, const std::st
       Log("A match goes on here whose process has gone.");
     }
     if (match->address() != _address) return {Role::Elsewhere, 0, match->address()};
-    if (isHost) return {Role::Host, match->guests(), {}, match->host()};
-    return {Role::Guest, match->guests(), {}, guest->first};
+    const std::string& player = isHost ? match->host() : guest->first;
+    return {isHost ? Role::Host : Role::Guest, match->guests(), {}, player, RatingOf(session, player)};
   } catch (const soci::soci_error& error) {
     Log("The database: " + error.get_error_message());
     throw;

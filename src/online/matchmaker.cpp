@@ -81,15 +81,19 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
   backfill.clear_players();
   std::string ticket, playerId;
   int map = 0;
+  double rating = 0;
   soci::statement statement =
-      (session.prepare << "SELECT ticket_id, player_id, map FROM tickets WHERE backfill_id = :id AND expires > :now",
-       use(id), use(now), into(ticket), into(playerId), into(map));
+      (session.prepare
+           << "SELECT t.ticket_id, t.player_id, t.map, COALESCE(s.value, 0) FROM tickets t LEFT JOIN scores "
+              "s ON s.player_id = t.player_id WHERE t.backfill_id = :id AND t.expires > :now",
+       use(id), use(now), into(ticket), into(playerId), into(map), into(rating));
   statement.execute();
   while (statement.fetch()) {
     Ticket& player = *backfill.add_players();
     player.set_ticket_id(ticket);
     player.set_player_id(playerId);
     player.set_map(map);
+    player.set_rating(static_cast<float>(rating));
   }
 }
 

@@ -47,7 +47,7 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
   return players;
 }
 
-static float RatingOf(const Records::Session& session, const std::string& player) {
+float RatingOf(const Records::Session& session, const std::string& player) {
   double value = 0;
   *session << "SELECT value FROM scores WHERE player_id = :player", use(player), into(value);
   return session->got_data() ? static_cast<float>(value) : 0;

@@ -13,6 +13,7 @@ struct NamedPlayer {
 };
 std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std::string& nameOrId);
 void RemovePlayer(const Records::Session& session, const std::string& id);
+float RatingOf(const Records::Session& session, const std::string& player);  // on the leaderboard
 // Two have played so many seconds. What a victory is worth to each is settled now; then whoever has won claims it. When
 // the winner is known he has it at once, and nobody can claim any more.
 void CountMatch(const Records::Session& session, const std::string& match, std::array<std::string, 2> players,

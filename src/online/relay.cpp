@@ -225,6 +225,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     Match& match = *_match;
     _returns = who.returns();
     _player = entry.player;
+    _rating = entry.rating;
     std::erase_if(match.allowances, [now = Clock::now()](const auto& other) {
       constexpr std::chrono::duration<double> untilFull{MostBytesAtOnce / MostBytesPerSecond};
       return now - other.second.at > untilFull;  // as if he came for the first time
@@ -286,12 +287,19 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   static void Introduce(Link& host, Link& guest) {
     if (guest._metAt == Clock::time_point()) guest._metAt = Clock::now();
     Frame frame;
-    frame.mutable_open();
+    Rate(host, guest, *frame.mutable_open());
     guest.Send(frame);
     frame.set_peer(guest._number);
+    Rate(guest, host, *frame.mutable_open());
     frame.mutable_open()->set_place(guest._place);
     frame.mutable_open()->set_returns(std::exchange(guest._returns, true));
     host.Send(std::move(frame));
+  }
+
+  static void Rate(const Link& peer, const Link& receiver, Frame::Open& open) {
+    if (!peer._rating || !receiver._rating) return;
+    open.set_rating(*peer._rating);
+    open.set_own_rating(*receiver._rating);
   }
 
   void Forward() {
@@ -381,6 +389,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
   std::string _place;                                         // of a guest: the hash of what he knows
   bool _returns = false;                                      // and the host knows him
   std::string _player;                                        // empty: nobody knows who he is
+  std::optional<float> _rating;                               // on the leaderboard
   Clock::time_point _metAt;                                   // a guest his host
   Clock::time_point _mayReturnUntil;  // unless he speaks: his device may have given up this way before it was let in
   Frame _incoming;

@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <thread>
@@ -29,6 +30,7 @@ class IGuestList {
     int guests = 1;       // in this match
     std::string address;  // of the process that carries it, when that is another one
     std::string player;   // if anybody knows him
+    std::optional<float> rating;
   };
   virtual ~IGuestList() = default;
   virtual Entry Find(const Frame::Open& who, const std::string& from) = 0;

@@ -7,6 +7,7 @@
 #include "network/match/match_record.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online.h"
+#include "network/service/relay_link.h"
 #include "network/test_service.h"
 #include "player.h"
 
@@ -149,6 +150,26 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   search.Flee();
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000))
       << "no server waits for him";
+}
+
+// Nobody lets a victory over him count for more than it is worth.
+TEST(MatchmakingTest, BothAreAsGoodAsTheServiceKnows) {
+  Search search;
+  OnlineService& bob = search.other;
+  Answer(bob.ApproveBackfill({.Key = "swordfish", .Played = {bob.PlayerId(), "nobody"}, .Won = bob.PlayerId()}));
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("Created relay allocation"));
+  const Lobby lobby = Answer(bob.QueryLobbies({16, 1})).at(0);
+  Answer(bob.JoinLobbyById(lobby.Id, {}));
+  Route route;
+  route.relay = Answer(bob.JoinAllocation(lobby.ValueOf("RelayJoinCode").value()));
+  const std::unique_ptr<Link> link = JoinMatch(bob, route);
+  ConnectionPayload payload = ConnectionPayload::OfThisDevice("Bob");
+  payload.playerRating = 5000;
+  link->Send(payload.Encode());
+  const ConnectionManager& connection = *ConnectionManager::Instance();
+  ASSERT_TRUE(RunUntil([&] { return link->GetState() == Link::State::Open && connection.Record(); }));
+  EXPECT_EQ(15, connection.Record()->guest.playerRating);
 }
 
 }  // namespace warfleet::network

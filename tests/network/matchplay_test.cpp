@@ -103,6 +103,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   Answer(bob.service.DeleteTicket(bobsPlace.ticket));
   Player again(place, "ann");
   again.user.Data.playerId = "somebody";
+  again.user.Data.playerRating = 5000;
   Task<MatchmakingResult> second = again.LookForServer();
   ASSERT_TRUE(wait(second));
   Task<MatchRecord> annAgain = again.Enter(second.await_resume());
@@ -116,6 +117,7 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   ASSERT_TRUE(wait(annAgain, bobsMatch));
   const MatchRecord left = annAgain.await_resume(), right = bobsMatch.await_resume();
   EXPECT_EQ(again.service.PlayerId(), right.host.playerId);
+  EXPECT_EQ(0, right.host.playerRating);
   EXPECT_EQ(bob.service.PlayerId(), left.guest.playerId);
   EXPECT_EQ("", right.host.ticket);
   EXPECT_EQ(data::Map::UACArena, left.map);

@@ -302,6 +302,8 @@ TEST(StrangersTest, OnlyOneOfTwoCanHaveWon) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const Battle battle(service);
   OnlineService &ann = *battle.ann, &bob = *battle.bob;
+  for (const Link* const link : {battle.guest.get(), battle.toGuest.get()})
+    EXPECT_TRUE(RunUntil([&] { return link->GetState() == Link::State::Open && link->GetRatings(); }));
   const auto claims = [&](OnlineService& player) {
     Answer(player.AddScore(Board, 1000, battle.name));
     return BestScore(player);

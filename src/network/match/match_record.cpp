@@ -98,11 +98,18 @@ bool MatchRecord::Restore(ConnectionPayload own) {
   ConnectionPayload& told = mine == battle::Faction::Blues ? host : guest;
   if (!Accept(own)) return false;
   own.playerNetworkId = told.playerNetworkId;
+  if (IsOnServer()) own.playerRating = told.playerRating;  // the service has told it
   const bool isAsHeCame = own.playerHullPrefabName == told.playerHullPrefabName &&
                           own.playerBodykit == told.playerBodykit && own.buildings == told.buildings &&
                           own.units == told.units && own.variants == told.variants;
   told = std::move(own);
   return isAsHeCame;
+}
+
+void MatchRecord::Rate(float own, float opponents) {
+  const bool isOnLeft = mine == battle::Faction::Blues;
+  host.playerRating = isOnLeft ? own : opponents;
+  guest.playerRating = isOnLeft ? opponents : own;
 }
 
 bool Accept(ConnectionPayload& player) {

@@ -30,6 +30,7 @@ struct MatchRecord {
   // Nobody else says who this device's player is. False when the others would have him play with something else than
   // what he brought.
   bool Restore(ConnectionPayload own);
+  void Rate(float own, float opponents);  // as somebody says who knows both players
   // By which both devices play: nothing of it comes from settings.
   battle::BattleRules Rules() const;
 };

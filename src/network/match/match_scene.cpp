@@ -169,8 +169,9 @@ void MatchCompletionHandler::PayArena() {
 }
 
 float MatchCompletionHandler::NewRating(bool wasVictory) const {
-  const float own = _record.Of(_side).playerRating;
-  return own + online::RatingChange(own, _record.Of(battle::Opposite(_side)).playerRating, wasVictory);
+  return _application.GetDataProvider().GetGameModel().BattleWinScore() +
+         online::RatingChange(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
+                              wasVictory);
 }
 
 void MatchCompletionHandler::Begin() {

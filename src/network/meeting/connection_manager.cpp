@@ -152,8 +152,7 @@ void ConnectionManager::Approve(Caller caller) {
     return _cameForLess.Raise(his);
   }
   caller.payload.playerNetworkId = 1;
-  _record = MatchRecord{*std::move(host), std::move(caller.payload), map};
-  _link = std::move(caller.link);
+  Meet({*std::move(host), std::move(caller.payload), map}, std::move(caller.link));
   _link->Send(_record->Encode(battle::Faction::Reds));
   _opponentFound.Raise();
 }
@@ -186,8 +185,15 @@ Task<> ConnectionManager::AskToJoin(ConnectionMethodBase& method) {
   std::unique_ptr<Link> link = JoinMatch(Services().service, Services().connection.route);
   MatchRecord record = co_await _client->Connect(std::move(link), Services().connection.connectionData);
   Agree(record);
+  Meet(std::move(record), _client->TakeLink());
+}
+
+// What a match is worth follows from what the service knows of both. Without one they believe each other.
+void ConnectionManager::Meet(MatchRecord record, std::unique_ptr<Link> link) {
   _record = std::move(record);
-  _link = _client->TakeLink();
+  _link = std::move(link);
+  const std::optional<Link::Ratings> ratings = HasWitness() ? _link->GetRatings() : std::nullopt;
+  if (ratings) _record->Rate(ratings->own, ratings->opponents);
 }
 
 // A host speaks for himself. What he says of this device's player, and what the match costs him, must be as both agreed

@@ -73,6 +73,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   Task<> AskAgain();
   void Approve(Caller caller);
   void Agree(MatchRecord& record) const;
+  void Meet(MatchRecord record, std::unique_ptr<Link> link);
   void Enter(State state);
   void Fail(const std::exception_ptr& failure);
 

@@ -49,6 +49,7 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
     if (!player) return caller.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
     caller.payload.playerId = player->PlayerId;
     caller.payload.playerGameMap = player->Map;
+    caller.payload.playerRating = player->Rating.value_or(caller.payload.playerRating);
     // Who comes again has lost his first link. Only the service knows who he is: what he says himself sends nobody
     // away.
     std::erase_if(_guests, [&](const Caller& guest) {

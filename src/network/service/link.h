@@ -1,6 +1,7 @@
 // The way to the other player's device, whatever carries it: a relay, a direct connection or, in tests, plain memory.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -38,6 +39,11 @@ class Link {
   // from 1. Nothing arrives meanwhile, and neither side is to blame for it.
   virtual int Attempt() const { return 0; }
   static constexpr int MostAttempts = 2;
+  // Both players' on the leaderboard, when the service stands between them.
+  struct Ratings {
+    float own, opponents;
+  };
+  virtual std::optional<Ratings> GetRatings() const { return std::nullopt; }
   // Why it is no longer open: what the other side gave, or what went wrong underneath. For logs, not for players.
   virtual const std::string& Reason() const = 0;
 };

@@ -88,7 +88,8 @@ MatchTicket Read(const contract::Ticket& from) {
           from.ip(),
           static_cast<uint16_t>(from.port()),
           from.message(),
-          from.player_id()};
+          from.player_id(),
+          from.has_rating() ? std::optional(from.rating()) : std::nullopt};
 }
 
 std::vector<MatchTicket> Read(const contract::Backfill& from) {

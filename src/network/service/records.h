@@ -104,7 +104,8 @@ struct MatchTicket {
   std::string Ip;  // of the server that he has found
   uint16_t Port = 0;
   std::string Message;
-  std::string PlayerId;  // known to servers only
+  std::string PlayerId;  // known to servers only, as is what follows
+  std::optional<float> Rating;
 };
 struct FreePlaces {
   std::string Key;  // of the operators' servers

@@ -52,11 +52,13 @@ class RelayLink : public Link {
     return std::min(MostAttempts,
                     1 + static_cast<int>(MostAttempts * (Time::now() - *_awaySince) / Way::LongestSearch));
   }
+  std::optional<Ratings> GetRatings() const override { return _ratings; }
 
   void Take(Frame& frame) {
     if (frame.has_open()) {
       _isThere = _isMet = true;
       _awaySince.reset();
+      if (!_ratings && frame.open().has_rating()) _ratings = {frame.open().own_rating(), frame.open().rating()};
       if (!std::exchange(_mustRepeat, true)) return;  // it has been waiting in the stream
       _isRepeating = true;
       _repeated = 0;
@@ -154,6 +156,7 @@ class RelayLink : public Link {
   Time::time_point _lastTended;
   bool _isHeard = true;  // also since the way was broken
   std::optional<Time::time_point> _awaySince;
+  std::optional<Ratings> _ratings;  // as both were when they met
   std::deque<Frame> _unheard;
   size_t _bytesUnheard = 0, _bytesUntold = 0;
   uint64_t _lastSent = 0, _lastHeard = 0;
