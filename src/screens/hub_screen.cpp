@@ -7,6 +7,7 @@
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/online_start.h"
+#include "engine/base/device.h"
 #include "engine/base/random.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
@@ -55,13 +56,14 @@ void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
   const data::MatchService matches = Matches();
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
-  onlineSubtitle->SetText(texts::Find(matches == Available        ? "Common/BattleOnline"
-                                      : matches == UpdateNeeded   ? "ScreensScene/UpdateForMatches"
-                                      : matches == Unavailable    ? "Common/CoinBattleDescription"
-                                      : matches == SignedOut      ? "Common/BattleSignedOut"
-                                      : matches == OpeningAccount ? "Common/BattleOpeningAccount"
-                                      : matches == Untrusted      ? "Common/BattleUntrusted"
-                                                                  : "Common/BattleBots"));
+  onlineSubtitle->SetText(texts::Find(matches == Available           ? "Common/BattleOnline"
+                                      : matches == UpdateNeeded      ? "ScreensScene/UpdateForMatches"
+                                      : matches == Unavailable       ? "Common/CoinBattleDescription"
+                                      : matches == SignedOut         ? "Common/BattleSignedOut"
+                                      : matches == OpeningAccount    ? "Common/BattleOpeningAccount"
+                                      : matches == Untrusted         ? "Common/BattleUntrusted"
+                                      : Device::Current().isHandheld ? "Common/BattleBots"
+                                                                     : "Common/BattleOffline"));
 }
 
 void BattlePanelScreenController::OnPresenting() {
@@ -179,9 +181,18 @@ void BattleHubScreensController::GotoPvPMode() {
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
     case data::MatchService::Untrusted: return ui::MessageBox::Tell(texts::Find("Common/MissingCertificate"));
-    case data::MatchService::Offline:
+    case data::MatchService::Offline: return Device::Current().isHandheld ? GotoCoinBattle() : TellHowFriendsMeet();
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }
+}
+
+// A phone has no command line.
+void BattleHubScreensController::TellHowFriendsMeet() {
+  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
+  if (!box) return GotoCoinBattle();
+  box->ShowMessage(
+      texts::Find("ScreensScene/OfflineOnlySubtitle"), texts::Find("Common/HowFriendsMeet"),
+      [this] { GotoCoinBattle(); }, texts::Find("ScreensScene/UI/HubScreen/CoinBattleTitle"));
 }
 
 Task<> BattleHubScreensController::OpenAccount() {

@@ -51,6 +51,7 @@ class BattleHubScreensController final : public ScreenController {
   void GotoCoinBattle();        // against the computer, in a harbour that was won before, for coins
   void TellOfLostCoinBattle();  // and why, with another try
   void GotoPvPMode();           // against another player, or against the computer while nobody can be found
+  void TellHowFriendsMeet();    // without a service
   void ShowNews();
 
  protected:

@@ -298,7 +298,10 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   const auto text = [&] { return TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"); };
   const auto isClosed = [&] { return hub.GameObject().Child("Battle/All/Ways/Online/Closed").IsActive(); };
-  EXPECT_EQ(texts::Find("Common/BattleBots"), text());
+  EXPECT_EQ(texts::Find("Common/BattleOffline"), text());
+  hub.GotoPvPMode();
+  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "and how friends meet";
+  ui::MessageBoxBig::Current()->HideMessage();
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
   const std::string file = files::SavedData() + "/values.json";
