@@ -115,6 +115,7 @@ static void Apply(const LobbyChange& change, Lobby& lobby) {
   if (lobby.name().empty() || lobby.name().size() > longestName) throw Invalid("A lobby's name has 1 to 128 bytes.");
   if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > mostPlayers)
     throw Invalid("A lobby has room for 1 to 16 players.");
+  lobby.mutable_sent_away()->MergeFrom(change.sent_away());
   Merge(change.data(), *lobby.mutable_data());
 }
 
@@ -221,10 +222,11 @@ void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, co
   players[player] = now + lifeMs;
 }
 
-// How lobbies remember an address.
-static std::string HomeIn(const std::string& address) {
-  constexpr size_t length = 16;  // their records are short
-  return HashOf(address).substr(0, length);
+// How lobbies remember an address, and whoever has left them again. Their records are short.
+static constexpr size_t homeLength = 16;
+static std::string HomeIn(const std::string& address) { return HashOf(address).substr(0, homeLength); }
+static std::string TraceOf(const std::string& player, const std::string& home) {
+  return home + HashOf(player).substr(0, homeLength);
 }
 
 static void Remove(const std::string& player, Lobby& lobby) {
@@ -233,7 +235,7 @@ static void Remove(const std::string& player, Lobby& lobby) {
   if (found == lobby.players().end())
     throw Refusal{grpc::StatusCode::NOT_FOUND, "That player is not in this lobby.", PLAYER_NOT_FOUND};
   constexpr int mostKept = 24;  // whoever it was so long ago may try again
-  if (!found->home().empty()) lobby.add_sent_away(found->home());
+  if (!found->home().empty()) lobby.add_sent_away(TraceOf(player, found->home()));
   if (lobby.sent_away_size() > mostKept) lobby.mutable_sent_away()->DeleteSubrange(0, 2);
   lobby.mutable_players()->erase(found);
   if (lobby.host_id() == player && !lobby.players().empty())
@@ -241,9 +243,15 @@ static void Remove(const std::string& player, Lobby& lobby) {
 }
 
 static bool IsSentAway(const std::string& player, const std::string& home, const Lobby& lobby) {
-  constexpr int mostFromHome = 3;  // a stranger may be a new player each time
+  constexpr int mostVisits = 3;
+  constexpr size_t mostFromHome = 3;  // a stranger may be a new player each time
   const auto& away = lobby.sent_away();
-  return std::count(away.begin(), away.end(), player) > 0 || std::count(away.begin(), away.end(), home) >= mostFromHome;
+  if (away.empty()) return false;
+  std::set<std::string> neighbours;  // one who comes and goes hides the lobby from himself only
+  std::copy_if(away.begin(), away.end(), std::inserter(neighbours, neighbours.end()),
+               [&home](const std::string& who) { return who.starts_with(home); });
+  return neighbours.size() >= mostFromHome || std::count(away.begin(), away.end(), player) > 0 ||
+         std::count(away.begin(), away.end(), TraceOf(player, home)) >= mostVisits;
 }
 
 // Once host and guest have met the lobby is private, and both leave it to play.

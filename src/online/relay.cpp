@@ -292,6 +292,7 @@ class RelayService::Link final : public grpc::ServerBidiReactor<Frame, Frame> {
     frame.set_peer(guest._number);
     Rate(guest, host, *frame.mutable_open());
     frame.mutable_open()->set_place(guest._place);
+    frame.mutable_open()->set_player(guest._player);
     frame.mutable_open()->set_returns(std::exchange(guest._returns, true));
     host.Send(std::move(frame));
   }

@@ -112,6 +112,19 @@ TEST_F(ConnectionManagerTest, AHostIsToldThatHisPortIsTaken) {
   EXPECT_EQ(DisconnectReason{ConnectStatus::StartHostFailed}.Words(), told);
 }
 
+TEST_F(ConnectionManagerTest, AHostWithoutAServiceWaitsOnWhenHisGuestLeavesBeforeTheBattle) {
+  connection->StartHostIp("Ann", "127.0.0.1", port);
+  ASSERT_TRUE(Reaches(State::Hosting));
+  for (int i = 0; i < 2; ++i) {  // he may come again
+    const std::unique_ptr<Link> guest = JoinMatch(OnlineService::Current(), {std::nullopt, "127.0.0.1", port});
+    guest->Send(ConnectionPayload::OfThisDevice("Zed").Encode());
+    EXPECT_TRUE(RunUntil([&] { return guest->GetState() == Link::State::Open && connection->Record().has_value(); }));
+    guest->Close("");
+    EXPECT_TRUE(RunUntil([&] { return !connection->Record(); }));
+    EXPECT_EQ(State::Hosting, connection->GetState());
+  }
+}
+
 TEST_F(ConnectionManagerTest, AGuestWhoLostHisHostAsksAgain) {
   other.emplace(port);
   connection->StartClientIp("Zed", "127.0.0.1", port);

@@ -5,6 +5,8 @@
 #include "engine/base/device.h"
 #include "engine/base/log.h"
 #include "network/match/match_record.h"
+#include "network/meeting/application_controller.h"
+#include "network/meeting/callers.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online.h"
 #include "network/service/relay_link.h"
@@ -43,18 +45,93 @@ struct Search {
 };
 
 void OpenLobby(OnlineService& host, const char* name, const char* map, const std::string& version = MatchVersion(),
-               const char* region = "home") {
+               const char* region = "home", const std::string& joinCode = "") {
   const auto entry = [](const std::string& value) { return DataEntry{value, Visibility::Public}; };
   Answer(host.SignIn());
   Answer(host.CreateLobby(name, 2, false, {},
                           {{"GameMap", entry(map)},
                            {"Version", entry(version)},
-                           {"RelayJoinCode", entry(name)},
+                           {"RelayJoinCode", entry(joinCode.empty() ? name : joinCode)},
                            {"Region", entry(region)},
                            {"Latency", entry("1")}}));
 }
 
+// Somebody else's device, which comes to a match or lets others come, and says no more than who he is.
+struct Stranger {
+  Stranger(const Search& search, const char* name) : service({search.service.address, ""}, name), name(name) {
+    Answer(service.SignIn());
+  }
+  ConnectionPayload Payload() const {
+    ConnectionPayload payload = ConnectionPayload::OfThisDevice(name);
+    payload.playerId = "somebody else";  // whatever he says
+    return payload;
+  }
+  void Open() {
+    const Allocation allocation = Answer(service.CreateAllocation(2));
+    host = HostMatch(service, {allocation});
+    OpenLobby(service, name, "PracticeWreckyards", MatchVersion(), "home", allocation.JoinCode);
+  }
+  bool IsMet() {
+    if (std::optional<Caller> caller = callers.Next(*host, 0)) {
+      link = std::move(caller->link);
+      link->Send(MatchRecord{Payload(), caller->payload}.Encode(battle::Faction::Reds));
+    }
+    return link != nullptr;
+  }
+  void Join(const Lobby& lobby) {
+    Answer(service.JoinLobbyById(lobby.Id, {}));
+    link = JoinMatch(service, {Answer(service.JoinAllocation(*lobby.ValueOf("RelayJoinCode")))});
+    link->Send(Payload().Encode());
+  }
+  void Leave() {
+    link.reset();
+    host.reset();
+  }
+  OnlineService service;
+  const char* const name;
+  Callers callers;
+  std::unique_ptr<Host> host;
+  std::unique_ptr<Link> link;
+};
+
 }  // namespace
+
+TEST(MatchmakingTest, WhoeverIsLeftBeforeTheBattleLooksFurther) {
+  Search search;
+  const Clock& clock = Scenes::Current().GetClock();
+  const auto reaches = [](const auto& isSo) { return RunUntil([&] { return Scenes::Current().Frame(0.02), isSo(); }); };
+  const auto meets = [&](const char* name) {
+    return reaches([&] { return search.log.Has(std::string("Opponent sighted: ") + name); });
+  };
+  const auto isAlone = [] { return !ConnectionManager::Instance()->Record(); };
+  Lobby open;
+  const auto isOpen = [&] {
+    for (const Lobby& lobby : Answer(search.other.QueryLobbies({16, 1}))) {
+      if (lobby.HostId == OnlineService::Current().PlayerId() && lobby.ValueOf("RelayJoinCode"))
+        return open = lobby, true;
+    }
+    return false;
+  };
+  Stranger eve(search, "Eve"), zed(search, "Zed"), bob(search, "Bob");
+  eve.Open();
+  search.Begin();
+  ASSERT_TRUE(reaches([&] { return eve.IsMet(); }) && meets("Eve"));
+  eve.Leave();  // before his battle is read
+  ASSERT_TRUE(reaches(isAlone));
+  ASSERT_TRUE(reaches(isOpen));
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve.service.JoinLobbyById(open.Id, {}))) << "nobody meets her again";
+
+  zed.Join(open);
+  ASSERT_TRUE(meets("Zed"));
+  ASSERT_TRUE(reaches([&] { return clock.TimeScale() == 0; }));
+  zed.Leave();  // while it is set up
+  ASSERT_TRUE(reaches(isAlone));
+  ASSERT_TRUE(reaches(isOpen));
+  EXPECT_FALSE(Scenes::Current().IsLoaded("PvPBattleScene"));
+  EXPECT_TRUE(reaches([&] { return search.log.Has("heartbeat poing"); })) << "his lobby stays open";
+  bob.Join(open);
+  EXPECT_TRUE(meets("Bob"));
+}
 
 TEST(MatchmakingTest, WhoeverWaitsCanAlwaysBeFound) {
   Search search;

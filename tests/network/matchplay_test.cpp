@@ -124,9 +124,22 @@ TEST(MatchplayTest, TwoPlayersComeToAServer) {
   EXPECT_NE(left.mine, right.mine);
   EXPECT_TRUE(server.IsPlaying());
 
-  again.client.DisconnectClient();
+  // Bob goes before the battle. She is told that it was he, and meets him no more.
+  const std::unique_ptr<Link> annsLink = again.client.TakeLink();
   bob.client.DisconnectClient();
-  EXPECT_TRUE(RunUntil([&] { return server.Advance(), !server.IsPlaying(); })) << "and waits for the next two";
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), annsLink->GetState() == Link::State::Left; }));
+  EXPECT_EQ("UserRequestedDisconnect", annsLink->Reason());
+  std::string greeting;
+  EXPECT_FALSE(annsLink->Receive(greeting)) << "it had not begun";
+  again.user.Data.avoided = {bob.service.PlayerId()};
+  Task<MatchmakingResult> annsThird = again.LookForServer(), bobsThird = bob.LookForServer();
+  ASSERT_TRUE(wait(annsThird, bobsThird));
+  bobsMatch = bob.Enter(bobsThird.await_resume());
+  annAgain = again.Enter(annsThird.await_resume());
+  ASSERT_TRUE(wait(bobsMatch));
+  EXPECT_EQ(ConnectStatus::ServerFull, WhyNot(bobsMatch));
+  EXPECT_TRUE(RunUntil([&] { return server.Advance(), server.PlayerCount() == 1; }));
+  EXPECT_FALSE(annAgain.IsDone());
 }
 
 TEST(MatchplayTest, WhoeverCouldPlayIsToldThatAllServersAreTaken) {

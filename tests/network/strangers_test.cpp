@@ -157,10 +157,19 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   EXPECT_EQ(1u, Answer(eve->QueryLobbies({16, 1})).size()) << "nor does she look at his lobby for ever";
   Answer(ann->JoinLobbyById(bobs, {}));
   Answer(bob->RemovePlayer(bobs, ann->PlayerId()));
-  const auto eveAnew = Player(service, "eve-anew");
+  const auto eveAnew = Player(service, "eve-anew"), zed = Player(service, "zed");
   Answer(eveAnew->JoinLobbyById(bobs, {}));
   Answer(eveAnew->RemovePlayer(bobs, eveAnew->PlayerId()));
-  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eveAnew->JoinLobbyById(bobs, {}))) << "so many from there have gone";
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(zed->JoinLobbyById(bobs, {}))) << "so many from there have gone";
+
+  const std::string next = Answer(bob->CreateLobby("x", 2, false, {}, {}, {eve->PlayerId()})).Id;
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(next, {}))) << "he has met her before";
+  for (int i = 0; i < 3; ++i) {
+    Answer(eveAnew->JoinLobbyById(next, {}));
+    Answer(eveAnew->RemovePlayer(next, eveAnew->PlayerId()));
+  }
+  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eveAnew->JoinLobbyById(next, {})));
+  Answer(zed->JoinLobbyById(next, {}));  // one who comes and goes keeps nobody else out
 }
 
 // Her right to a place would otherwise outlast her visit: the match would be full before anybody plays, and later she

@@ -11,9 +11,11 @@
 #include "battle/player_commands.h"
 #include "battle/pool_filler.h"
 #include "core/i_sound_players.h"
+#include "engine/base/enums.h"
 #include "engine/base/log.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/scene.h"
+#include "network/meeting/connection_status.h"
 
 namespace warfleet::network {
 
@@ -82,7 +84,7 @@ void Match::Begin(std::unique_ptr<Link> link, Role role, battle::BattleSetup set
   }
   _battle = std::make_unique<battle::Battle>(scene, setup);
   _mirror = &_stream->Register(GameObject()).Make<Mirror>(*_battle);
-  _mirror->SendGreeting();
+  if (!IsServer()) _mirror->SendGreeting();
   GameObject().Add<battle::PoolFiller>().Begin(_battle->Factories());
   for (Opposite& opposite : _opposites) opposite.lastReceived = scene.GetClock().UnscaledTime();
 }
@@ -94,6 +96,7 @@ void Match::ShowFrame(float) {
   for (size_t i = 0; i < _opposites.size() && !_hasEnded; ++i) Receive(i);
   if (_hasEnded) return;
   if (!hadBegun && HasBegun()) {
+    if (IsServer()) _mirror->SendGreeting();  // neither of its guests begins before the other one is there
     GetScene().GetClock().SetTimeScale(1);
     _begunAt = GetScene().GetClock().UnscaledTime();
     _begun.Raise();
@@ -177,7 +180,10 @@ void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason
   _opposites[number].hasGone = true;
   const bool isAnybodyThere =
       std::any_of(_opposites.begin(), _opposites.end(), [](const Opposite& opposite) { return !opposite.hasGone; });
-  if (!isAnybodyThere || !HasBegun()) return End(cause, reason);
+  if (!isAnybodyThere || !HasBegun()) {
+    // A server's other guest must know whose fault it is.
+    return End(cause, IsServer() && !HasBegun() ? NameOf(ConnectStatus::UserRequestedDisconnect) : reason);
+  }
   _opposites[number].link->Close(reason);
   _guestLeft.Raise(number == 0 ? Faction::Reds : Faction::Blues);
 }
@@ -185,7 +191,7 @@ void Match::Lose(size_t number, MatchEnd::Cause cause, const std::string& reason
 void Match::ShowLate(float) {
   constexpr double interval = 1.0 / 25;
   const double now = GetScene().GetClock().UnscaledTime();
-  if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval) return;
+  if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval || (IsServer() && !HasBegun())) return;
   _lastSent = now;
   _stream->Flush();
 }

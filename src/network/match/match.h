@@ -65,6 +65,7 @@ class Match final : public Component {
     double lastReceived;
     bool hasGone = false, isSilent = false;
   };
+  bool IsServer() const { return _opposites.size() > 1; }
   bool WasAsleep();
   bool IsDecided() const;
   void Search(int attempt);

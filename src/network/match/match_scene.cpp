@@ -276,7 +276,10 @@ void PvPBattleSceneGod::AddFields(Fields& fields) {
 }
 
 Task<> PvPBattleSceneGod::Open() {
-  if (!ConnectionManager::Instance()) co_return log::Error("Matches begin in PvPInitializeScene.");
+  ConnectionManager* const connection = ConnectionManager::Instance();
+  if (!connection) co_return log::Error("Matches begin in PvPInitializeScene.");
+  if (!connection->Record()) co_return CallOff();  // he has gone while all this was being read
+  Listen(connection->OpponentLost(), [this](bool) { CallOff(); });
   std::exception_ptr failure;
   try {
     co_await SetUp();
@@ -379,10 +382,11 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
                         (end.cause == Cause::OpponentSilent && ConnectionManager::Instance()->HasWitness());
   const bool isOpponentsFault = !_record->IsOnServer() && isBlamed;
   if (!_match->HasBegun()) {
-    MatchmakingScreenController& screen = *MatchmakingScreenController::Instance();
-    if (isOpponentsFault) return screen.OpponentLeft();
-    const ConnectStatus status = isNonsense ? ConnectStatus::IncompatibleBuildType : ConnectStatus::Undefined;
-    return screen.ConnectionFailed(std::make_exception_ptr(Disconnected({status}, end.reason)));
+    ConnectionManager& connection = *ConnectionManager::Instance();
+    if (!isNonsense || connection.HasWitness()) return connection.LoseOpponent(isBlamed || isNonsense, end.reason);
+    // The same two would only meet again.
+    return MatchmakingScreenController::Instance()->ConnectionFailed(
+        std::make_exception_ptr(Disconnected({ConnectStatus::IncompatibleBuildType}, end.reason)));
   }
   // A guest's own time: nobody counts it for him any more.
   if (!GetScene().Simulates())
@@ -410,7 +414,13 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
 // Whoever was thrown out by a fault of the game has not left.
 void PvPBattleSceneGod::OnRemoved() {
   data::OnlineStart::ReleaseStake();
-  EndNetworkedPlay();
+  if (!_isCalledOff) EndNetworkedPlay();
+}
+
+void PvPBattleSceneGod::CallOff() {
+  _isCalledOff = true;
+  GetScene().GetClock().SetTimeScale(1);
+  Scenes::Current().Unload(GetScene());
 }
 
 void PvPBattleSceneGod::OnQuit() {

@@ -107,6 +107,7 @@ class PvPBattleSceneGod final : public Component {
   Task<> SetUp();
   Task<> ApplyEconomy();
   void OnMatchEnded(const MatchEnd& end);
+  void CallOff();  // the opponent has gone before it began: the search for another one goes on
 
   battle::BattleView* _view = nullptr;
   Match* _match = nullptr;
@@ -115,6 +116,7 @@ class PvPBattleSceneGod final : public Component {
   std::unique_ptr<MatchScore> _score;
   std::unique_ptr<MatchCompletionHandler> _completion;
   MatchTunnel* _tunnel = nullptr;
+  bool _isCalledOff = false;
 };
 
 using MultiplayBattleSceneGod = PvPBattleSceneGod;

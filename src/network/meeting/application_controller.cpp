@@ -34,7 +34,7 @@ void ApplicationController::OnStart() {
   _subscriptions.Add(
       _services->quit->Subscribe(Handler<const QuitApplicationMessage&>::Of<&ApplicationController::QuitGame>(*this)));
   Application::MayQuit()[this] = [this] { return OnWantToQuit(); };
-  Scenes::Current().Keep(GameObject());
+  for (SceneObject* const object : {&GameObject(), &_updateRunner->GameObject()}) Scenes::Current().Keep(*object);
 }
 
 // Nobody plays in the menus. Who is back there all the same was thrown out by a fault, and must not wait in a lobby any

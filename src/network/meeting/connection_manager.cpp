@@ -82,7 +82,7 @@ void ConnectionManager::StartMatch(std::string playerName) {
   MatchServices& services = Services();
   if (_state == State::Offline) {
     StartClient(std::make_unique<ConnectionMethodMatchmaker>(services.connection, services.service,
-                                                             services.profileManager, std::move(playerName)));
+                                                             services.profileManager, std::move(playerName), _avoided));
   }
 }
 
@@ -136,6 +136,8 @@ Task<> ConnectionManager::StartHost(std::unique_ptr<ConnectionMethodBase> method
 }
 
 void ConnectionManager::ShowFrame(float) {
+  if (_link && _link->GetState() != Link::State::Open)
+    return LoseOpponent(_link->GetState() == Link::State::Left, _link->Reason());
   if (_state != State::Hosting || !_host) return;
   if (!_record && _host->GetState() != Link::State::Open)
     return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
@@ -145,7 +147,9 @@ void ConnectionManager::ShowFrame(float) {
 
 void ConnectionManager::Approve(Caller caller) {
   std::optional<ConnectionPayload> host = ConnectionPayload::Decode(Services().connection.connectionData);
-  if (_record || !host || !Accept(*host)) return caller.link->Close(NameOf(ConnectStatus::ServerFull));
+  if (const std::string known = caller.link->Player(); !known.empty()) caller.payload.playerId = known;
+  if (_record || !host || !Accept(*host) || Avoids(caller.payload.playerId))
+    return caller.link->Close(NameOf(ConnectStatus::ServerFull));
   const data::Map map = data::ArenaAt(Game().GameMap), his = data::ArenaAt(caller.payload.playerGameMap);
   if (!CostsNoMore(Game(), map, his)) {
     caller.link->Close(DisconnectReason{ConnectStatus::ArenaTooDear, map}.Name());
@@ -204,6 +208,7 @@ void ConnectionManager::Agree(MatchRecord& record) const {
   if (!record.Restore(*std::move(own)))
     throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host would have this player sail something else");
   const auto& lobby = Services().lobbies.CurrentOnlineLobby();
+  if (lobby) record.host.playerId = lobby->HostId;
   const bool isAsInLobby = !lobby || (lobby->ValueOf("GameMap") == NameOf(record.map) && !record.IsOnServer());
   if (!isAsInLobby || !CostsNoMore(Game(), record.map, chosen) || !IsAffordable(Game(), record.map))
     throw Disconnected({ConnectStatus::ArenaTooDear, record.map}, "the host plays for more");
@@ -254,6 +259,27 @@ Task<> ConnectionManager::AskAgain() {
 }
 
 // ---------------------------------------------------------------- lobby and end
+
+bool ConnectionManager::Avoids(const std::string& playerId) const {
+  return std::find(_avoided.begin(), _avoided.end(), playerId) != _avoided.end();
+}
+
+// When a server ends, both have lost each other and neither is to blame. Without a service nobody looks for others: the
+// host waits on for whom he has asked to come.
+void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
+  log::Message("The opponent has gone before the battle: " + reason);
+  const bool hasLeft = isBlamed && (!_record->IsOnServer() || reason == NameOf(ConnectStatus::UserRequestedDisconnect));
+  if (IsHost() && !HasWitness()) {
+    _link.reset();
+    _record.reset();
+  } else {
+    constexpr size_t mostAvoided = 16;  // whoever it was so long ago may try again
+    if (hasLeft) _avoided.push_back(_record->Of(battle::Opposite(_record->mine)).playerId);
+    if (_avoided.size() > mostAvoided) _avoided.erase(_avoided.begin());
+    GoOffline();
+  }
+  _opponentLost.Raise(hasLeft);
+}
 
 void ConnectionManager::LockLobby() {
   if (_state == State::Hosting) Services().lobbies.LockLobby();

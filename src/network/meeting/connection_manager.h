@@ -51,6 +51,12 @@ class ConnectionManager final : public Component, public INetworkObject {
   // Both players, once they are connected; raised then.
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
+  // Before the battle has begun: the search goes on. Whoever is to blame for it, since he has left or talks nonsense,
+  // is not met again in this search.
+  void LoseOpponent(bool isBlamed, const std::string& reason);
+  const Event<bool>& OpponentLost() const { return _opponentLost; }  // whether he has left
+  const std::vector<std::string>& Avoided() const { return _avoided; }
+  bool Avoids(const std::string& playerId) const;
   const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
   const Event<>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
   const Event<std::exception_ptr>& Failed() const { return _failed; }
@@ -85,8 +91,10 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::unique_ptr<MatchplayNetworkClient> _client;  // while this device asks to be let in
   std::unique_ptr<Link> _link;
   std::optional<MatchRecord> _record;
+  std::vector<std::string> _avoided;  // players, the last one at the end
   Event<State> _stateChanged;
   Event<> _opponentFound;
+  Event<bool> _opponentLost;
   Event<data::Map> _cameForLess;
   Event<std::exception_ptr> _failed;
 };

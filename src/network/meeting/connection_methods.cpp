@@ -39,6 +39,7 @@ std::string ConnectionPayload::Encode() const {
                                 {"playerBodykit", playerBodykit},
                                 {"gameVersion", gameVersion},
                                 {"ticket", ticket},
+                                {"avoided", avoided},
                                 {"buildings", buildings},
                                 {"units", units},
                                 {"variants", variants}}
@@ -72,6 +73,7 @@ std::optional<ConnectionPayload> ConnectionPayload::Decode(std::string_view text
   read("playerBodykit", payload.playerBodykit);
   read("gameVersion", payload.gameVersion);
   read("ticket", payload.ticket);
+  read("avoided", payload.avoided);
   read("buildings", payload.buildings);
   read("units", payload.units);
   read("variants", payload.variants);

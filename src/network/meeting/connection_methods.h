@@ -34,7 +34,8 @@ struct ConnectionPayload {
   float playerRating = 0;
   int playerBodykit = -1;
   std::string gameVersion;
-  std::string ticket;                         // for an operators' server: his right to come
+  std::string ticket;                         // for an operators' server: his right to come ...
+  std::vector<std::string> avoided;           // ... and players who have left him before a battle
   std::vector<std::string> buildings, units;  // what he may order in battle
   std::map<std::string, int> variants;        // which of them are special
 

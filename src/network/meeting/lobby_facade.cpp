@@ -77,14 +77,16 @@ LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers,
                                                                         bool isPrivate, DataMap hostUserData,
-                                                                        DataMap lobbyData) {
+                                                                        DataMap lobbyData,
+                                                                        std::vector<std::string> unwelcome) {
   if (!_rateLimitHost.CanCall()) {
     log::Warning("Create Lobby hit the rate limit.");
     co_return std::nullopt;
   }
   Found created;
   try {
-    const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
+    const Completion<Lobby> answer =
+        _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData, unwelcome);
     _obtaining = answer;
     created = co_await answer;
   } catch (const std::exception& failure) {

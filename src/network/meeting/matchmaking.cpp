@@ -12,7 +12,7 @@
 #include "engine/base/random.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/fields.h"
-#include "engine/objects/scene.h"
+#include "engine/objects/scenes.h"
 #include "network/match/match_record.h"
 #include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
@@ -49,6 +49,11 @@ bool PvPBootManager::CheckMinCPUReq() {
   const bool isKnown = device.processors >= 1 && device.processorFrequencyInMHz >= 1;
   const int cores = game.MinCPUCores, frequency = game.MinCPUFreq;
   return !isKnown || (device.processors > cores && device.processorFrequencyInMHz > frequency);
+}
+
+void PvPBootManager::OnStart() {
+  Scenes::Current().Keep(GameObject());
+  Start();
 }
 
 // Anything that goes wrong on the way ends in the menus, with a word about it.
@@ -101,6 +106,10 @@ static bool IsNoAnswer(const std::exception_ptr& reason) {
   return status == ConnectStatus::Timeout || status == ConnectStatus::GenericDisconnect;
 }
 
+Task<> PvPBootManager::StayWithOpponent() {
+  while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
+}
+
 // One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
 Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
@@ -116,8 +125,8 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
         Screen().SetMMStatus(connection.IsInLine() ? MMStatus::WatersTaken : MMStatus::WaitingForHost);
       co_await GetScene().NextFrame(*this);
     }
-    if (!_whyNot) co_return;
-    if (!IsNoAnswer(_whyNot)) break;
+    co_await StayWithOpponent();
+    if (_whyNot && !IsNoAnswer(_whyNot)) break;
     co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_whyNot);
@@ -152,15 +161,28 @@ Task<> PvPBootManager::LookWhereMatchesAre() {
   }
 }
 
+// A server that has no place for him after all, or that ends, sends him back into the queue.
+static bool IsLeftToQueue(const std::exception_ptr& reason) {
+  const ConnectStatus status = StatusOf(reason);
+  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession;
+}
+
 Task<bool> PvPBootManager::WaitForServer() {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  connection.StartMatch(Data().GetGameModel().PlayerName);
-  Screen().SetMMStatus(MMStatus::LookingVictim);
+  const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
+  _isJoining = true;
   while (_areMatchesOnServers) {
-    co_await GetScene().RealSeconds(*this, 1);
-    co_await LookWhereMatchesAre();
-    if (connection.GetState() != ConnectionManager::State::ClientConnecting) co_return false;
+    _whyNot = nullptr;
+    connection.StartMatch(Data().GetGameModel().PlayerName);
+    Screen().SetMMStatus(MMStatus::LookingVictim);
+    while (isWaiting() && _areMatchesOnServers) {
+      co_await GetScene().RealSeconds(*this, 1);
+      co_await LookWhereMatchesAre();
+    }
+    co_await StayWithOpponent();
+    if (_whyNot && !IsLeftToQueue(_whyNot)) std::rethrow_exception(_whyNot);
   }
+  _isJoining = false;
   connection.GoOffline();
   co_return true;
 }
@@ -187,10 +209,13 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
       Outcome outcome = co_await TryLobbies(*found, true);
       if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
       if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby();
-      if (outcome == Outcome::TooFar) HandleClientLatency();
-      if (outcome == Outcome::Joined || outcome == Outcome::TooFar) co_return false;
-      if (outcome == Outcome::Hosting) {
-        co_await WaitForOpponent(query);
+      if (outcome == Outcome::TooFar) {
+        HandleClientLatency();
+        co_return false;
+      }
+      if (outcome == Outcome::Hosting) co_await WaitForOpponent(query);
+      if (outcome != Outcome::Nobody) {
+        co_await StayWithOpponent();
         continue;
       }
       if (!mayHost) log::Message("CPU requirments are not met, can't host");
@@ -221,6 +246,7 @@ bool PvPBootManager::IsOpen(const Lobby& lobby) const {
   const auto has = [&lobby](const char* key) { return !lobby.ValueOf(key).value_or("").empty(); };
   const bool isReady = has("RelayJoinCode") && has("Region") && has("Latency") && has("GameMap");
   return isReady && !_triedLobbies.contains(lobby.Id) && lobby.HostId != Services().service.PlayerId() &&
+         !ConnectionManager::Instance()->Avoids(lobby.HostId) &&
          lobby.ValueOf("RelayJoinCode") != Preferences::Current().Text(JoinedCode, " ");
 }
 
@@ -286,9 +312,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
                            {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
                             Visibility::Public, DataIndex::N1}}};
   const std::string lobbyName = GenerateName();
-  const std::optional<Lobby> created =
-      co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
-                                                    services.localUser->GetDataForOnlineServices(), lobbyData);
+  const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
+      lobbyName, ConnectionManager::MaxConnectedPlayers, false, services.localUser->GetDataForOnlineServices(),
+      lobbyData, ConnectionManager::Instance()->Avoided());
   if (!created) co_return Outcome::Nobody;  // the next pass tries again
   services.localUser->SetIsHost(true);
   services.lobbies.SetRemoteLobby(*created);
@@ -322,18 +348,22 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
 // and then, at moments of his own, and comes to the other.
 Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
   ConnectionManager& connection = *ConnectionManager::Instance();
-  const auto isWaiting = [&connection] {
-    return connection.GetState() == ConnectionManager::State::Hosting && !connection.Record();
+  const auto isAlone = [&connection] {
+    return connection.GetState() != ConnectionManager::State::Offline && !connection.Record();
   };
+  const auto isWaiting = [&] { return connection.GetState() == ConnectionManager::State::Hosting && isAlone(); };
   const Clock& clock = GetScene().GetClock();
   int unanswered = 0;
+  bool hadGuest = false;
   double staysUntil = 0;
   if (_silentHosts >= MostSilentHosts) {
     staysUntil = clock.UnscaledTime() + Random::Shared().Uniform(20, 40);
     _silentHosts = MostSilentHosts - 1;  // afterwards he tries one more
   }
-  while (true) {
-    co_await GetScene().RealSeconds(*this, 2 + 0.1f * static_cast<float>(Random::Shared().Below(50)));
+  while (isAlone()) {
+    for (const double due = clock.UnscaledTime() + Random::Shared().Uniform(2, 7);
+         isAlone() && clock.UnscaledTime() < due;)
+      co_await GetScene().NextFrame(*this);
     co_await LookWhereMatchesAre();
     if (_areMatchesOnServers && isWaiting()) break;
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
@@ -344,19 +374,24 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
     }
     unanswered = 0;
     ShowWaiting(*found);
-    // Where many wait, the own lobby is not among the newest. Or somebody has come in; or it has ended, as when the
-    // service was away for long: then nobody ever will.
+    // Where many wait, the own lobby is not among the newest. Or somebody has come in; whoever is still there at the
+    // next look keeps others out. Or nobody ever will: it has ended, as when the service was away for long, or so many
+    // from here have left it that neighbours don't find it any more.
     const std::string own = Services().localLobby->LobbyID();
     if (std::none_of(found->begin(), found->end(), [&own](const Lobby& lobby) { return lobby.Id == own; })) {
       const std::optional<Lobby> kept = co_await Services().lobbies.ReconnectToLobbyAsync(own);
-      if (!isWaiting() || (kept && kept->Players.size() > 1)) continue;
-      if (!kept) break;
+      if (!isWaiting()) continue;
+      const bool hasGuest = kept && kept->Players.size() > 1;
+      if (hasGuest && !std::exchange(hadGuest, true)) continue;
+      if (!hasGuest && (!kept || found->size() < static_cast<size_t>(query.Count))) break;
+    } else {
+      hadGuest = false;
     }
     if (clock.UnscaledTime() >= staysUntil &&
         std::any_of(found->begin(), found->end(), [this](const Lobby& lobby) { return Fits(lobby, false); }))
       break;
   }
-  connection.GoOffline();
+  if (isAlone()) connection.GoOffline();
 }
 
 // ---------------------------------------------------------------- how far it is

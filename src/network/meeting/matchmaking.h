@@ -1,5 +1,5 @@
-// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. The matchmaking screen shows how it
-// goes.
+// Looks for an opponent: joins a lobby that fits, or opens one and waits in it. When he leaves before the battle the
+// search goes on where it was. The matchmaking screen shows how it goes.
 #pragma once
 
 #include <map>
@@ -32,7 +32,7 @@ class PvPBootManager final : public GameStateBehaviour {
  public:
   GameState ActiveState() const override { return GameState::MultiplayScreenScene; }
   void AddFields(Fields& fields) override;
-  void OnStart() override { Start(); }
+  void OnStart() override;
 
   // Whether this device is quick enough to play the battle for both. A device that doesn't know itself may.
   static bool CheckMinCPUReq();
@@ -44,6 +44,7 @@ class PvPBootManager final : public GameStateBehaviour {
   // True: the operators have changed where matches are played, and nobody comes here any more.
   Task<bool> JoinWithLobbyRequest();
   Task<bool> WaitForServer();
+  Task<> StayWithOpponent();     // until he goes before the battle has begun, if there is one
   Task<> LookWhereMatchesAre();  // now and then, however often it is called
   Task<> JoinHost(std::string name, Route route);
   Task<Outcome> TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap);

@@ -92,22 +92,27 @@ void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
   if (_isOver) return;  // Escape was pressed while all this was being read
-  const data::GameModel& game = Data().GetGameModel();
-  ShowArena(data::ArenaAt(game.GameMap));
-  heading->SetText(CommonText("LookingForOpponents"));
-  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
+  ShowSearch();
   SetConnectionQuality(std::nullopt);
-  SetMMStatus(MMStatus::FindingLobby);
-  battle::MusicPlayer::Current().PlayTrashMusic();
   ConnectionManager& connection = *ConnectionManager::Instance();
   Listen(connection.StateChanged(), [this](ConnectionManager::State state) { OnStateChanged(state); });
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
+  Listen(connection.OpponentLost(), [this](bool hasLeft) { LoseCompetitor(hasLeft); });
   Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
   Listen(connection.CameWithOtherVersion(), [this] { statusText->SetText(CommonText("OtherVersionCame")); });
 }
 
 void MatchmakingScreenController::OnRemoved() {
   if (s_instance == this) s_instance = nullptr;
+}
+
+void MatchmakingScreenController::ShowSearch() {
+  const data::GameModel& game = Data().GetGameModel();
+  ShowArena(data::ArenaAt(game.GameMap));
+  heading->SetText(CommonText("LookingForOpponents"));
+  leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
+  SetMMStatus(ConnectionManager::Instance()->IsHost() ? MMStatus::LookingVictim : MMStatus::FindingLobby);
+  battle::MusicPlayer::Current().PlayTrashMusic();
 }
 
 void MatchmakingScreenController::ShowArena(data::Map map) {
@@ -131,12 +136,17 @@ void MatchmakingScreenController::SetMMStatus(MMStatus status) {
   static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
                                           "LoadingAssets", "LookingVictim", "NoAnswer",      "WaitingForHost",
                                           "WatersTaken",   "OtherVersions"};
-  statusText->SetText(CommonText(texts[static_cast<int>(status)]));
+  ShowStatus(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 
 void MatchmakingScreenController::ShowOtherArena(data::Map map) {
-  statusText->SetText(texts::Fill(CommonText("OtherArena"), {texts::Find("ScreensScene/" + data::ArenaNameKey(map))}));
+  ShowStatus(texts::Fill(CommonText("OtherArena"), {texts::Find("ScreensScene/" + data::ArenaNameKey(map))}));
+}
+
+void MatchmakingScreenController::ShowStatus(const std::string& words) {
+  _status = words;
+  if (_newsUntil == 0) statusText->SetText(words);
 }
 
 void MatchmakingScreenController::SetConnectionQuality(std::optional<int> latencyInMs) {
@@ -156,6 +166,8 @@ void MatchmakingScreenController::FoundCompetitor() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const MatchRecord& record = *connection.Record();
   _foundAt = GetScene().GetClock().UnscaledTime();
+  _newsUntil = 0;
+  log::Message("Opponent sighted: " + record.Of(battle::Opposite(record.mine)).playerName);
   ShowArena(record.map);  // the host's, which need not be the one that was wished for
   heading->SetText(CommonText("FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
@@ -176,9 +188,20 @@ void MatchmakingScreenController::FoundCompetitor() {
   battle::MusicPlayer::Current().PlayVictoryMusic();
   // Reading the battle stops the picture for a moment: his cruiser shall be in it.
   constexpr float untilAllIsSeenInS = 0.1f;
-  GetScene().DeferReal(*this, untilAllIsSeenInS, [this] {
-    if (!_isOver) Scenes::Current().Load("PvPBattleScene");
+  GetScene().DeferReal(*this, untilAllIsSeenInS, [this, foundAt = _foundAt] {
+    if (!_isOver && _foundAt == foundAt) Scenes::Current().Load("PvPBattleScene");
   });
+}
+
+// The search goes on by itself.
+void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
+  constexpr double longestNewsInS = 5;
+  _foundAt = -1;
+  for (SceneObject* const found : {&rightCard->GameObject(), versus, &loading->GameObject()}) found->SetActive(false);
+  for (SceneObject* const sought : {searching, buttons}) sought->SetActive(true);
+  ShowSearch();
+  statusText->SetText(CommonText(hasLeft ? "EnemyLeftBefore" : "Popups/ConnectionLost"));
+  _newsUntil = GetScene().GetClock().UnscaledTime() + longestNewsInS;
 }
 
 static constexpr double IntroductionInS = 4;
@@ -188,6 +211,10 @@ bool MatchmakingScreenController::HasIntroducedOpponent() const {
 }
 
 void MatchmakingScreenController::ShowFrame(float) {
+  if (_newsUntil > 0 && GetScene().GetClock().UnscaledTime() > _newsUntil) {
+    _newsUntil = 0;
+    statusText->SetText(_status);
+  }
   if (_foundAt < 0) return;
   loading->SetProgress(
       static_cast<float>(std::min(1.0, (GetScene().GetClock().UnscaledTime() - _foundAt) / IntroductionInS)));
@@ -224,11 +251,6 @@ void MatchmakingScreenController::ConnectionFailed(const std::exception_ptr& rea
     log::Exception(exception, "No match");
   }
   ISceneNavigator::Current().Tell(cause.Words());
-  FailedMatchmaking();
-}
-
-void MatchmakingScreenController::OpponentLeft() {
-  if (!_isOver) ISceneNavigator::Current().Tell(CommonText("EnemyLeftBefore"));
   FailedMatchmaking();
 }
 

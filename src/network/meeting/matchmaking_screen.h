@@ -63,7 +63,6 @@ class MatchmakingScreenController final : public Component {
   void SetConnectionQuality(std::optional<int> latencyInMs);  // nothing: nobody has looked yet
   void ShowBadInternetMessageBox();
   void ConnectionFailed(const std::exception_ptr& reason);
-  void OpponentLeft();  // before the battle began
 
   // The ways out, while nobody has been found.
   void Flee();
@@ -73,9 +72,12 @@ class MatchmakingScreenController final : public Component {
   bool HasIntroducedOpponent() const;
 
  private:
+  void ShowSearch();
+  void ShowStatus(const std::string& words);
   void ShowArena(data::Map map);
   void OnStateChanged(ConnectionManager::State state);
   void FoundCompetitor();
+  void LoseCompetitor(bool hasLeft);  // before the battle has begun
   void FailedMatchmaking(GameMode next = GameMode::PvP_1VS1);
 
   ui::Image* sky = nullptr;
@@ -86,6 +88,8 @@ class MatchmakingScreenController final : public Component {
   SceneObject *searching = nullptr, *buttons = nullptr, *versus = nullptr, *badInternet = nullptr;
   std::vector<SceneObject*> qualities;  // dead, low, middling, high
   double _foundAt = -1;
+  std::string _status;
+  double _newsUntil = 0;  // that stand in its place
   bool _isOver = false;
 };
 

@@ -135,9 +135,11 @@ Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
 }
 
 ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service,
-                                                       ProfileManager& profileManager, std::string playerName)
+                                                       ProfileManager& profileManager, std::string playerName,
+                                                       std::vector<std::string> avoided)
     : ConnectionMethodBase(setup, service, profileManager, std::move(playerName)),
-      _manager(*Services::Current().authentication, service) {}
+      _manager(*Services::Current().authentication, service),
+      _avoided(std::move(avoided)) {}
 
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
   MatchplayUser user(_playerName, GetPlayerId());
@@ -146,6 +148,7 @@ Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
     throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
   user.Data.playerId = GetPlayerId();  // known since he has signed in
   user.Data.ticket = match.ticket;
+  user.Data.avoided = _avoided;
   _setup.connectionData = user.Data.Encode();
   _setup.route = {std::nullopt, match.ip, match.port};
 }

@@ -107,12 +107,13 @@ class ClientGameManager final : public TaskOwner {
 class ConnectionMethodMatchmaker final : public ConnectionMethodBase {
  public:
   ConnectionMethodMatchmaker(ConnectionSetup& setup, OnlineService& service, ProfileManager& profileManager,
-                             std::string playerName);
+                             std::string playerName, std::vector<std::string> avoided);
   Task<> SetupHostConnectionAsync() override { throw std::logic_error("The server is the host."); }
   Task<> SetupClientConnectionAsync() override;
 
  private:
   ClientGameManager _manager;
+  const std::vector<std::string> _avoided;
 };
 
 }  // namespace warfleet::network

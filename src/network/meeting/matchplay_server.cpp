@@ -42,6 +42,17 @@ void MatchplayNetworkServer::Advance() {
   if (!_scene && _guests.size() >= 2) BeginMatch();
 }
 
+// Nobody meets again whoever has left him before a battle.
+static bool HasBeenLeftBy(const Caller& one, const Caller& other) {
+  const std::vector<std::string>& avoided = one.payload.avoided;
+  return std::find(avoided.begin(), avoided.end(), other.payload.playerId) != avoided.end();
+}
+
+void MatchplayNetworkServer::SendAway(const Caller& guest) {
+  _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
+  guest.link->Close(NameOf(MatchplayConnectStatus::ServerFull));
+}
+
 void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
   if (_backfiller && !_scene) {
     const std::optional<MatchTicket> player = _backfiller->AddPlayerToMatch(caller.payload.ticket);
@@ -57,6 +68,13 @@ void MatchplayNetworkServer::ApprovalCheck(Caller caller, int question) {
       guest.link->Close(NameOf(MatchplayConnectStatus::LoggedInAgain));
       return true;
     });
+    std::erase_if(_guests, [&](const Caller& guest) {
+      const bool mustGo = HasBeenLeftBy(caller, guest);
+      if (mustGo) SendAway(guest);
+      return mustGo;
+    });
+    if (std::any_of(_guests.begin(), _guests.end(), [&](const Caller& guest) { return HasBeenLeftBy(guest, caller); }))
+      return SendAway(caller);
   }
   constexpr size_t longestLine = 12;  // none where players wait in the service's queue
   const bool isFull = _backfiller ? _scene || _guests.size() == 2 : _guests.size() == longestLine;
@@ -74,6 +92,13 @@ void MatchplayNetworkServer::KeepGuests() {
     if (hasGone && _backfiller) _backfiller->RemovePlayerFromMatch(guest.payload.playerId);
     return hasGone;
   });
+  // His opponent has not come. Others may stand in the queue by now, or alone at another server like him.
+  constexpr double longestAloneInS = 10;
+  if (!_backfiller || _guests.size() != 1) _aloneSince = Now();
+  if (Now() - _aloneSince > longestAloneInS) {
+    SendAway(_guests.front());
+    _guests.clear();
+  }
   if (Now() - _lastSign < 1) return;
   _lastSign = Now();
   for (const Caller& guest : _guests) guest.link->Send(_scene ? MatchplayNetworkClient::InLine : "");
@@ -92,6 +117,7 @@ static void EndWhenDeserted(Match& match, const MatchScore& score, double before
 void MatchplayNetworkServer::BeginMatch() {
   Caller left = std::move(_guests[0]), right = std::move(_guests[1]);
   _guests.erase(_guests.begin(), _guests.begin() + 2);
+  for (Caller* const player : {&left, &right}) player->payload.avoided.clear();
   left.payload.playerNetworkId = 1;
   right.payload.playerNetworkId = 2;
   if (_backfiller) _backfiller->StopBackfill();

@@ -39,6 +39,7 @@ class MatchplayNetworkServer final : public TaskOwner {
     int question;
   };
   void ApprovalCheck(Caller caller, int question);
+  void SendAway(const Caller& guest);  // back into the queue
   void KeepGuests();
   void BeginMatch();
   void Play(const MatchRecord& record, std::unique_ptr<Link> left, std::unique_ptr<Link> right);
@@ -51,7 +52,7 @@ class MatchplayNetworkServer final : public TaskOwner {
   std::vector<Early> _early;
   std::vector<Caller> _guests;                       // who wait for an opponent
   std::unique_ptr<MatchplayBackfiller> _backfiller;  // of the operators' servers
-  double _lastSign = 0;
+  double _lastSign = 0, _aloneSince = 0;
 
   Scene* _scene = nullptr;
   bool _isOver = false;

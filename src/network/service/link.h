@@ -44,6 +44,8 @@ class Link {
     float own, opponents;
   };
   virtual std::optional<Ratings> GetRatings() const { return std::nullopt; }
+  // A guest, as the service knows him. Empty: nobody does, as on a cable.
+  virtual std::string Player() const { return {}; }
   // Why it is no longer open: what the other side gave, or what went wrong underneath. For logs, not for players.
   virtual const std::string& Reason() const = 0;
 };

@@ -47,6 +47,7 @@ class RelayLink : public Link {
     return _state;
   }
   const std::string& Reason() const override { return _reason; }
+  std::string Player() const override { return _player; }
   int Attempt() const override {
     if (!_awaySince || _state != State::Open) return 0;
     return std::min(MostAttempts,
@@ -59,6 +60,7 @@ class RelayLink : public Link {
       _isThere = _isMet = true;
       _awaySince.reset();
       if (!_ratings && frame.open().has_rating()) _ratings = {frame.open().own_rating(), frame.open().rating()};
+      _player = frame.open().player();
       if (!std::exchange(_mustRepeat, true)) return;  // it has been waiting in the stream
       _isRepeating = true;
       _repeated = 0;
@@ -163,7 +165,7 @@ class RelayLink : public Link {
   std::vector<std::string> _arrived;
   size_t _next = 0;
   State _state = State::Open;
-  std::string _reason;
+  std::string _reason, _player;
 };
 
 class GuestLink final : public RelayLink {
