@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/log.h"
+#include "engine/ui/texts.h"
 #include "network/meeting/application_data.h"
 #include "network/meeting/matchplay_server.h"
 #include "network/test_service.h"
@@ -231,6 +232,28 @@ TEST(MatchplayTest, WhoeverIsSentAwayHearsWhy) {
     ASSERT_TRUE(RunUntil([&] { return way->Advance(0.1), connected.IsDone(); }));
     EXPECT_EQ(heard, WhyNot(connected));
     EXPECT_NE("", DisconnectReason{heard}.Words());
+  }
+}
+
+TEST(MatchplayTest, WhoeverHasTheOlderGameHearsThatItIsHis) {
+  const std::string own = MatchVersion().substr(0, MatchVersion().find('/') + 1);
+  for (const auto& [theirs, text] :
+       {std::pair(std::string("99.0.0/1"), "NewerVersion"), std::pair(std::string("0.9.10/999"), "OlderVersion"),
+        std::pair(own + std::to_string(ProtocolVersion + 1), "NewerVersion"), std::pair(own + "1", "OlderVersion"),
+        std::pair(std::string("a fishing trip"), "IncompatibleBuildType")}) {
+    const auto way = std::make_shared<sandbox::LocalWay>();
+    auto [host, guest] = sandbox::LocalWay::Connect(way);
+    host->Send(theirs);
+    host->Close("IncompatibleBuildType");
+    way->Advance(1);
+    MatchplayNetworkClient client;
+    Task<MatchRecord> connected = client.Connect(std::move(guest), "hello");
+    ASSERT_TRUE(RunUntil([&] { return way->Advance(0.1), connected.IsDone(); }));
+    try {
+      connected.await_resume();
+    } catch (const Disconnected& disconnected) {
+      EXPECT_EQ(texts::Find(std::string("Common/Disconnected/") + text), disconnected.reason.Words()) << theirs;
+    }
   }
 }
 

@@ -7,6 +7,7 @@
 #include "battle/hulls/bodykits.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "data/content/static_prefab_keys.h"
+#include "data/model/remote_config.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
 #include "network/match/message.h"
@@ -16,6 +17,18 @@ namespace warfleet::network {
 using namespace data::StaticPrefabKeys;
 
 std::string MatchVersion() { return std::string(Device::applicationVersion) + "/" + std::to_string(ProtocolVersion); }
+
+OtherVersion CompareWithOwn(const std::string& matchVersion) {
+  const size_t slash = std::min(matchVersion.find('/'), matchVersion.size());
+  const std::string protocol = slash < matchVersion.size() ? matchVersion.substr(slash + 1) : "0";
+  try {
+    std::strong_ordering order = data::CompareVersions(matchVersion.substr(0, slash), Device::applicationVersion);
+    if (order == 0) order = data::CompareVersions(protocol, std::to_string(ProtocolVersion));
+    return order < 0 ? OtherVersion::Older : order > 0 ? OtherVersion::Newer : OtherVersion::Unknown;
+  } catch (const std::invalid_argument&) {
+    return OtherVersion::Unknown;
+  }
+}
 
 std::string MatchRecord::Encode(battle::Faction receiver) const {
   return nlohmann::json{{"host", host.Encode()},

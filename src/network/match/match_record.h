@@ -15,6 +15,8 @@ namespace warfleet::network {
 constexpr uint32_t ProtocolVersion = 8;
 // Both players need the same: the game's own version, and that one.
 std::string MatchVersion();
+enum class OtherVersion { Unknown, Older, Newer };
+OtherVersion CompareWithOwn(const std::string& matchVersion);  // unknown: it is none, or the same
 
 struct MatchRecord {
   ConnectionPayload host;   // on the left

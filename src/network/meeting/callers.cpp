@@ -1,7 +1,6 @@
 #include "network/meeting/callers.h"
 
 #include "engine/base/enums.h"
-#include "network/match/match_record.h"
 #include "network/meeting/connection_status.h"
 
 namespace warfleet::network {
@@ -18,8 +17,9 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
+    link->Send(MatchVersion());  // so that he knows which of the two is older
     link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
-    _notUnderstood.Raise();
+    _notUnderstood.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);
   }
   return std::nullopt;
 }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "network/match/match_record.h"
 #include "network/meeting/connection_methods.h"
 #include "network/service/relay_link.h"
 
@@ -23,7 +24,7 @@ class Callers {
   // The next one who may come in, if any.
   std::optional<Caller> Next(Host& host, double now);
   void SendAway() { _waiting.clear(); }
-  const Event<>& NotUnderstood() const { return _notUnderstood; }  // his game is older or newer
+  const Event<OtherVersion>& NotUnderstood() const { return _notUnderstood; }  // his game is older or newer
 
  private:
   struct Waiting {
@@ -31,7 +32,7 @@ class Callers {
     double since;
   };
   std::vector<Waiting> _waiting;
-  Event<> _notUnderstood;
+  Event<OtherVersion> _notUnderstood;
 };
 
 }  // namespace warfleet::network

@@ -58,7 +58,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   const std::vector<std::string>& Avoided() const { return _avoided; }
   bool Avoids(const std::string& playerId) const;
   const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
-  const Event<>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
+  const Event<OtherVersion>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
   const Event<std::exception_ptr>& Failed() const { return _failed; }
   std::unique_ptr<Link> TakeLink() { return std::move(_link); }  // for the battle
 

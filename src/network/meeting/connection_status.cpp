@@ -3,6 +3,7 @@
 #include "data/content/levels.h"
 #include "engine/base/enums.h"
 #include "engine/ui/texts.h"
+#include "network/match/match_record.h"
 #include "network/service/link.h"
 
 namespace warfleet::network {
@@ -25,10 +26,13 @@ std::string DisconnectReason::Words() const {
   switch (Reason) {
     case ConnectStatus::ServerFull:
     case ConnectStatus::LoggedInAgain:
-    case ConnectStatus::IncompatibleBuildType:
     case ConnectStatus::HostEndedSession:
     case ConnectStatus::StartHostFailed:
     case ConnectStatus::Timeout: return texts::Find("Common/Disconnected/" + NameOf(Reason));
+    case ConnectStatus::IncompatibleBuildType:
+      return texts::Find(Version == OtherVersion::Older   ? "Common/Disconnected/OlderVersion"
+                         : Version == OtherVersion::Newer ? "Common/Disconnected/NewerVersion"
+                                                          : "Common/Disconnected/IncompatibleBuildType");
     case ConnectStatus::ArenaTooDear:
       return texts::Fill(texts::Find("Common/Disconnected/ArenaTooDear"),
                          {texts::Find("ScreensScene/" + data::ArenaNameKey(Arena))});

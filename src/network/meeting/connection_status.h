@@ -13,6 +13,8 @@ enum class Map;
 
 namespace warfleet::network {
 
+enum class OtherVersion;
+
 enum class ConnectStatus {
   Undefined,
   Success,
@@ -46,6 +48,7 @@ struct DisconnectReason {
   std::string Words() const;
   MatchplayConnectStatus Reason = MatchplayConnectStatus::Undefined;
   data::Map Arena{};
+  OtherVersion Version{};  // of the other game, where that is the reason
 };
 
 // A connection that did not come about.

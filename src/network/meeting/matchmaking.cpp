@@ -327,19 +327,24 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
 // what the other one doesn't.
 void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
   const data::GameModel& game = Data().GetGameModel();
-  bool isAnyOfOtherVersion = false;
+  MMStatus status = MMStatus::LookingVictim;
   std::optional<data::Map> otherArena;
   for (const Lobby& lobby : others) {
     if (!IsOpen(lobby)) continue;
     if (!IsOfThisVersion(lobby)) {
-      isAnyOfOtherVersion = true;
+      const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
+      if (version == OtherVersion::Newer) status = MMStatus::NewerVersions;  // he can do something about it
+      if (version == OtherVersion::Older && status != MMStatus::NewerVersions) status = MMStatus::OlderVersions;
     } else if (const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
                map && !CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map)) {
       otherArena = map;
     }
   }
-  if (isAnyOfOtherVersion) log::Message("Those who wait sail another version of the game.");
-  Screen().SetMMStatus(isAnyOfOtherVersion ? MMStatus::OtherVersions : MMStatus::LookingVictim);
+  if (status != MMStatus::LookingVictim) {
+    log::Message(std::string("Those who wait sail ") + (status == MMStatus::NewerVersions ? "a newer" : "an older") +
+                 " version of the game.");
+  }
+  Screen().SetMMStatus(status);
   if (otherArena) Screen().ShowOtherArena(*otherArena);
   Screen().SetConnectionQuality(_ownLatency);
 }

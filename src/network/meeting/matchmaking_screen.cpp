@@ -99,7 +99,11 @@ void MatchmakingScreenController::OnStart() {
   Listen(connection.OpponentFound(), [this] { FoundCompetitor(); });
   Listen(connection.OpponentLost(), [this](bool hasLeft) { LoseCompetitor(hasLeft); });
   Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
-  Listen(connection.CameWithOtherVersion(), [this] { statusText->SetText(CommonText("OtherVersionCame")); });
+  Listen(connection.CameWithOtherVersion(), [this](OtherVersion version) {
+    ShowStatus(CommonText(version == OtherVersion::Older   ? "OlderVersionCame"
+                          : version == OtherVersion::Newer ? "NewerVersionCame"
+                                                           : "OtherVersionCame"));
+  });
 }
 
 void MatchmakingScreenController::OnRemoved() {
@@ -135,7 +139,7 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
   static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
                                           "LoadingAssets", "LookingVictim", "NoAnswer",      "WaitingForHost",
-                                          "WatersTaken",   "OtherVersions"};
+                                          "WatersTaken",   "OlderVersions", "NewerVersions"};
   ShowStatus(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }

@@ -45,7 +45,8 @@ enum class MMStatus {
   NoAnswer,
   WaitingForHost,  // whose address was given
   WatersTaken,     // others play on the servers
-  OtherVersions,   // only those wait whose game is older or newer
+  OlderVersions,   // only those wait whose game is older ...
+  NewerVersions,   // ... or newer
 };
 
 class MatchmakingScreenController final : public Component {

@@ -40,7 +40,8 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
     co_await Scenes::Current().NextFrame();
   }
   const std::optional<MatchRecord> record = MatchRecord::Decode(answer);
-  if (!record) throw Disconnected({ConnectStatus::IncompatibleBuildType}, "the host said something strange");
+  if (!record)
+    throw Disconnected({ConnectStatus::IncompatibleBuildType, {}, CompareWithOwn(answer)}, "the host speaks otherwise");
   co_return *record;
 }
 
