@@ -31,6 +31,7 @@ void BattlePanelScreenController::AddFields(Fields& fields) {
   fields.Add("levelsMark", levelsMark).Child("All/Ways/Levels/New");
   fields.Add("onlineSubtitle", onlineSubtitle).Child("All/Ways/Online/Text");
   fields.Add("serverStatusPanel", serverStatusPanel).Child("All/Ways/Online/Closed");
+  fields.Add("howFriendsMeet", howFriendsMeet).Child("All/Ways/Online/Friends");
 }
 
 void BattlePanelScreenController::OnInitialise() {
@@ -56,14 +57,14 @@ void BattlePanelScreenController::ShowMatches() {
   using enum data::MatchService;
   const data::MatchService matches = Matches();
   serverStatusPanel->SetActive(matches == Unavailable || matches == UpdateNeeded);
-  onlineSubtitle->SetText(texts::Find(matches == Available           ? "Common/BattleOnline"
-                                      : matches == UpdateNeeded      ? "ScreensScene/UpdateForMatches"
-                                      : matches == Unavailable       ? "Common/CoinBattleDescription"
-                                      : matches == SignedOut         ? "Common/BattleSignedOut"
-                                      : matches == OpeningAccount    ? "Common/BattleOpeningAccount"
-                                      : matches == Untrusted         ? "Common/BattleUntrusted"
-                                      : Device::Current().isHandheld ? "Common/BattleBots"
-                                                                     : "Common/BattleOffline"));
+  howFriendsMeet->SetActive(matches == Offline && !Device::Current().isHandheld);  // a phone has no command line
+  onlineSubtitle->SetText(texts::Find(matches == Available        ? "Common/BattleOnline"
+                                      : matches == UpdateNeeded   ? "ScreensScene/UpdateForMatches"
+                                      : matches == Unavailable    ? "Common/CoinBattleDescription"
+                                      : matches == SignedOut      ? "Common/BattleSignedOut"
+                                      : matches == OpeningAccount ? "Common/BattleOpeningAccount"
+                                      : matches == Untrusted      ? "Common/BattleUntrusted"
+                                                                  : "Common/BattleBots"));
 }
 
 void BattlePanelScreenController::OnPresenting() {
@@ -107,6 +108,7 @@ void BattleHubScreensController::AddFields(Fields& fields) {
   fields.Operation("GotoCoinBattle", [this] { GotoCoinBattle(); });
   fields.Operation("GotoPvPMode", [this] { GotoPvPMode(); });
   fields.Operation("ShowNews", [this] { ShowNews(); });
+  fields.Operation("ShowHowFriendsMeet", [this] { ShowHowFriendsMeet(); });
   fields.Operation("GoHome", [this] { _currentScreen == arenaSelectPanel ? OpenBattleHub() : God().GoToHomeScreen(); });
 }
 
@@ -181,18 +183,9 @@ void BattleHubScreensController::GotoPvPMode() {
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
     case data::MatchService::Untrusted: return ui::MessageBox::Tell(texts::Find("Common/MissingCertificate"));
-    case data::MatchService::Offline: return Device::Current().isHandheld ? GotoCoinBattle() : TellHowFriendsMeet();
+    case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }
-}
-
-// A phone has no command line.
-void BattleHubScreensController::TellHowFriendsMeet() {
-  ui::MessageBoxBig* const box = ui::MessageBoxBig::Current();
-  if (!box) return GotoCoinBattle();
-  box->ShowMessage(
-      texts::Find("ScreensScene/OfflineOnlySubtitle"), texts::Find("Common/HowFriendsMeet"),
-      [this] { GotoCoinBattle(); }, texts::Find("ScreensScene/UI/HubScreen/CoinBattleTitle"));
 }
 
 Task<> BattleHubScreensController::OpenAccount() {
@@ -201,10 +194,13 @@ Task<> BattleHubScreensController::OpenAccount() {
   if (isStillHere && battlePanel->Matches() == data::MatchService::Available) GoToScreen(*arenaSelectPanel);
 }
 
-void BattleHubScreensController::ShowNews() {
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current()) {
-    box->ShowMessage(texts::Find("ScreensScene/UpdateTitle"), texts::Find("ScreensScene/UpdateDescription"));
-  }
+static void ShowPage(const char* title, const char* text) {
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
+    box->ShowMessage(texts::Find(title), texts::Find(text));
+}
+void BattleHubScreensController::ShowNews() { ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription"); }
+void BattleHubScreensController::ShowHowFriendsMeet() {
+  ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/HowFriendsMeet");
 }
 
 }  // namespace warfleet::screens

@@ -34,6 +34,7 @@ class BattlePanelScreenController final : public ScreenController {
   ui::Text *continueTitle = nullptr, *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
   SceneObject* levelsMark = nullptr;         // something is left there
   SceneObject* serverStatusPanel = nullptr;  // nobody can be met there now
+  SceneObject* howFriendsMeet = nullptr;     // but without a service they can
 };
 
 class BattleHubScreensController final : public ScreenController {
@@ -51,8 +52,8 @@ class BattleHubScreensController final : public ScreenController {
   void GotoCoinBattle();        // against the computer, in a harbour that was won before, for coins
   void TellOfLostCoinBattle();  // and why, with another try
   void GotoPvPMode();           // against another player, or against the computer while nobody can be found
-  void TellHowFriendsMeet();    // without a service
   void ShowNews();
+  void ShowHowFriendsMeet();  // without a service
 
  protected:
   void OnInitialise() override;

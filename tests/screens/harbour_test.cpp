@@ -298,9 +298,11 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   const auto text = [&] { return TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"); };
   const auto isClosed = [&] { return hub.GameObject().Child("Battle/All/Ways/Online/Closed").IsActive(); };
-  EXPECT_EQ(texts::Find("Common/BattleOffline"), text());
-  hub.GotoPvPMode();
-  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "and how friends meet";
+  const auto tellsHowFriendsMeet = [&] { return hub.GameObject().Child("Battle/All/Ways/Online/Friends").IsActive(); };
+  EXPECT_EQ(texts::Find("Common/BattleBots"), text());
+  EXPECT_TRUE(tellsHowFriendsMeet());
+  hub.ShowHowFriendsMeet();
+  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen());
   ui::MessageBoxBig::Current()->HideMessage();
   Services::Current().internet = std::make_unique<FakeOffice>();
   Services::Current().authentication = std::make_unique<FakeAccount>();
@@ -316,6 +318,7 @@ TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
     for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
     EXPECT_EQ(texts::Find(expected), text());
     EXPECT_EQ(closed, isClosed());
+    EXPECT_FALSE(tellsHowFriendsMeet());
   }
 }
 
