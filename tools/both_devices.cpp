@@ -99,10 +99,6 @@ void Run(const std::string& leftHull, const std::string& rightHull, double secon
       for (const bool isGuest : {false, true}) {
         Save(renderer, scenes[isGuest], view,
              folder + "/" + moment + "-" + view.name + (isGuest ? "-2.png" : "-1.png"));
-        for (Scene& scene : scenes) {  // drawing may take as long as a device that sleeps
-          isGuestsTurn = &scene == &scenes[1];
-          scene.Frame(0);
-        }
       }
     }
   }

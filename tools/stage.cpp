@@ -202,9 +202,14 @@ void Run(const Options& options) {
   RealTime::time_point next = RealTime::now();
   for (int i = 0; i < frames; ++i) {
     if (options.pace) {
+      using Seconds = std::chrono::duration<double>;
       std::this_thread::sleep_until(next);
-      next = std::max(next, RealTime::now() - std::chrono::milliseconds(50)) +
-             std::chrono::duration_cast<RealTime::duration>(std::chrono::duration<double>(frame / *options.pace));
+      const RealTime::time_point earliest = RealTime::now() - std::chrono::milliseconds(50);
+      if (next < earliest) {
+        scenes.GetClock().Miss(*options.pace * Seconds(earliest - next).count());
+        next = earliest;
+      }
+      next += std::chrono::duration_cast<RealTime::duration>(Seconds(frame / *options.pace));
     }
     const double now = i * frame;
     script.Run(now, Input::Current());

@@ -137,12 +137,18 @@ void Application::AnswerQuestions() {
   }
 }
 
+// With those that it slept.
+static double SecondsSinceStart() {
+  timespec time{};
+  ::clock_gettime(CLOCK_BOOTTIME, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
+
 void Application::Run() {
   if (const char* const questions = std::getenv("WARFLEET_QUESTIONS"))
     _questions = ::open(questions, O_RDONLY | O_NONBLOCK);
   constexpr double longestFrame = 0.1;  // after a long wait the game goes on where it was
-  const double ticks = static_cast<double>(SDL_GetPerformanceFrequency());
-  double last = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
+  double last = SecondsSinceStart();
   double nextLook = last;
   while (!_ends) {
     SDL_Event event;
@@ -152,7 +158,7 @@ void Application::Run() {
       for (const auto& [owner, mayQuit] : std::map(MayQuit())) _ends &= mayQuit();
     }
     if (_ends) break;
-    const double now = static_cast<double>(SDL_GetPerformanceCounter()) / ticks;
+    const double now = SecondsSinceStart();
     const double elapsed = now - last;
     last = now;
     if (_questions >= 0) AnswerQuestions();
@@ -160,10 +166,11 @@ void Application::Run() {
       FitToDesktop();
       nextLook = now + 1;
     }
+    Scenes::Current().GetClock().Miss(std::max(0.0, elapsed - longestFrame));
     Frame(std::min(elapsed, longestFrame));
     // Where the display does not keep the pace, or the window is hidden, we do.
     const double frame = FrameLength();
-    const double used = static_cast<double>(SDL_GetPerformanceCounter()) / ticks - now;
+    const double used = SecondsSinceStart() - now;
     if (used < frame - 0.002) SDL_Delay(static_cast<Uint32>((frame - 0.001 - used) * 1000));
   }
   Scenes::Current().Quit();

@@ -11,9 +11,10 @@ namespace warfleet::sandbox {
 class LocalWay {
  public:
   float delayInS = 0.08f;
-  bool isStalled = false;  // nothing arrives; it is kept, and comes all at once
-  bool isGivenUp = false;  // each side believes that the other one has closed it
-  int attempt = 0;         // to mend it; like a stall, but both sides know
+  bool isStalled = false;   // nothing arrives; it is kept, and comes all at once
+  bool isGivenUp = false;   // each side believes that the other one has closed it
+  int attempt = 0;          // to mend it; like a stall, but both sides know
+  bool isHostsOwn = false;  // then only he knows
   std::function<void(std::string& message, bool isToGuest)> damage;  // done to each message on its way
 
   // Host and guest; each may live longer than the other.

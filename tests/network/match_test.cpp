@@ -400,6 +400,106 @@ TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
   EXPECT_EQ((std::vector{1, 0}), told);
 }
 
+// Whoever is losing would otherwise keep his opponent waiting without end. Bad lines and slow devices are no pauses.
+TEST(MatchTest, WhoseBattleStandsStillForAMinuteInAllHasLeft) {
+  using Cause = MatchEnd::Cause;
+  const auto freeze = [](TwoDevices& devices, const Scene& whose, double seconds, double then) {
+    devices.frozen = &whose;
+    devices.Run(seconds);
+    devices.frozen = nullptr;
+    devices.Run(then);
+  };
+  const auto search = [](TwoDevices& devices, double seconds) {
+    devices.way->attempt = 1;
+    devices.Run(seconds);
+    devices.way->attempt = 0;
+  };
+  struct Case {
+    const char* name;
+    std::function<void(TwoDevices&)> play;  // again and again
+    double lostInS;                         // each time; 0: nobody has left
+    Cause host = {}, guest = {};
+  };
+  const Case cases[] = {
+      {"a host", [&](auto& devices) { freeze(devices, devices.hostScene, 8, 4); }, 8, Cause::Slept,
+       Cause::OpponentSilent},
+      {"a guest", [&](auto& devices) { freeze(devices, devices.guestScene, 8, 4); }, 8, Cause::OpponentSilent,
+       Cause::Slept},
+      {"hardly a pause between", [&](auto& devices) { freeze(devices, devices.hostScene, 1.9, 0.1); }, 1.9,
+       Cause::Slept, Cause::OpponentLeft},
+      {"a host who goes on talking",
+       [](auto& devices) {
+         devices.hostScene.GetClock().SetTimeScale(0);
+         devices.Run(1);
+       },
+       1, Cause::Slept, Cause::OpponentLeft},
+      {"a host who cuts his way",
+       [&](auto& devices) {
+         devices.way->isHostsOwn = true;
+         search(devices, 1.8);
+         devices.Run(0.2);
+       },
+       1.8, Cause::Slept, Cause::OpponentSilent},
+      {"a host who loses his way now and then",
+       [&](auto& devices) {
+         devices.way->isHostsOwn = true;
+         search(devices, 1);
+         devices.Run(19);
+       },
+       0},
+      {"no service",
+       [&](auto& devices) {
+         devices.way->isStalled = true;
+         devices.Run(5);
+         devices.way->isStalled = false;
+         search(devices, 5);
+         devices.Run(2);
+       },
+       0},
+      {"a bad line",
+       [](auto& devices) {
+         devices.way->isStalled = !devices.way->isStalled;
+         devices.Run(5);
+       },
+       0},
+      {"a slow device", [&](auto& devices) { freeze(devices, devices.hostScene, 2 / 60.0, 3 / 60.0); }, 0},
+      {"short moments", [&](auto& devices) { freeze(devices, devices.hostScene, 1.5, 1.5); }, 0}};
+  for (const Case& match : cases) {
+    SCOPED_TRACE(match.name);
+    TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
+    devices.Run(1);
+    std::optional<Cause> host, guest;
+    const Subscription hostEnded = devices.host->Ended().Subscribe([&](const MatchEnd& end) { host = end.cause; });
+    const Subscription guestEnded = devices.guest->Ended().Subscribe([&](const MatchEnd& end) { guest = end.cause; });
+    double lostInS = 0;
+    for (int i = 0; i < 80 && !host && !guest; ++i) {
+      match.play(devices);
+      lostInS += match.lostInS;
+    }
+    devices.Run(1);
+    EXPECT_EQ(match.lostInS > 0, host && guest);
+    if (match.lostInS == 0) continue;
+    EXPECT_EQ(match.host, host);
+    EXPECT_EQ(match.guest, guest);
+    EXPECT_GT(lostInS, 58);
+    EXPECT_LT(lostInS, 60 + 2 * match.lostInS);
+  }
+}
+
+// By his clock, which he has altered, the host's battle has stood still: he would win by it.
+TEST(MatchTest, NobodyIsBelievedThatHisOpponentHasStoodStill) {
+  TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
+  std::optional<MatchEnd::Cause> host, guest;
+  const Subscription hostEnded = devices.host->Ended().Subscribe([&](const MatchEnd& end) { host = end.cause; });
+  const Subscription guestEnded = devices.guest->Ended().Subscribe([&](const MatchEnd& end) { guest = end.cause; });
+  for (int i = 0; i < 70 * 60 && !host; ++i) {
+    devices.Run(1 / 60.0);
+    devices.guestScene.Frame(1 / 60.0);
+  }
+  EXPECT_EQ(MatchEnd::Cause::OpponentSilent, guest);
+  EXPECT_EQ(MatchEnd::Cause::OpponentLeft, host);
+}
+
 // The guest still sees what is gone on the host's device, and gives it orders.
 TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));

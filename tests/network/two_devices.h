@@ -34,9 +34,9 @@ class TwoDevices {
   void Run(double seconds) {
     constexpr double frame = 1.0 / 60;
     for (int frames = static_cast<int>(std::lround(seconds / frame)); frames > 0; --frames) {
-      hostScene.Frame(frame);
+      Advance(hostScene, frame);
       isGuestsTurn = true;
-      guestScene.Frame(frame);
+      Advance(guestScene, frame);
       isGuestsTurn = false;
       way->Advance(frame);
     }
@@ -78,9 +78,14 @@ class TwoDevices {
   Scene hostScene{"Host"}, guestScene{"Guest"};
   Match* host;
   Match* guest;
-  bool isGuestsTurn = false;  // whose frame it is
+  bool isGuestsTurn = false;      // whose frame it is
+  const Scene* frozen = nullptr;  // whose device does nothing
 
  private:
+  void Advance(Scene& scene, double seconds) const {
+    if (&scene == frozen) return scene.GetClock().Miss(seconds);
+    scene.Frame(seconds);
+  }
   static Match* Begin(Scene& scene, std::unique_ptr<Link> link, Match::Role role, const battle::BattleRules& rules) {
     Match& match = scene.AddObject("Match").Add<Match>();
     match.Begin(std::move(link), role, {.rules = rules, .readsAllBefore = true});

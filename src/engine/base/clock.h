@@ -1,6 +1,8 @@
 // Game time and real time. Game time runs at a scale: 0 stands still, 4 is fast forward.
 #pragma once
 
+#include <utility>
+
 namespace warfleet {
 
 class Clock {
@@ -18,12 +20,16 @@ class Clock {
   // Seconds since the start as of this frame.
   double Time() const { return _time; }
   double UnscaledTime() const { return _unscaledTime; }
+  // Real seconds before this frame that are in none: the device slept, or was too slow.
+  double MissedTime() const { return _missedTime; }
+  void Miss(double realSeconds) { _missedNow += realSeconds; }
 
   void BeginFrame(double realSeconds) {
     _unscaledDeltaTime = static_cast<float>(realSeconds);
     _deltaTime = _unscaledDeltaTime * _timeScale;
     _unscaledTime += realSeconds;
     _time += realSeconds * _timeScale;
+    _missedTime = std::exchange(_missedNow, 0);
   }
   void SetInStep(bool inStep) { _inStep = inStep; }
 
@@ -35,6 +41,7 @@ class Clock {
   float _unscaledDeltaTime = 0;
   double _time = 0;
   double _unscaledTime = 0;
+  double _missedTime = 0, _missedNow = 0;
   bool _inStep = false;
 };
 

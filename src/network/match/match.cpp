@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <ctime>
-
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/drones.h"
@@ -53,8 +51,10 @@ class GuestCommands final : public battle::PlayerCommands {
 
 }  // namespace
 
-// Whoever is not heard of for longer has left the battle.
-constexpr double LongestSilenceInS = 10;
+// Whoever is not heard of for longer has left the battle. So has he whose battle has stood still for longer in all, or
+// who is losing would keep his opponent waiting without end.
+constexpr double LongestSilenceInS = 10, LongestPausesInS = 60;
+constexpr const char* StoodStill = "the battle has stood still for a minute in all";
 
 Match::~Match() = default;
 
@@ -129,13 +129,39 @@ float Match::SecondsPlayed() const {
   return _begunAt < 0 ? 0 : static_cast<float>(GetScene().GetClock().UnscaledTime() - _begunAt);
 }
 
-// The battle went on without it. Scenes know nothing of such times.
+void Match::Pauses::Look(double secondsPassed, double secondsPlayed) {
+  constexpr double slowest = 0.25;  // a slow device plays on, but a moment between two pauses ends none
+  passed += secondsPassed;
+  played += secondsPlayed;
+  if (played < slowest * passed) return;
+  earlier += Present();
+  passed = played = 0;
+}
+
+double Match::Pauses::Present() const {
+  constexpr double shortest = 2;
+  return passed - played > shortest ? passed - played : 0;
+}
+
+// At once or in pieces.
 bool Match::WasAsleep() {
-  timespec sinceStart{};
-  ::clock_gettime(CLOCK_BOOTTIME, &sinceStart);
-  const double now = static_cast<double>(sinceStart.tv_sec) + 1e-9 * static_cast<double>(sinceStart.tv_nsec);
-  const double last = std::exchange(_lastAwake, now);
-  return last > 0 && now - last > LongestSilenceInS;
+  const Clock& clock = GetScene().GetClock();
+  const double passed = clock.UnscaledDeltaTime() + clock.MissedTime();
+  if (HasBegun() && !IsDecided()) {
+    (_attempt > 0 ? _searched : _passed) += passed;
+    if (_attempt == 0) _pauses.Look(passed, clock.DeltaTime());
+  }
+  return passed > LongestSilenceInS || _pauses.InAll() > LongestPausesInS;
+}
+
+// A host counts his own pauses, but he may have altered his clock, or cut his way again and again. Then he falls behind
+// this device's. What only comes late does not: his battle has gone on meanwhile.
+bool Match::HasHostStoodStill() {
+  constexpr double leastPace = 0.95;  // on a bad line his way has to be mended now and then
+  const double behind = leastPace * _passed - _mirror->Time();
+  _leastBehind = std::min(_leastBehind, behind);  // nobody gets ahead, to stand still later
+  const bool hasReadAll = _pauses.Present() == 0;
+  return hasReadAll && behind - _leastBehind > LongestPausesInS;
 }
 
 void Match::Receive(size_t number) {
@@ -152,6 +178,8 @@ void Match::Receive(size_t number) {
   } catch (const std::exception& exception) {
     return Lose(number, MatchEnd::Cause::Misunderstood, exception.what());
   }
+  if (!_stream->IsHost() && opposite.lastReceived == now && HasHostStoodStill())
+    return Lose(number, MatchEnd::Cause::OpponentSilent, StoodStill);
   const Link& link = *opposite.link;
   if (link.Attempt() > 0) opposite.lastReceived = now;
   if (opposite.lastReceived == now) opposite.isSilent = false;
@@ -166,6 +194,9 @@ void Match::Receive(size_t number) {
         _opponentSilent.Raise();
       break;
     case Link::State::Left:
+      // He may only say so to be spared a defeat: this device has counted as well.
+      if (link.Reason() == StoodStill && _pauses.InAll() + _searched > 0.75 * LongestPausesInS)
+        return End(MatchEnd::Cause::Slept, StoodStill);
       Lose(number,
            HasBegun() && silence > longestPauseInS ? MatchEnd::Cause::OpponentSilent : MatchEnd::Cause::OpponentLeft,
            link.Reason());
@@ -193,6 +224,7 @@ void Match::ShowLate(float) {
   const double now = GetScene().GetClock().UnscaledTime();
   if (!_stream || _hasEnded || _attempt > 0 || now - _lastSent < interval || (IsServer() && !HasBegun())) return;
   _lastSent = now;
+  if (_stream->IsHost()) _mirror->SetTime(static_cast<uint32_t>(_passed - _pauses.InAll()));
   _stream->Flush();
 }
 

@@ -9,9 +9,9 @@ namespace warfleet::network {
 struct MatchEnd {
   enum class Cause {
     OpponentLeft,
-    OpponentSilent,  // nothing has come from his device for too long
+    OpponentSilent,  // nothing has come from his device for too long, or his battle has stood still
     ConnectionLost,  // this device's own
-    Slept,           // this device has, while the battle went on
+    Slept,           // this device has, at once or in pieces
     Misunderstood,   // his device said what cannot be: another version, or worse
     Left,            // by this player
   };
@@ -66,7 +66,16 @@ class Match final : public Component {
     bool hasGone = false, isSilent = false;
   };
   bool IsServer() const { return _opposites.size() > 1; }
+  // When this device's battle stood still.
+  struct Pauses {
+    void Look(double secondsPassed, double secondsPlayed);
+    double Present() const;
+    double InAll() const { return earlier + Present(); }
+    double earlier = 0;
+    double passed = 0, played = 0;  // since it went on
+  };
   bool WasAsleep();
+  bool HasHostStoodStill();
   bool IsDecided() const;
   void Search(int attempt);
   void Receive(size_t number);
@@ -79,7 +88,9 @@ class Match final : public Component {
   Mirror* _mirror = nullptr;
   double _begunAt = -1;
   double _lastSent = 0;
-  double _lastAwake = 0;
+  Pauses _pauses;
+  double _passed = 0, _searched = 0;  // real seconds of the battle, with a way to the other device and without
+  double _leastBehind = 0;            // that the host's battle was
   int _attempt = 0;
   bool _hasEnded = false;
   Event<> _begun;

@@ -12,7 +12,7 @@
 namespace warfleet::network {
 
 // Changes with every change of what two devices say to each other, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 8;
+constexpr uint32_t ProtocolVersion = 9;
 // Both players need the same: the game's own version, and that one.
 std::string MatchVersion();
 enum class OtherVersion { Unknown, Older, Newer };

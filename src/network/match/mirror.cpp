@@ -24,6 +24,7 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
       _battle(battle),
       _welcome(*this, [this](uint32_t print) { Greet(print); }),
       _hello(*this, [this](uint32_t print) { Greet(print); }),
+      _time(*this, [this](uint32_t seconds) { _latestTime = std::max(_latestTime, seconds); }),
       _made(*this, [this](uint32_t number) { Make(number); }),
       _order(*this, [this](uint8_t kind, uint32_t target, uint32_t slot,
                            uint32_t prefab) { CarryOut(kind, target, slot, prefab); }),

@@ -40,6 +40,9 @@ class Mirror final : public NetworkBehaviour {
   bool IsGreetedBy(size_t speaker) const { return _greeted.contains(speaker); }
   battle::Faction SideOfSpeaker() const;  // whose call the host is carrying out
   void SendOrder(const battle::Order& order);
+  // For how many seconds the host's battle has gone on, as he says.
+  void SetTime(uint32_t seconds) { _time.Set(seconds); }
+  uint32_t Time() const { return _latestTime; }
 
  private:
   void ListTemplates();
@@ -60,6 +63,7 @@ class Mirror final : public NetworkBehaviour {
   double _since = 0;
   int _numOfUnits = 0, _numOfOthers = 0;  // that the host had made
   std::set<size_t> _greeted;              // by whom
+  uint32_t _latestTime = 0;
   struct Orders {
     double credit = 0;
     double since = 0;
@@ -67,6 +71,7 @@ class Mirror final : public NetworkBehaviour {
   std::map<battle::Faction, Orders> _orders;  // of a host's guests
   ClientCall<uint32_t> _welcome;
   ServerCall<uint32_t> _hello;
+  NetVar<uint32_t> _time;
   ClientCall<uint32_t> _made;
   ServerCall<uint8_t, uint32_t, uint32_t, uint32_t> _order;
   ClientCall<battle::Faction, battle::DroneConsumerState, battle::DroneConsumerState> _dronesSent;  // before and after
