@@ -323,11 +323,14 @@ TEST(WorstEnemyTest, WouldHaveBeenStoppedByATurretThatWaitedForBuilders) {
   }
 }
 
-// Nor by a finished factory whose unit the player has paused, and a second gun would not have driven bombers off.
+// Nor by a finished factory whose unit the player has paused, and a second gun would not have driven bombers off. What
+// needs more builders than there are could not have called them.
 TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
   using data::StaticPrefabKeys::Buildings;
   using data::StaticPrefabKeys::Units;
-  for (const bool isDefended : {false, true}) {
+  for (const auto& [isDefended, waiting, isLate] :
+       {std::tuple(false, &Buildings::Artillery, false), std::tuple(true, &Buildings::Artillery, true),
+        std::tuple(true, &Buildings::NukeLauncher, false)}) {
     TestBattle battle;
     WorstEnemy worst(*battle.player);
     if (isDefended) battle.Build(Buildings::AntiAirTurret);
@@ -336,12 +339,12 @@ TEST(WorstEnemyTest, IsWhatWhoeverHadNoDefenceHearsOf) {
         const_cast<IUnit*>(&battle.battle->Factories().PrefabFactory().GetUnitWrapperPrefab(Units::Bomber).Buildable());
     battle.player->TakeDamage(1000, bomber);
     battle.Run(1);  // all builders repair
-    battle.Start(Buildings::Artillery);
+    battle.Start(*waiting);
     data::Downfall downfall;
     const Subscription end = battle.player->Destroyed().Subscribe([&] { downfall = worst.GetDownfall(); });
     for (const float blow : {1e3f, 1e6f}) battle.player->TakeDamage(blow, bomber);
     EXPECT_EQ("Aircraft", downfall.kind);
-    EXPECT_EQ(isDefended ? battle.Prefab(Buildings::Artillery).Buildable().Name() : "", downfall.late);
+    EXPECT_EQ(isLate ? battle.Prefab(*waiting).Buildable().Name() : "", downfall.late);
   }
 }
 

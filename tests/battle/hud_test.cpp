@@ -290,6 +290,11 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   };
   scene.Run(1);
   EXPECT_TRUE(shows("NoUnit"));
+  const IBuildableWrapper<IUnit>& battleship = UnitPrefab(Units::ArchonBattleship);
+  factory.StartBuildingUnit(battleship);
+  scene.Run(1);
+  EXPECT_EQ("Needs " + std::to_string(battleship.Buildable().NumOfDronesRequired()) + " builders",
+            marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
   ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::AttackBoat)));
   const auto next = [&]() -> IUnit& {
     for (int i = 0; i < 600 && !factory.UnitUnderConstruction(); ++i) scene.Run(0.1);

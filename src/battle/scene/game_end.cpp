@@ -134,6 +134,8 @@ void WorstEnemy::FindWhatIsLate() {
     }
     const IDroneConsumer* const builders = building->DroneConsumer();
     if (!builders || builders->State() != DroneConsumerState::Idle) continue;
+    if (builders->NumOfDronesRequired() > _cruiser.DroneManager().NumOfDrones())
+      continue;  // nobody could have called them
     if (defence) defence->late = building;
     if (allRepair) _lateForRepairs = building;
   }

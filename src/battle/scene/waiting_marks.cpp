@@ -38,8 +38,10 @@ void WaitingMark::Speak(bool inWords) {
 }
 
 void WaitingMark::Show(Cause cause, const IBuilding* building) {
-  if (const std::pair shown{cause, building}; std::exchange(_shown, shown) == shown) return;
-  const std::string about = building ? building->Name() : std::to_string(waits->NumOfDronesRequired());
+  const IDroneConsumer* const builders = waits->DroneConsumer();  // a factory's are for its unit
+  const Shown shown{cause, building, builders ? builders->NumOfDronesRequired() : 0};
+  if (std::exchange(_shown, shown) == shown) return;
+  const std::string about = building ? building->Name() : std::to_string(shown.numOfDronesRequired);
   const std::string key = "BattleScene/Waits/" + std::string(NameOf(cause));
   caption->SetText(texts::Fill(texts::Find(key), {about}));
   icon->SetSprite(cause == Cause::NoUnit ? factory : hourglass);

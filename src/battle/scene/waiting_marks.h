@@ -32,9 +32,9 @@ class WaitingMark final : public ui::CanvasGroupButton {
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
   void Speak(bool inWords);                                     // or only with an hourglass
-  bool IsOfLaunch() const { return _shown && _shown->first >= Cause::NoRoom; }
-  bool NeedsMoreBuilders() const { return _shown && _shown->first == Cause::Missing; }
-  bool CanCall() const { return _shown && _shown->first < Cause::Missing; }
+  bool IsOfLaunch() const { return _shown && _shown->cause >= Cause::NoRoom; }
+  bool NeedsMoreBuilders() const { return _shown && _shown->cause == Cause::Missing; }
+  bool CanCall() const { return _shown && _shown->cause < Cause::Missing; }
 
   const IBuilding* waits = nullptr;
   float seconds = 0;  // since it began to wait
@@ -46,7 +46,13 @@ class WaitingMark final : public ui::CanvasGroupButton {
   const Picture *hourglass = nullptr, *factory = nullptr;
   Vector2 sizeWithWords, sizeWithout;
   ui::Tooltip* tip = nullptr;
-  std::optional<std::pair<Cause, const IBuilding*>> _shown;
+  struct Shown {
+    Cause cause;
+    const IBuilding* employer;
+    int numOfDronesRequired;
+    bool operator==(const Shown&) const = default;
+  };
+  std::optional<Shown> _shown;
 };
 
 class WaitingMarks final : public Component {
