@@ -127,6 +127,22 @@ TEST_F(VoyageTest, WhoeverTurnsBackInTimeIsNotCarriedIntoBattle) {
   EXPECT_TRUE(Scenes::Current().FindObject("HomeScreen"));
 }
 
+// In whichever frame he presses.
+TEST_F(VoyageTest, WhoeverLeavesASearchAtOnceIsBackInPort) {
+  for (int before = 1; before <= 4; ++before) {
+    SCOPED_TRACE(before);
+    ASSERT_TRUE(Reach("ScreensScene"));
+    PlayFor(1);
+    ISceneNavigator::Current().GoToScene("PvPBootScene", true);
+    PlayFor(before / 60.0 - 0.001);
+    PlayFor(0.1, InputScript("0 key-down Escape\n0 key-up Escape"));
+    PlayFor(2);
+    ASSERT_TRUE(Scenes::Current().IsLoaded("ScreensScene"));
+    EXPECT_FALSE(Scenes::Current().FindObject("Matchmaking"));
+    EXPECT_FALSE(Scenes::Current().FindObject("PvPBootManager"));
+  }
+}
+
 // The menus have been loaded anew meanwhile.
 TEST_F(VoyageTest, AfterAChaptersPictureTheWayBackLeadsWhereOneCameFrom) {
   for (int level = 2; level <= 7; ++level) Game().AddCompletedLevel({level, Difficulty::Normal});

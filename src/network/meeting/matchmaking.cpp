@@ -51,15 +51,11 @@ bool PvPBootManager::CheckMinCPUReq() {
   return !isKnown || (device.processors > cores && device.processorFrequencyInMHz > frequency);
 }
 
-void PvPBootManager::OnStart() {
-  Scenes::Current().Keep(GameObject());
-  Start();
-}
-
 // Anything that goes wrong on the way ends in the menus, with a word about it.
 Task<> PvPBootManager::Start() {
   co_await GetScene().NextFrame(*this);
   if (!ConnectionManager::Instance()) co_return log::Error("Matches begin in PvPInitializeScene.");
+  Scenes::Current().Keep(GameObject());  // whoever is left before the battle looks further
   Listen(ConnectionManager::Instance()->Failed(), [this](const std::exception_ptr& reason) {
     if (_isJoining) {
       _whyNot = reason;

@@ -32,7 +32,7 @@ class PvPBootManager final : public GameStateBehaviour {
  public:
   GameState ActiveState() const override { return GameState::MultiplayScreenScene; }
   void AddFields(Fields& fields) override;
-  void OnStart() override;
+  void OnStart() override { Start(); }
 
   // Whether this device is quick enough to play the battle for both. A device that doesn't know itself may.
   static bool CheckMinCPUReq();

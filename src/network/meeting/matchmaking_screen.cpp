@@ -91,7 +91,8 @@ void MatchmakingScreenController::OnCreated() { s_instance = this; }
 void MatchmakingScreenController::OnStart() {
   Scenes::Current().Keep(GameObject());
   scenes::Curtain() = GameObject();
-  if (_isOver) return;  // Escape was pressed while all this was being read
+  // Escape was pressed while all this was being read, and nobody could leave yet.
+  if (_isOver) return ISceneNavigator::Current().GoToScene("ScreensScene", true);
   ShowSearch();
   SetConnectionQuality(std::nullopt);
   ConnectionManager& connection = *ConnectionManager::Instance();
