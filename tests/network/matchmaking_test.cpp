@@ -184,6 +184,16 @@ TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
   Device::Current().processorFrequencyInMHz = usual;
 }
 
+TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
+  Search search;
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("Created new Lobby"));
+  search.service.process.reset();  // before others can come to it
+  ASSERT_TRUE(search.Reaches("Join with Lobby Loop"));
+  search.service.Restart();
+  EXPECT_TRUE(search.Reaches("Created relay allocation"));
+}
+
 // A slow device first, which waits in no lobby of its own.
 TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
   Search search;

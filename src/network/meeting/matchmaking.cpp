@@ -315,8 +315,18 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   services.localUser->SetIsHost(true);
   services.lobbies.SetRemoteLobby(*created);
   log::Message("Created new Lobby " + created->Name + " (" + created->Id + ")");
-  ConnectionManager::Instance()->StartHostLobby(Data().GetGameModel().PlayerName);
-  co_return Outcome::Hosting;
+  ConnectionManager& connection = *ConnectionManager::Instance();
+  _isJoining = true;
+  _whyNot = nullptr;
+  connection.StartHostLobby(Data().GetGameModel().PlayerName);
+  while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
+  _isJoining = false;
+  if (!_whyNot) {
+    _joinTryCount = 0;
+    co_return Outcome::Hosting;
+  }
+  if (++_joinTryCount > JoinTryLimit) std::rethrow_exception(_whyNot);
+  co_return Outcome::Nobody;  // the service was away for a moment, or the way to it was bad
 }
 
 // Those who can't be played with are no reason to wait in silence: neither of two comes to the other where each stakes

@@ -67,7 +67,7 @@ class PvPBootManager final : public GameStateBehaviour {
   std::set<std::string> _triedLobbies;
   int _silentHosts = 0;  // in a row
   bool _isJoining = false;
-  std::exception_ptr _whyNot;             // of the last host who was asked
+  std::exception_ptr _whyNot;             // the last try to join or to host has failed
   std::map<std::string, int> _latencies;  // to each region of the relay; none before they are measured
   int _ownLatency = 0;                    // to the nearest one
   int _joinTryCount = 0;
