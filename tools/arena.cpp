@@ -65,6 +65,7 @@ struct Match {
   Difficulty difficulty = Difficulty::Normal;
   int group = 0;                        // for whoever counts
   const PersonsPlan* person = nullptr;  // who plays the left side, if not the computer
+  data::Welcome welcome = {};           // of the first levels
 };
 
 struct Result {
@@ -279,10 +280,13 @@ static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   rules.difficulty = match.difficulty;
   if (const char* const delay = std::getenv("DELAY"))
     rules.aiTaskDelayInS = std::stof(delay);  // to try out how quick it should be
-  rules.Of(Faction::Blues) = {
-      .isPerson = !match.isEven, .hull = data::HullKey(match.left.hull), .buildSpeedMultiplier = match.left.buildSpeed};
+  rules.Of(Faction::Blues) = {.isPerson = !match.isEven,
+                              .hull = data::HullKey(match.left.hull),
+                              .buildSpeedMultiplier = match.left.buildSpeed,
+                              .tempo = match.welcome.playersTempo};
   rules.Of(Faction::Reds) = {.hull = data::HullKey(match.right.hull),
                              .buildSpeedMultiplier = match.right.buildSpeed,
+                             .healthMultiplier = match.welcome.opponentsHealth,
                              .tempo = match.right.tempo};
   if (match.person) {
     rules.Of(Faction::Blues).buildings = Buildings::AllKeys();
@@ -730,29 +734,37 @@ static std::vector<Result> Buildables(int rounds) {
   return results;
 }
 
-// The favourite, once the campaign has given it; until then the newest hull, or an older one.
+constexpr int s_levels = 31;
+
+// The level whose victory opens a side quest; one that follows another can be met when that one can.
+static int LevelThatOpens(int quest) {
+  int level = 1;
+  for (; quest >= 0; quest = Content().SideQuests()[quest].RequiredSideQuestID)
+    level = std::max(level, std::min(Content().SideQuests()[quest].UnlockRequirementLevel, s_levels));
+  return level;
+}
+
+// The favourite, once it has been won; until then the newest hull that the campaign has given, or an older one.
 static std::string HullFor(int level, int older, const std::string& favourite) {
   std::vector<std::string> hulls;
   for (int reached = 1; reached <= level; ++reached) {
     for (const data::HullKey& key : Content().GetHullsUnlockedInLevel(reached)) hulls.push_back(key.PrefabName());
   }
   if (std::ranges::find(hulls, favourite) != hulls.end()) return favourite;
+  for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
+    if (LevelThatOpens(quest) >= level) continue;
+    for (const data::HullKey& key : Content().GetHullsUnlockedInSideQuest(quest)) {
+      if (key.PrefabName() == favourite) return favourite;
+    }
+  }
   return hulls[hulls.size() - 1 - std::min<size_t>(older, hulls.size() - 1)];
 }
-
-constexpr int s_levels = 31;
 
 // A player with one of the newest hulls and all that the campaign has given so far, against the opponent of a level or
 // side quest.
 static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, const Plan& plan, int olderHull = 0,
                            const PersonsPlan* person = nullptr) {
-  int reached = number;
-  if (isQuest) {
-    reached = 1;  // one that follows another can be met when that one can
-    for (int quest = number; quest >= 0; quest = Content().SideQuests()[quest].RequiredSideQuestID) {
-      reached = std::max(reached, std::min(Content().SideQuests()[quest].UnlockRequirementLevel, s_levels));
-    }
-  }
+  const int reached = isQuest ? LevelThatOpens(number) : number;
   const data::ILevelStrategies& strategies = isQuest ? Content().SideQuestStrategies() : Content().Strategies();
   const data::Strategy strategy = strategies.GetAdaptiveStrategy(number);
   const data::HullKey& hull = isQuest ? Content().SideQuests()[number].Hull : Content().Levels()[number - 1].Hull;
@@ -845,6 +857,7 @@ static std::vector<Result> Persons(int rounds) {
           if (only && std::ranges::find(names, "level " + std::to_string(level)) == names.end()) continue;
           Match& match = matches.emplace_back(CampaignMatch(level, false, difficulty, {}, round % 3, &plans[plan]));
           match.group = static_cast<int>(plan);
+          match.welcome = data::WelcomeIn(level, difficulty);
         }
       }
     }
@@ -981,9 +994,9 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int numOfDifficulties = 3;
-  constexpr double slowest = 0.75, fastest = 1.35;  // a captain's briskness is a talent, no second difficulty
-  constexpr int lastUnhurriedLevel = 6;             // players are still learning there
-  constexpr int lastGentleLevel = 3;                // and here somebody slow wins on Normal, too
+  constexpr double slowest = 0.75, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
+  constexpr int lastUnhurriedLevel = 6;            // players are still learning there
+  constexpr int lastGentleLevel = 3;               // and here somebody slow wins on Normal, too
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;

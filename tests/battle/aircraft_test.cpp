@@ -148,9 +148,9 @@ TEST(BomberTest, FindsTheHullBetweenHerBuildings) {
       sky.battle.battle->UserChosenTargetHelper().ToggleChosenTarget(ship);
       int hits = 0;
       const Subscription hit = ship.Damaged().Subscribe([&](const DamagedEventArgs&) { ++hits; });
-      sky.Launch(*key, {-30, 15});
+      for (const float x : {-40.0f, -30.0f, -20.0f}) sky.Launch(*key, {x, 15});
       sky.battle.Run(90);
-      EXPECT_GE(hits, 3) << hull->PrefabName() << " under a " << key->PrefabName();
+      EXPECT_GE(hits, 9) << hull->PrefabName() << " under a " << key->PrefabName();
     }
   }
 }

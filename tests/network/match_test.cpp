@@ -113,7 +113,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
   TwoDevices devices(rules, rules, Match::Role::LeftGuest);
   battle::Battle& battle = devices.host->GetBattle();
   for (const Faction side : {Faction::Blues, Faction::Reds}) battle.Of(side).MakeInvincible();
-  MatchPlayer left(battle, Faction::Blues, 3), right(battle, Faction::Reds, 20);
+  MatchPlayer left(battle, Faction::Blues, 5), right(battle, Faction::Reds, 22);
   constexpr double interval = 7 / 60.0, seconds = 40;
   SameLook look;
   const SameSound sound(devices);
@@ -183,7 +183,7 @@ TEST(MatchTest, WhatIsLostGoesDownAtTheSamePlaceOnBothDevices) {
   }
   TwoDevices devices(rules);
   for (const Faction side : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(side).MakeInvincible();
-  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 2);
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds, 3);
   Losses host, guest;
   constexpr int seconds = 90;
   for (int frame = 0; frame < 60 * seconds; ++frame) {
