@@ -74,7 +74,7 @@ bool Person::IsUnlocked(const std::string& building) const {
 
 bool Person::Order() {
   if (!Own().IsAlive() || !_battle.Theirs().IsAlive()) return false;
-  if (SetFactoriesToWork() || CallBuilders()) return true;
+  if (ClearEmptySilo() || SetFactoriesToWork() || CallBuilders()) return true;
   const auto& buildings = Own().BuildingMonitor().AliveBuildings();
   const auto numUnderWay = std::ranges::count_if(
       buildings, [](const IBuilding* building) { return building->GetBuildableState() != BuildableState::Completed; });
@@ -95,6 +95,19 @@ bool Person::Order() {
   }
   if (std::ranges::any_of(_plan.later, [this](const Wish& wish) { return Place(wish); })) return true;
   return !_battle.UserChosenTargetHelper().UserChosenTarget() && Own().Commands().ToggleChosenTarget(_battle.Theirs());
+}
+
+// A launcher that has fired its nuke is in the way of the next one.
+bool Person::ClearEmptySilo() {
+  constexpr int looksUntilItHasLeft = 8;
+  for (IBuilding* building : Own().BuildingMonitor().AliveBuildings()) {
+    if (building->PrefabName() != "NukeLauncher" || building->GetBuildableState() != BuildableState::Completed)
+      continue;
+    if (++_silos[building] < looksUntilItHasLeft) continue;
+    _silos.erase(building);
+    return Own().Commands().Demolish(*building);
+  }
+  return false;
 }
 
 bool Person::SetFactoriesToWork() {

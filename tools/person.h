@@ -42,6 +42,7 @@ class Person final {
 
  private:
   bool Order();
+  bool ClearEmptySilo();
   bool SetFactoriesToWork();
   bool CallBuilders();
   bool Answer(const std::string& danger, const std::vector<Wish>& answers);
@@ -53,6 +54,7 @@ class Person final {
   const PersonsPlan& _plan;
   const data::GameModel& _unlocks;
   std::map<const battle::IBuilding*, std::vector<std::string>> _makes;
+  std::map<const battle::IBuilding*, int> _silos;  // for how many looks they have been finished
   int _looks = 0, _numOfOrders = 0, _lastOrder = 0, _longestPause = 0;
 };
 
