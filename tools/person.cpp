@@ -101,11 +101,11 @@ bool Person::Order() {
 bool Person::ClearEmptySilo() {
   constexpr int looksUntilItHasLeft = 8;
   for (IBuilding* building : Own().BuildingMonitor().AliveBuildings()) {
-    if (building->PrefabName() != "NukeLauncher" || building->GetBuildableState() != BuildableState::Completed)
-      continue;
-    if (++_silos[building] < looksUntilItHasLeft) continue;
-    _silos.erase(building);
-    return Own().Commands().Demolish(*building);
+    if (building->PrefabName() != "NukeLauncher") continue;
+    const bool isFinished = building->GetBuildableState() == BuildableState::Completed;
+    int& looks = _silos[building];
+    looks = isFinished ? looks + 1 : 0;
+    if (looks == looksUntilItHasLeft) return Own().Commands().Demolish(*building);
   }
   return false;
 }
