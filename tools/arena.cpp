@@ -995,8 +995,9 @@ static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int numOfDifficulties = 3;
   constexpr double slowest = 0.75, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
-  constexpr int lastUnhurriedLevel = 6;            // players are still learning there
-  constexpr int lastGentleLevel = 3;               // and here somebody slow wins on Normal, too
+  constexpr int lastGentleLevel = 3;               // somebody slow wins there on Normal, too
+  constexpr int lastUnhurriedLevel = 4;            // players are still learning
+  constexpr int lastCalmLevel = 6;                 // and get used to being hurried
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
   std::vector<data::Tempo> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
@@ -1050,7 +1051,10 @@ static void FindTempos(int rounds) {
         const double wanted = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
         const double speed = std::max(wanted, easierSpeed);
         const bool isGentle = opponent < lastGentleLevel && difficulties[i] == Difficulty::Normal;
-        const double limit = isGentle ? slowest : opponent < lastUnhurriedLevel ? 1 : fastest;
+        const double limit = isGentle                        ? slowest
+                             : opponent < lastUnhurriedLevel ? 1
+                             : opponent < lastCalmLevel      ? 1.15
+                                                             : fastest;
         const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
         easierSpeed = found * match.right.buildSpeed;
         float& tempo = tempos[opponent].Of(difficulties[i]);

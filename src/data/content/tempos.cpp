@@ -8,8 +8,8 @@ namespace warfleet::data {
 
 static constexpr Tempo levels[] = {
     {0.75f, 1.00f, 1.00f}, {0.75f, 0.75f, 0.75f}, {0.75f, 0.81f, 0.75f},
-    {1.00f, 1.00f, 0.92f}, {1.00f, 1.00f, 0.87f},  // 5
-    {1.00f, 1.00f, 0.86f}, {1.30f, 1.02f, 0.90f}, {1.44f, 1.13f, 0.99f},
+    {1.00f, 1.00f, 0.92f}, {1.15f, 1.00f, 0.87f},  // 5
+    {1.15f, 1.00f, 0.86f}, {1.30f, 1.02f, 0.90f}, {1.44f, 1.13f, 0.99f},
     {1.18f, 0.90f, 0.79f}, {1.50f, 1.13f, 0.98f},  // 10
     {1.17f, 0.89f, 0.80f}, {1.43f, 1.09f, 0.99f}, {1.15f, 0.89f, 0.87f},
     {0.89f, 0.75f, 0.75f}, {1.12f, 0.81f, 0.75f},  // 15
@@ -42,7 +42,7 @@ Tempo TempoOf(int number, bool isSideQuest) {
 }
 
 Welcome WelcomeIn(int level, Difficulty difficulty) {
-  static constexpr Welcome calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.25f, 1}, {1.25f, 1}};
+  static constexpr Welcome calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
   // Whoever starts from the harbour has never chosen his sea. The third captain is in a hurry.
   static constexpr Welcome rough[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
   static constexpr Welcome wild[] = {{1, 1}, {1.18f, 1}, {1.22f, 1}};
