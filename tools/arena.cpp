@@ -1114,6 +1114,7 @@ static int Watch(const std::vector<std::string>& words) {
                                  : MakePlan("Balanced", word(3, "Mixed")),
                       0, person);
     if (isBombers) match.left.unit = "Bomber";
+    if (isPerson && match.quest < 0) match.welcome = data::WelcomeIn(match.level, match.difficulty);
     if (const char* const hull = std::getenv("HULL")) match.left.hull = hull;
   } else {
     const int level = std::stoi(word(6, "100"));

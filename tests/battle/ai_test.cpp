@@ -304,7 +304,7 @@ TEST(OpponentTest, FightsAnotherOneToTheEnd) {
     script.playerHull = "Megalodon";
     script.opponentHull = "Eagle";
     script.playerAI = 17;
-    script.opponentAI = 24;
+    script.opponentAI = 22;
     script.buildSpeed = 2;
     script.difficulty = difficulty;
     int seconds = 0;
