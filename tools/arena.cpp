@@ -912,7 +912,7 @@ static std::vector<Result> Persons(int rounds) {
 
 // How many of a hundred battles the player should win: fewer with each level, and fewer on harder difficulties.
 static double WantedShare(int reached, Difficulty difficulty) {
-  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 26}
+  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 21}
                              : difficulty == Difficulty::Hard ? std::pair{80, 35}
                                                               : std::pair{60, 17};
   return first + (last - first) * (reached - 1.0) / (s_levels - 1);

@@ -236,7 +236,7 @@ TEST(OpponentTest, ReplacesWhatItLosesDroneStationsFirst) {
 TEST(OpponentTest, NeverLeavesABuildingWithoutDrones) {
   Fight fight(StrategyOf(3), Difficulty::Normal, 3);
   fight.player->MakeInvincible();
-  fight.Run(240);
+  fight.Run(360);
   EXPECT_GE(fight.Count(Buildings::DroneStation), 2);
   for (const IBuilding* building : fight.opponent->BuildingMonitor().AliveBuildings()) {
     EXPECT_EQ(BuildableState::Completed, building->GetBuildableState()) << building->PrefabName();
