@@ -234,7 +234,7 @@ TEST(WelcomeTest, HelpsThePlayerInTheFirstLevelsOnACalmSea) {
   EXPECT_EQ(1, help(GameMode::Campaign, 7, Difficulty::Normal));
   EXPECT_GT(help(GameMode::Campaign, 1, Difficulty::Hard), 1);
   EXPECT_EQ(1, help(GameMode::Campaign, 2, Difficulty::Hard));
-  EXPECT_EQ(1, help(GameMode::Campaign, 3, Difficulty::Harder));
+  EXPECT_EQ(1, help(GameMode::Campaign, 1, Difficulty::Harder));
   EXPECT_EQ(1, help(GameMode::CoinBattle, 1, Difficulty::Normal));
 }
 
