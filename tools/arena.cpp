@@ -994,8 +994,9 @@ static void WriteTempos(const std::vector<data::Tempo>& tempos) {
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
   constexpr int numOfDifficulties = 3;
-  constexpr double slowest = 0.75, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
-  constexpr int lastGentleLevel = 3;               // somebody slow wins there on Normal, too
+  constexpr double slowest = 0.65, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
+  constexpr double gentle = 0.75;                  // somebody slow wins on Normal, too,
+  constexpr int lastGentleLevel = 3;               // up to here
   constexpr int lastUnhurriedLevel = 4;            // players are still learning
   constexpr int lastCalmLevel = 6;                 // and get used to being hurried
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
@@ -1051,7 +1052,7 @@ static void FindTempos(int rounds) {
         const double wanted = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
         const double speed = std::max(wanted, easierSpeed);
         const bool isGentle = opponent < lastGentleLevel && difficulties[i] == Difficulty::Normal;
-        const double limit = isGentle                        ? slowest
+        const double limit = isGentle                        ? gentle
                              : opponent < lastUnhurriedLevel ? 1
                              : opponent < lastCalmLevel      ? 1.15
                                                              : fastest;
