@@ -322,6 +322,11 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   marks.Children().back()->Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
   EXPECT_GT(factory.NumOfDrones(), 0);                          // they wait for room as well
+  const IBuildableWrapper<IBuilding>& artillery = Prefab(Buildings::Artillery);
+  ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
+  battle->CommandsOf(GetParam()).Construct(*deck, artillery);
+  scene.Run(1);
+  EXPECT_EQ("Idle: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(0, factory.NumOfDrones());
   Card("AttackBoat").TriggerClick();

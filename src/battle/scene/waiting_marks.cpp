@@ -173,7 +173,10 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   if (busiest->NumOfDrones() == 0) return shown.Show(Cause::Nobody);
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   const auto employer = std::ranges::find(buildings, busiest, &IBuilding::DroneConsumer);
-  employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
+  if (employer == buildings.end()) return shown.Show(Cause::Repair);
+  const auto* const factory = dynamic_cast<const IFactory*>(*employer);
+  const bool isIdle = factory && factory->GetLaunchTrouble() == LaunchTrouble::NoRoom;
+  shown.Show(isIdle ? Cause::Idle : Cause::Building, *employer);
 }
 
 void WaitingMarks::Press(const WaitingMark& pressed) {
