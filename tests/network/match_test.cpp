@@ -113,7 +113,7 @@ TEST(MatchTest, BothDevicesLookAlike) {
   TwoDevices devices(rules, rules, Match::Role::LeftGuest);
   battle::Battle& battle = devices.host->GetBattle();
   for (const Faction side : {Faction::Blues, Faction::Reds}) battle.Of(side).MakeInvincible();
-  MatchPlayer left(battle, Faction::Blues, 8), right(battle, Faction::Reds, 24);
+  MatchPlayer left(battle, Faction::Blues, 5), right(battle, Faction::Reds, 22);
   constexpr double interval = 7 / 60.0, seconds = 40;
   SameLook look;
   const SameSound sound(devices);
