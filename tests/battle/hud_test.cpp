@@ -326,7 +326,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
-  EXPECT_EQ("Idle: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
+  EXPECT_EQ("Held by: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(0, factory.NumOfDrones());
   Card("AttackBoat").TriggerClick();
