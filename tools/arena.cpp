@@ -1,5 +1,6 @@
 // Plays battles of the computer opponent against itself, without a window, and prints who wins them: the tables for
 // whoever balances the game. tools/arena says how to run it.
+#include <cctype>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -774,7 +775,7 @@ static Match CampaignMatch(int number, bool isQuest, Difficulty difficulty, cons
                 .plan = {"Its own", strategy.BaseStrategy->BuildOrder(), strategy.Offensives},
                 .level = reached,
                 .buildSpeed = BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, number, isQuest),
-                .tempo = data::TempoOf(number, isQuest).Of(difficulty)},
+                .tempo = data::TempoOf(number, isQuest)},
       .isEven = false,
       .level = isQuest ? reached : number,
       .quest = isQuest ? number : -1,
@@ -910,11 +911,10 @@ static std::vector<Result> Persons(int rounds) {
   return results;
 }
 
-// How many of a hundred battles the player should win: fewer with each level, and fewer on harder difficulties.
-static double WantedShare(int reached, Difficulty difficulty) {
-  const auto [first, last] = difficulty == Difficulty::Normal ? std::pair{95, 21}
-                             : difficulty == Difficulty::Hard ? std::pair{80, 35}
-                                                              : std::pair{60, 17};
+// How many of a hundred battles the player should win on Hard: fewer with each level. On Normal and Harder it follows
+// from how fast all opponents build there.
+static double WantedShare(int reached) {
+  constexpr double first = 80, last = 35;
   return first + (last - first) * (reached - 1.0) / (s_levels - 1);
 }
 
@@ -964,75 +964,67 @@ class OpponentsCurve final {
 };
 
 // Writes the table of tempos anew, after each round.
-static void WriteTempos(const std::vector<data::Tempo>& tempos) {
+static void WriteTempos(const std::vector<float>& tempos) {
   const std::string file = "src/data/content/tempos.cpp";
   std::ifstream in(file);
   std::vector<std::string> lines;
   for (std::string line; std::getline(in, line);) {
-    if (!line.starts_with("    {")) lines.push_back(line);
+    const bool isRow = line.starts_with("    ") && std::isdigit(line[4]);
+    if (!isRow) lines.push_back(line);
   }
   std::ofstream out(file);
   for (const std::string& line : lines) {
     out << line << "\n";
-    const bool isQuests = line.find("Tempo sideQuests[]") != line.npos;
-    if (!isQuests && line.find("Tempo levels[]") == line.npos) continue;
-    for (size_t row = isQuests ? s_levels : 0; row < (isQuests ? tempos.size() : s_levels); ++row) {
-      char text[100];
-      std::snprintf(text, sizeof text, "    {%.2ff, %.2ff, %.2ff},", tempos[row].normal, tempos[row].hard,
-                    tempos[row].harder);
-      out << text
-          << (row % 5 == (isQuests ? s_levels % 5 : 4) ? "  // " + std::to_string(isQuests ? row - s_levels : row + 1)
-                                                       : "")
-          << "\n";
+    const bool isQuests = line.find("float sideQuests[]") != line.npos;
+    if (!isQuests && line.find("float levels[]") == line.npos) continue;
+    const size_t first = isQuests ? s_levels : 0, end = isQuests ? tempos.size() : s_levels;
+    for (size_t i = first; i < end; ++i) {
+      const size_t place = i - first;
+      char text[40];
+      std::snprintf(text, sizeof text, "%s%.2ff,", place % 5 == 0 ? "    " : " ", tempos[i]);
+      out << text;
+      if (place % 5 == 4) out << "  // " << (isQuests ? place : place + 1) << "\n";
     }
+    if ((end - first) % 5 != 0) out << "\n";
   }
   if (!out) throw std::runtime_error("Can't write " + file);
 }
 
-// Plays each battle of the campaign fourteen times a round, as persons with plans of their own do, and moves its
-// opponent's tempo towards where they win as often as they should.
+// Plays each battle of the campaign many times a round, as persons with plans of their own do, and moves its opponent's
+// tempo towards where they win as often as they should.
 static void FindTempos(int rounds) {
   constexpr Difficulty difficulties[] = {Difficulty::Normal, Difficulty::Hard, Difficulty::Harder};
-  constexpr int numOfDifficulties = 3;
   constexpr double slowest = 0.65, fastest = 1.6;  // a captain's briskness is a talent, no second difficulty
-  constexpr double gentle = 0.75;                  // somebody slow wins on Normal, too,
-  constexpr int lastGentleLevel = 3;               // up to here
-  constexpr int lastUnhurriedLevel = 4;            // players are still learning
+  constexpr int lastUnhurriedLevel = 4;            // players are still learning,
   constexpr int lastCalmLevel = 6;                 // and get used to being hurried
   const std::vector<PersonsPlan> plans = ReadPersonsPlans("tools/persons.txt");
-  std::vector<data::Tempo> tempos;
+  std::vector<float> tempos;
   const int numOfOpponents = s_levels + data::StaticData::NUM_OF_SIDEQUESTS;
   const std::vector<int> opponents = BattlesOfCampaign();
-  const auto matchOf = [&](int opponent, int difficulty, size_t battle) {
+  const auto matchOf = [&](int opponent, Difficulty difficulty, size_t battle) {
     const bool isQuest = opponent >= s_levels;
-    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulties[difficulty], {},
+    return CampaignMatch(isQuest ? opponent - s_levels : opponent + 1, isQuest, difficulty, {},
                          static_cast<int>(battle % 3), &plans[battle % plans.size()]);
   };
-  std::vector<OpponentsCurve> curves(numOfOpponents * numOfDifficulties);
-  const auto curveOf = [&](int opponent, int difficulty) -> OpponentsCurve& {
-    const bool isBoss =
-        matchOf(opponent, 0, 0).right.hull.ends_with("Boss");  // which difficulty changes in other ways, too
-    return curves[opponent * numOfDifficulties + (isBoss ? difficulty : 0)];
-  };
+  std::vector<OpponentsCurve> curves(numOfOpponents);
   for (int opponent = 0; opponent < numOfOpponents; ++opponent) {
     const bool isQuest = opponent >= s_levels;
     tempos.push_back(data::TempoOf(isQuest ? opponent - s_levels : opponent + 1, isQuest));
-    for (int i = 0; i < numOfDifficulties; ++i) {
-      const Match match = matchOf(opponent, i, 0);
-      curveOf(opponent, i)
-          .Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level, difficulties[i]));
-    }
+    const Match match = matchOf(opponent, Difficulty::Hard, 0);
+    curves[opponent].Believe(match.right.buildSpeed * match.right.tempo, WantedShare(match.left.level));
   }
   for (int round = 0; round < rounds; ++round, ++s_seed) {
     std::vector<Match> matches;
     for (size_t battle = 0; battle < 2 * plans.size(); ++battle) {
       for (const int opponent : opponents) {
-        for (int i = 0; i < numOfDifficulties; ++i) {
-          Match& match = matches.emplace_back(matchOf(opponent, i, battle));
+        for (const Difficulty difficulty : difficulties) {
+          const bool isBoss = matchOf(opponent, difficulty, battle).right.hull.ends_with("Boss");
+          if (isBoss && difficulty != Difficulty::Hard) continue;  // it changes more than a boss's speed
+          Match& match = matches.emplace_back(matchOf(opponent, difficulty, battle));
           const bool isFaster =
               (battle / plans.size() + battle + round) % 2 == 0;  // either side of it, to learn the slope
-          match.right.tempo = tempos[opponent].Of(difficulties[i]) * (isFaster ? 1.15f : 1 / 1.15f);
-          match.group = opponent * numOfDifficulties + i;
+          match.right.tempo = tempos[opponent] * (isFaster ? 1.15f : 1 / 1.15f);
+          match.group = opponent;
         }
       }
     }
@@ -1040,28 +1032,17 @@ static void FindTempos(int rounds) {
     for (size_t i = 0; i < matches.size(); ++i) {
       if (results[i].winner == Result::NotPlayed) continue;
       const double won = results[i].winner == Result::Left ? 1 : results[i].winner == Result::Nobody ? 0.5 : 0;
-      curveOf(matches[i].group / numOfDifficulties, matches[i].group % numOfDifficulties)
-          .Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
+      curves[matches[i].group].Add(matches[i].right.buildSpeed * matches[i].right.tempo, won);
     }
     for (OpponentsCurve& curve : curves) curve.Fit();
     double moved = 0;
     for (const int opponent : opponents) {
-      double easierSpeed = 0;  // a harder opponent is never slower
-      for (int i = 0; i < numOfDifficulties; ++i) {
-        const Match match = matchOf(opponent, i, 0);
-        const double wanted = curveOf(opponent, i).SpeedFor(WantedShare(match.left.level, difficulties[i]));
-        const double speed = std::max(wanted, easierSpeed);
-        const bool isGentle = opponent < lastGentleLevel && difficulties[i] == Difficulty::Normal;
-        const double limit = isGentle                        ? gentle
-                             : opponent < lastUnhurriedLevel ? 1
-                             : opponent < lastCalmLevel      ? 1.15
-                                                             : fastest;
-        const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
-        easierSpeed = found * match.right.buildSpeed;
-        float& tempo = tempos[opponent].Of(difficulties[i]);
-        moved += std::abs(std::log(found / tempo)) / static_cast<double>(numOfDifficulties * opponents.size());
-        tempo = static_cast<float>(std::round(100 * found) / 100);
-      }
+      const Match match = matchOf(opponent, Difficulty::Hard, 0);
+      const double limit = opponent < lastUnhurriedLevel ? 1 : opponent < lastCalmLevel ? 1.15 : fastest;
+      const double speed = curves[opponent].SpeedFor(WantedShare(match.left.level));
+      const double found = std::clamp(speed / match.right.buildSpeed, slowest, limit);
+      moved += std::abs(std::log(found / tempos[opponent])) / static_cast<double>(opponents.size());
+      tempos[opponent] = static_cast<float>(std::round(100 * found) / 100);
     }
     WriteTempos(tempos);
     std::printf("Round %d: tempos moved by %.0f %% on average\n", round + 1, 100 * moved);

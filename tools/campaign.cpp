@@ -67,7 +67,7 @@ static Outcome Play(const Opponent& opponent, Difficulty difficulty, const data:
   rules.Of(Faction::Reds).hull = opponent.Hull();
   rules.Of(Faction::Reds).buildSpeedMultiplier =
       BuildSpeedCalculator::FindIncrementalAICruiserBuildSpeed(difficulty, opponent.number, opponent.isQuest);
-  rules.Of(Faction::Reds).tempo = data::TempoOf(opponent.number, opponent.isQuest).Of(difficulty);
+  rules.Of(Faction::Reds).tempo = data::TempoOf(opponent.number, opponent.isQuest);
   Scene scene("Campaign");
   Battle battle(scene, BattleSetup{.rules = rules, .seed = static_cast<uint64_t>(olderHull + 1)});
   if (!battle.Theirs().IsCruiser()) battle.Theirs().AdjustStatsByDifficulty(difficulty);

@@ -194,7 +194,7 @@ TEST(OpponentsTempoTest, ComesFromTheLevelAndHurriesAllThatTheOpponentBuilds) {
       NormalHelper(model, fetcher, *LocTableFactory::Instance().LoadStoryTableAsync().await_resume())
           .Rules()
           .Of(Faction::Reds);
-  EXPECT_EQ(data::TempoOf(20, false).Of(model.GetDataProvider().GetSettingsManager().AIDifficulty()), opponent.tempo);
+  EXPECT_EQ(data::TempoOf(20, false), opponent.tempo);
 
   BattleRules rules;
   rules.Of(Faction::Reds).tempo = 1.5f;

@@ -94,8 +94,7 @@ BattleRules BattleSceneHelper::Rules() const {
   rules.Of(Faction::Reds) = {.hull = EnemyCruiser(), .bodykit = bodykit, .buildSpeedMultiplier = EnemyBuildSpeed()};
   const bool isSideQuest = rules.mode == GameMode::SideQuest;
   if (isSideQuest || rules.mode == GameMode::Campaign) {
-    rules.Of(Faction::Reds).tempo =
-        data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest).Of(rules.difficulty);
+    rules.Of(Faction::Reds).tempo = data::TempoOf(isSideQuest ? rules.sideQuest : rules.level, isSideQuest);
   }
   if (rules.mode == GameMode::Campaign) {
     const data::Welcome welcome = data::WelcomeIn(rules.level, rules.difficulty);

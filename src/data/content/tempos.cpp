@@ -6,38 +6,27 @@
 
 namespace warfleet::data {
 
-static constexpr Tempo levels[] = {
-    {0.75f, 1.00f, 1.00f}, {0.75f, 0.68f, 0.65f}, {0.75f, 1.00f, 1.00f},
-    {1.00f, 1.00f, 0.88f}, {1.15f, 1.07f, 0.91f},  // 5
-    {1.15f, 1.15f, 1.11f}, {1.39f, 1.05f, 0.90f}, {1.59f, 1.19f, 1.02f},
-    {1.12f, 0.84f, 0.72f}, {1.60f, 1.31f, 1.13f},  // 10
-    {1.10f, 0.82f, 0.74f}, {1.37f, 1.01f, 0.92f}, {1.22f, 0.90f, 0.87f},
-    {0.86f, 0.65f, 0.65f}, {1.08f, 0.78f, 0.65f},  // 15
-    {1.22f, 0.89f, 0.91f}, {1.01f, 0.73f, 0.65f}, {0.97f, 0.70f, 0.65f},
-    {0.86f, 0.65f, 0.65f}, {1.34f, 0.97f, 0.87f},  // 20
-    {1.10f, 0.80f, 0.75f}, {1.29f, 0.94f, 0.86f}, {1.22f, 0.89f, 0.83f},
-    {1.60f, 1.17f, 1.04f}, {1.43f, 1.05f, 1.01f},  // 25
-    {1.17f, 0.86f, 0.78f}, {1.07f, 0.79f, 0.71f}, {1.60f, 1.18f, 1.10f},
-    {1.57f, 1.16f, 1.05f}, {1.11f, 0.82f, 0.74f},  // 30
-    {1.60f, 1.19f, 1.02f},
+static constexpr float levels[] = {
+    1.00f, 0.75f, 1.00f, 0.90f, 1.06f,  // 5
+    1.15f, 0.98f, 1.19f, 0.91f, 1.17f,  // 10
+    0.74f, 1.12f, 1.07f, 0.72f, 0.88f,  // 15
+    0.98f, 0.82f, 0.81f, 0.75f, 0.86f,  // 20
+    0.86f, 0.89f, 0.88f, 0.85f, 1.17f,  // 25
+    0.80f, 0.81f, 1.02f, 1.12f, 0.87f,  // 30
+    1.43f,
 };
 
-static constexpr Tempo sideQuests[] = {
-    {1.60f, 1.12f, 0.88f},  // 0
-    {1.60f, 1.12f, 0.92f}, {1.60f, 1.19f, 1.11f}, {1.40f, 0.99f, 0.78f},
-    {1.42f, 1.00f, 0.79f}, {1.60f, 1.13f, 0.92f},  // 5
-    {1.60f, 1.13f, 0.92f}, {1.60f, 1.26f, 1.12f}, {1.36f, 0.97f, 0.78f},
-    {1.02f, 0.76f, 0.66f}, {1.19f, 0.89f, 0.79f},  // 10
-    {1.42f, 1.02f, 0.94f}, {1.37f, 0.98f, 0.84f}, {1.60f, 1.15f, 1.08f},
-    {1.40f, 1.01f, 0.89f}, {1.15f, 0.88f, 0.80f},  // 15
-    {1.25f, 0.91f, 0.79f}, {1.26f, 0.91f, 0.79f}, {1.27f, 0.92f, 0.81f},
-    {1.11f, 0.81f, 0.72f}, {1.12f, 0.82f, 0.72f},  // 20
-    {1.20f, 0.87f, 0.75f}, {1.27f, 0.93f, 0.81f}, {1.40f, 1.02f, 0.90f},
+static constexpr float sideQuests[] = {
+    1.05f, 1.25f, 1.23f, 0.89f, 1.05f,  // 4
+    1.12f, 1.05f, 1.14f, 0.87f, 0.77f,  // 9
+    0.79f, 0.91f, 0.96f, 1.22f, 0.78f,  // 14
+    0.69f, 0.96f, 0.92f, 0.99f, 0.83f,  // 19
+    0.83f, 0.77f, 0.89f, 1.08f,
 };
 
-Tempo TempoOf(int number, bool isSideQuest) {
+float TempoOf(int number, bool isSideQuest) {
   const int row = isSideQuest ? number : number - 1;
-  if (row < 0 || row >= static_cast<int>(isSideQuest ? std::size(sideQuests) : std::size(levels))) return {};
+  if (row < 0 || row >= static_cast<int>(isSideQuest ? std::size(sideQuests) : std::size(levels))) return 1;
   return isSideQuest ? sideQuests[row] : levels[row];
 }
 
