@@ -183,7 +183,7 @@ void InfiniteLoadoutScreenController::ShowItems(ItemType type, const std::option
   for (const Item& item : _items) item.card->GameObject().Remove();
   _items.clear();
   if (std::exchange(_compared, std::nullopt)) ShowCategories();
-  const bool isAlone = type == ItemType::Hull && Owned(type).size() < 2;
+  const bool isAlone = Owned(type).size() < 2;
   compareButton->GameObject().SetActive(type != ItemType::Heckle);
   compareButton->SetEnabled(!isAlone);
   const SceneObject& tab = *categories->GameObject().Children().at(static_cast<size_t>(type));

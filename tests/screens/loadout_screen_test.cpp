@@ -141,6 +141,9 @@ TEST_F(LoadoutScreenTest, OnlyTheLikeIsCompared) {
   EXPECT_TRUE(canOpen("Heckles"));
   tabs.Get<ui::Tabs>().Select(static_cast<int>(ItemType::Factory));
   EXPECT_TRUE(canOpen("Hulls")) << "another category ends it";
+  tabs.Get<ui::Tabs>().Select(static_cast<int>(ItemType::Ship));
+  EXPECT_FALSE(screen.GameObject().Child("Compare").Get<ui::CanvasGroupButton>().Enabled())
+      << "the only one is like itself";
 }
 
 TEST_F(LoadoutScreenTest, ACruiserIsComparedWithTheOneThatSails) {
