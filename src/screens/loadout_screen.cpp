@@ -314,9 +314,10 @@ void InfiniteLoadoutScreenController::AddPlans(size_t most) {
   }
 }
 
-// A window can change its shape.
+// A window can change its shape, and whoever lets go of the mark may have drawn it to a category that stays closed.
 void InfiniteLoadoutScreenController::ShowFrame(float) {
   if (ui::Rect::Of(GameObject()).Size() != _arrangedFor) Arrange();
+  if (!changeCategorySlider->IsInHand()) changeCategorySlider->SetValue(static_cast<float>(categories->Selected()));
 }
 
 void InfiniteLoadoutScreenController::UpdateCard(const Item& item) {

@@ -53,6 +53,8 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   ui::Slider& slider = screen.GameObject().Child("CategorySlider").Get<ui::Slider>();
   slider.SetValue(static_cast<float>(ItemType::Ultra));
   EXPECT_EQ(static_cast<int>(ItemType::Hull), tabs.Get<ui::Tabs>().Selected()) << "there are none yet";
+  scene.Run(0.1);
+  EXPECT_EQ(static_cast<float>(ItemType::Hull), slider.Value()) << "the mark is below the open one";
   slider.SetValue(static_cast<float>(ItemType::Heckle));
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
 }

@@ -113,6 +113,7 @@ class Slider final : public Graphic, public virtual IFocusable {
   void SetValue(float value);
   const Event<float>& Changed() const { return _changed; }
   void SetInteractable(bool interactable) { _isInteractable = interactable; }
+  bool IsInHand() const { return _isHeld || _isFocused; }  // of a pointer, or of keys
 
   bool CanFocus() const override { return _isInteractable && !_onlyShows; }
   void SetFocused(bool focused) override { _isFocused = focused; }
