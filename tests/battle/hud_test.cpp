@@ -334,6 +334,18 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   boat.Destroy();
   scene.Run(1);
   EXPECT_FALSE(shows("NoRoom"));
+  deck->Building().Value()->Destroy();
+  const std::vector<IUnit*>& fleet = battle->Mine().UnitMonitor().AliveUnits();
+  for (int i = 0; i < 999 && (fleet.size() < 30 || factory.UnitUnderConstruction()); ++i) {
+    scene.Run(0.5);
+    for (IUnit* unit : fleet) {
+      if (unit->GetBuildableState() == BuildableState::Completed) unit->SetPosition({0, 500});
+    }
+  }
+  battle->CommandsOf(GetParam()).Construct(*deck, artillery);
+  scene.Run(1);
+  EXPECT_EQ("Held by: Naval Factory", marks.Children().front()->Child("Words/Caption").Get<ui::Text>().GetText())
+      << "the fleet is full";
 }
 
 TEST_P(HudTest, MarksOfManyThatWaitStandBesideEachOtherInAnyView) {

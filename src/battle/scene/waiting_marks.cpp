@@ -5,6 +5,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/i_cruiser.h"
+#include "battle/hulls/monitors.h"
 #include "battle/i_ui_manager.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
@@ -175,7 +176,9 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   const auto employer = std::ranges::find(buildings, busiest, &IBuilding::DroneConsumer);
   if (employer == buildings.end()) return shown.Show(Cause::Repair);
   const auto* const factory = dynamic_cast<const IFactory*>(*employer);
-  const bool isIdle = factory && factory->GetLaunchTrouble() == LaunchTrouble::NoRoom;
+  const bool isFleetFull = _cruiser->UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
+  const bool isIdle = factory && factory->UnitWrapper() && !factory->UnitUnderConstruction() &&
+                      (isFleetFull || factory->GetLaunchTrouble() == LaunchTrouble::NoRoom);
   shown.Show(isIdle ? Cause::Idle : Cause::Building, *employer);
 }
 
