@@ -36,10 +36,11 @@ class TempScreensSceneGod final : public scenes::ScreensSceneGod {
   void LoadPvPBattleScene() override { GoToHomeScreen(); }  // there were no matches yet
 
  protected:
-  // The same whatever was fought. Nothing is saved, and nobody goes online before the harbour opens.
+  // The same whatever was fought, and nobody goes online before the harbour opens.
   void Begin() override {
+    const bool wasFought = std::exchange(Application().ShowPostBattleScreen, false);
     if (testShopScreen) return GotoShopScreen();
-    std::exchange(Application().ShowPostBattleScreen, false) ? GoToScreen(postBattleScreen, false) : GoOnOrHome();
+    wasFought ? GoToScreen(postBattleScreen, false) : GoOnOrHome();
   }
 
  private:
