@@ -401,7 +401,7 @@ TEST(MatchTest, StandsStillWhileTheWayBetweenTheDevicesIsMended) {
 }
 
 // Whoever is losing would otherwise keep his opponent waiting without end. Bad lines and slow devices are no pauses.
-TEST(MatchTest, WhoseBattleStandsStillForAMinuteInAllHasLeft) {
+TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   using Cause = MatchEnd::Cause;
   const auto freeze = [](TwoDevices& devices, const Scene& whose, double seconds, double then) {
     devices.frozen = &whose;
@@ -423,8 +423,7 @@ TEST(MatchTest, WhoseBattleStandsStillForAMinuteInAllHasLeft) {
   const Case cases[] = {
       {"a host", [&](auto& devices) { freeze(devices, devices.hostScene, 8, 4); }, 8, Cause::Slept,
        Cause::OpponentSilent},
-      {"a guest", [&](auto& devices) { freeze(devices, devices.guestScene, 8, 4); }, 8, Cause::OpponentSilent,
-       Cause::Slept},
+      {"a guest, for whom nobody waits", [&](auto& devices) { freeze(devices, devices.guestScene, 8, 4); }, 0},
       {"hardly a pause between", [&](auto& devices) { freeze(devices, devices.hostScene, 1.9, 0.1); }, 1.9,
        Cause::Slept, Cause::OpponentLeft},
       {"a host who goes on talking",

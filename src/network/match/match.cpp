@@ -51,8 +51,8 @@ class GuestCommands final : public battle::PlayerCommands {
 
 }  // namespace
 
-// Whoever is not heard of for longer has left the battle. So has he whose battle has stood still for longer in all, or
-// who is losing would keep his opponent waiting without end.
+// Whoever is not heard of for longer has left the battle. So has the host whose battle has stood still for longer in
+// all, or one who is losing would keep his opponent waiting without end.
 constexpr double LongestSilenceInS = 10, LongestPausesInS = 60;
 constexpr const char* StoodStill = "the battle has stood still for a minute in all";
 
@@ -143,7 +143,7 @@ double Match::Pauses::Present() const {
   return passed - played > shortest ? passed - played : 0;
 }
 
-// At once or in pieces.
+// A host at once or in pieces. For a guest's pauses nobody waits.
 bool Match::WasAsleep() {
   const Clock& clock = GetScene().GetClock();
   const double passed = clock.UnscaledDeltaTime() + clock.MissedTime();
@@ -151,7 +151,7 @@ bool Match::WasAsleep() {
     (_attempt > 0 ? _searched : _passed) += passed;
     if (_attempt == 0) _pauses.Look(passed, clock.DeltaTime());
   }
-  return passed > LongestSilenceInS || _pauses.InAll() > LongestPausesInS;
+  return passed > LongestSilenceInS || (_stream->IsHost() && _pauses.InAll() > LongestPausesInS);
 }
 
 // A host counts his own pauses, but he may have altered his clock, or cut his way again and again. Then he falls behind

@@ -11,7 +11,7 @@ struct MatchEnd {
     OpponentLeft,
     OpponentSilent,  // nothing has come from his device for too long, or his battle has stood still
     ConnectionLost,  // this device's own
-    Slept,           // this device has, at once or in pieces
+    Slept,           // this device has; a host at once or in pieces
     Misunderstood,   // his device said what cannot be: another version, or worse
     Left,            // by this player
   };
