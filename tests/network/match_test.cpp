@@ -485,12 +485,20 @@ TEST(MatchTest, AHostWhoseBattleStandsStillForAMinuteInAllHasLeft) {
   }
 }
 
-// By his clock, which he has altered, the host's battle has stood still: he would win by it.
+// By his clock, which he has altered, the host's battle has stood still: he would win by it. All the while the line was
+// a little bad.
 TEST(MatchTest, NobodyIsBelievedThatHisOpponentHasStoodStill) {
   TwoDevices devices(sandbox::RulesOfMatch(Hulls::Trident, Hulls::Raptor));
   std::optional<MatchEnd::Cause> host, guest;
   const Subscription hostEnded = devices.host->Ended().Subscribe([&](const MatchEnd& end) { host = end.cause; });
   const Subscription guestEnded = devices.guest->Ended().Subscribe([&](const MatchEnd& end) { guest = end.cause; });
+  devices.way->isHostsOwn = true;
+  for (int i = 0; i < 60; ++i) {
+    devices.way->attempt = 1;
+    devices.Run(1);
+    devices.way->attempt = 0;
+    devices.Run(24);
+  }
   for (int i = 0; i < 70 * 60 && !host; ++i) {
     devices.Run(1 / 60.0);
     devices.guestScene.Frame(1 / 60.0);

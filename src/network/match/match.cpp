@@ -55,6 +55,7 @@ class GuestCommands final : public battle::PlayerCommands {
 // all, or one who is losing would keep his opponent waiting without end.
 constexpr double LongestSilenceInS = 10, LongestPausesInS = 60;
 constexpr const char* StoodStill = "the battle has stood still for a minute in all";
+constexpr double LeastPace = 0.95;  // on a bad line the host's way has to be mended now and then
 
 Match::~Match() = default;
 
@@ -149,6 +150,7 @@ bool Match::WasAsleep() {
   const double passed = clock.UnscaledDeltaTime() + clock.MissedTime();
   if (HasBegun() && !IsDecided()) {
     (_attempt > 0 ? _searched : _passed) += passed;
+    _searched = std::max(0.0, _searched - (1 - LeastPace) * passed);
     if (_attempt == 0) _pauses.Look(passed, clock.DeltaTime());
   }
   return passed > LongestSilenceInS || (_stream->IsHost() && _pauses.InAll() > LongestPausesInS);
@@ -157,8 +159,7 @@ bool Match::WasAsleep() {
 // A host counts his own pauses, but he may have altered his clock, or cut his way again and again. Then he falls behind
 // this device's. What only comes late does not: his battle has gone on meanwhile.
 bool Match::HasHostStoodStill() {
-  constexpr double leastPace = 0.95;  // on a bad line his way has to be mended now and then
-  const double behind = leastPace * _passed - _mirror->Time();
+  const double behind = LeastPace * _passed - _mirror->Time();
   _leastBehind = std::min(_leastBehind, behind);  // nobody gets ahead, to stand still later
   const bool hasReadAll = _pauses.Present() == 0;
   return hasReadAll && behind - _leastBehind > LongestPausesInS;

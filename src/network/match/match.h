@@ -89,8 +89,9 @@ class Match final : public Component {
   double _begunAt = -1;
   double _lastSent = 0;
   Pauses _pauses;
-  double _passed = 0, _searched = 0;  // real seconds of the battle, with a way to the other device and without
-  double _leastBehind = 0;            // that the host's battle was
+  double _passed = 0;       // real seconds of the battle, with a way to the other device ...
+  double _searched = 0;     // ... and without one, more than a bad line costs
+  double _leastBehind = 0;  // that the host's battle was
   int _attempt = 0;
   bool _hasEnded = false;
   Event<> _begun;
