@@ -115,7 +115,6 @@ static void Apply(const LobbyChange& change, Lobby& lobby) {
   if (lobby.name().empty() || lobby.name().size() > longestName) throw Invalid("A lobby's name has 1 to 128 bytes.");
   if (lobby.max_players() < std::max(1, lobby.players_size()) || lobby.max_players() > mostPlayers)
     throw Invalid("A lobby has room for 1 to 16 players.");
-  lobby.mutable_sent_away()->MergeFrom(change.sent_away());
   Merge(change.data(), *lobby.mutable_data());
 }
 

@@ -112,19 +112,22 @@ TEST(MatchmakingTest, WhoeverIsLeftBeforeTheBattleLooksFurther) {
     }
     return false;
   };
-  Stranger eve(search, "Eve"), zed(search, "Zed"), bob(search, "Bob");
+  Stranger eve(search, "Eve"), bob(search, "Bob");
   eve.Open();
   search.Begin();
   ASSERT_TRUE(reaches([&] { return eve.IsMet(); }) && meets("Eve"));
   eve.Leave();  // before his battle is read
   ASSERT_TRUE(reaches(isAlone));
   ASSERT_TRUE(reaches(isOpen));
-  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve.service.JoinLobbyById(open.Id, {}))) << "nobody meets her again";
-
-  zed.Join(open);
-  ASSERT_TRUE(meets("Zed"));
+  eve.Join(open);
+  EXPECT_TRUE(reaches([&] { return eve.link->GetState() == Link::State::Left; })) << "others have their turn";
+  Answer(eve.service.RemovePlayer(open.Id, eve.service.PlayerId()));
+  PlayFor(30);
+  ASSERT_TRUE(reaches([&, first = open.Id] { return isOpen() && open.Id != first; }));
+  eve.Join(open);
+  ASSERT_TRUE(reaches([&] { return !isAlone(); })) << "nobody else has come";
   ASSERT_TRUE(reaches([&] { return clock.TimeScale() == 0; }));
-  zed.Leave();  // while it is set up
+  eve.Leave();  // while it is set up
   ASSERT_TRUE(reaches(isAlone));
   ASSERT_TRUE(reaches(isOpen));
   EXPECT_FALSE(Scenes::Current().IsLoaded("PvPBattleScene"));

@@ -162,8 +162,7 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   Answer(eveAnew->RemovePlayer(bobs, eveAnew->PlayerId()));
   EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(zed->JoinLobbyById(bobs, {}))) << "so many from there have gone";
 
-  const std::string next = Answer(bob->CreateLobby("x", 2, false, {}, {}, {eve->PlayerId()})).Id;
-  EXPECT_EQ(ServiceError::NotPermitted, ReasonOf(eve->JoinLobbyById(next, {}))) << "he has met her before";
+  const std::string next = open(*bob);
   for (int i = 0; i < 3; ++i) {
     Answer(eveAnew->JoinLobbyById(next, {}));
     Answer(eveAnew->RemovePlayer(next, eveAnew->PlayerId()));

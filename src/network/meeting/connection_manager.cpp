@@ -264,6 +264,16 @@ bool ConnectionManager::Avoids(const std::string& playerId) const {
   return std::find(_avoided.begin(), _avoided.end(), playerId) != _avoided.end();
 }
 
+// Others have their turn. Later he may come again: it may have been a mishap, and nobody else be there.
+void ConnectionManager::Avoid(const std::string& playerId) {
+  constexpr float forS = 30;
+  _avoided.push_back(playerId);
+  GetScene().DeferReal(*this, forS, [this] {
+    _avoided.erase(_avoided.begin());
+    if (IsHost() && !_record) GoOffline();  // nobody comes twice to the same lobby
+  });
+}
+
 // When a server ends, both have lost each other and neither is to blame. Without a service nobody looks for others: the
 // host waits on for whom he has asked to come.
 void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
@@ -273,9 +283,7 @@ void ConnectionManager::LoseOpponent(bool isBlamed, const std::string& reason) {
     _link.reset();
     _record.reset();
   } else {
-    constexpr size_t mostAvoided = 16;  // whoever it was so long ago may try again
-    if (hasLeft) _avoided.push_back(_record->Of(battle::Opposite(_record->mine)).playerId);
-    if (_avoided.size() > mostAvoided) _avoided.erase(_avoided.begin());
+    if (hasLeft) Avoid(_record->Of(battle::Opposite(_record->mine)).playerId);
     GoOffline();
   }
   _opponentLost.Raise(hasLeft);

@@ -52,10 +52,9 @@ class ConnectionManager final : public Component, public INetworkObject {
   const std::optional<MatchRecord>& Record() const { return _record; }
   const Event<>& OpponentFound() const { return _opponentFound; }
   // Before the battle has begun: the search goes on. Whoever is to blame for it, since he has left or talks nonsense,
-  // is not met again in this search.
+  // is not met again for a while.
   void LoseOpponent(bool isBlamed, const std::string& reason);
   const Event<bool>& OpponentLost() const { return _opponentLost; }  // whether he has left
-  const std::vector<std::string>& Avoided() const { return _avoided; }
   bool Avoids(const std::string& playerId) const;
   const Event<data::Map>& CameForLess() const { return _cameForLess; }  // to a host: the arena that he had chosen
   const Event<OtherVersion>& CameWithOtherVersion() const { return _callers.NotUnderstood(); }
@@ -80,6 +79,7 @@ class ConnectionManager final : public Component, public INetworkObject {
   void Approve(Caller caller);
   void Agree(MatchRecord& record) const;
   void Meet(MatchRecord record, std::unique_ptr<Link> link);
+  void Avoid(const std::string& playerId);
   void Enter(State state);
   void Fail(const std::exception_ptr& failure);
 

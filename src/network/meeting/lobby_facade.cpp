@@ -77,16 +77,14 @@ LobbyServiceFacade::~LobbyServiceFacade() { EndTracking(); }
 
 Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryCreateLobbyAsync(std::string lobbyName, int maxPlayers,
                                                                         bool isPrivate, DataMap hostUserData,
-                                                                        DataMap lobbyData,
-                                                                        std::vector<std::string> unwelcome) {
+                                                                        DataMap lobbyData) {
   if (!_rateLimitHost.CanCall()) {
     log::Warning("Create Lobby hit the rate limit.");
     co_return std::nullopt;
   }
   Found created;
   try {
-    const Completion<Lobby> answer =
-        _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData, unwelcome);
+    const Completion<Lobby> answer = _service.CreateLobby(lobbyName, maxPlayers, isPrivate, hostUserData, lobbyData);
     _obtaining = answer;
     created = co_await answer;
   } catch (const std::exception& failure) {

@@ -41,7 +41,7 @@ class LobbyServiceFacade final : public TaskOwner {
   // No lobby: it failed, which the log tells where the player may want to know.
   using Found = std::optional<Lobby>;
   Task<Found> TryCreateLobbyAsync(std::string lobbyName, int maxPlayers, bool isPrivate, DataMap hostUserData,
-                                  DataMap lobbyData, std::vector<std::string> unwelcome = {});
+                                  DataMap lobbyData);
   Task<Found> TryJoinLobbyAsync(std::string lobbyId, std::string lobbyCode = {});  // by code when there is one
   Task<Found> TryQuickJoinLobbyAsync(LobbyQuery query);
   Task<Found> ReconnectToLobbyAsync(std::string lobbyId);

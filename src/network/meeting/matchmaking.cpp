@@ -308,9 +308,9 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
                            {std::to_string(static_cast<int64_t>(Data().GetGameModel().BattleWinScore())),
                             Visibility::Public, DataIndex::N1}}};
   const std::string lobbyName = GenerateName();
-  const std::optional<Lobby> created = co_await services.lobbies.TryCreateLobbyAsync(
-      lobbyName, ConnectionManager::MaxConnectedPlayers, false, services.localUser->GetDataForOnlineServices(),
-      lobbyData, ConnectionManager::Instance()->Avoided());
+  const std::optional<Lobby> created =
+      co_await services.lobbies.TryCreateLobbyAsync(lobbyName, ConnectionManager::MaxConnectedPlayers, false,
+                                                    services.localUser->GetDataForOnlineServices(), lobbyData);
   if (!created) co_return Outcome::Nobody;  // the next pass tries again
   services.localUser->SetIsHost(true);
   services.lobbies.SetRemoteLobby(*created);

@@ -399,14 +399,13 @@ static contract::LobbyChange ChangeOf(std::string lobbyId) {
 }
 
 Completion<Lobby> OnlineService::CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,
-                                             DataMap lobbyData, const std::vector<std::string>& unwelcome) {
+                                             DataMap lobbyData) {
   contract::LobbyChange change;
   change.set_name(std::move(name));
   change.set_max_players(maxPlayers);
   change.set_is_private(isPrivate);
   Write(lobbyData, *change.mutable_data());
   Write(playerData, *change.mutable_player()->mutable_data());
-  for (const std::string& player : unwelcome) change.add_sent_away(player);
   return _wires->Ask(&contract::Lobbies::Stub::async::Create, change);
 }
 

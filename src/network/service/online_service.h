@@ -58,8 +58,8 @@ class OnlineService final : public TaskOwner {
   Completion<> AddScore(std::string leaderboard, double value, std::string won = {});
 
   // Answers show the lobby as it is afterwards.
-  Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData, DataMap lobbyData,
-                                const std::vector<std::string>& unwelcome = {});
+  Completion<Lobby> CreateLobby(std::string name, int maxPlayers, bool isPrivate, DataMap playerData,
+                                DataMap lobbyData);
   Completion<Lobby> JoinLobbyById(std::string lobbyId, DataMap playerData);
   Completion<Lobby> JoinLobbyByCode(std::string lobbyCode, DataMap playerData);
   Completion<std::vector<Lobby>> QueryLobbies(LobbyQuery query);
