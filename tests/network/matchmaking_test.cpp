@@ -214,6 +214,21 @@ TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
   EXPECT_TRUE(reaches("Created new Lobby"));
 }
 
+TEST(MatchmakingTest, WhoeverCannotReachTheServersIsToldSo) {
+  Search search;
+  search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
+  Answer(Services::Current().remoteConfiguration->Fetch());
+  search.Begin();
+  const std::string queue =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().QueueName;
+  const FreePlaces places{"swordfish", "first", queue, "127.0.0.1", OwnPort().number, 2, 0};
+  EXPECT_TRUE(RunUntil([&] {
+    Scenes::Current().Frame(0.1);
+    Answer(search.other.ApproveBackfill(places));
+    return search.log.Has("No match: ");
+  }));
+}
+
 // What was asked for is answered when all that it was for has gone.
 TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   Search search;

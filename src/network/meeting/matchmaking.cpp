@@ -137,6 +137,10 @@ data::Map PvPBootManager::WantedMap() const { return data::ArenaAt(Data().GetGam
 
 // ---------------------------------------------------------------- the search
 
+// Hosts who never answer take up a player's time, while others would come to his own lobby. Servers that don't are out
+// of his reach.
+constexpr int MostSilentHosts = 2;
+
 static std::string NamesOf(const std::vector<Lobby>& lobbies) {
   std::string names;
   for (const Lobby& lobby : lobbies) names += lobby.Name + " (" + lobby.Id + ") ";
@@ -176,7 +180,8 @@ Task<bool> PvPBootManager::WaitForServer() {
       co_await LookWhereMatchesAre();
     }
     co_await StayWithOpponent();
-    if (_whyNot && !IsLeftToQueue(_whyNot)) std::rethrow_exception(_whyNot);
+    _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
+    if (_whyNot && (!IsLeftToQueue(_whyNot) || _silentHosts >= MostSilentHosts)) std::rethrow_exception(_whyNot);
   }
   _isJoining = false;
   connection.GoOffline();
@@ -256,9 +261,6 @@ bool PvPBootManager::Fits(const Lobby& lobby, bool onlyWantedMap) const {
   return LatencyTo(lobby) <= ConnectionManager::LatencyLimit() && CostsNoMore(game, *map, WantedMap()) &&
          IsAffordable(game, *map);
 }
-
-// Hosts who never answer take up a player's time, while others would come to his own lobby.
-constexpr int MostSilentHosts = 2;
 
 Task<PvPBootManager::Outcome> PvPBootManager::TryLobbies(std::vector<Lobby> lobbies, bool onlyWantedMap) {
   std::erase_if(lobbies, [&](const Lobby& lobby) { return !Fits(lobby, onlyWantedMap); });
