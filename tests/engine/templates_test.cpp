@@ -64,9 +64,13 @@ TEST_F(TemplatesTest, AreWhatTheyWereWhenTheProgramBegan) {
   Write("Guns/_Gun.prefab", "{ TestBarrel: { accuracy: 0.5 }, \"+Muzzle\": {} }");
   Write("Guns/Mortar.prefab", "{ extends: \"_Gun\" }");
   Read();
+  const uint32_t print = Templates::FingerprintOf("Guns");
   Write("Guns/_Gun.prefab", "{ TestBarrel: { newField: 1 } }");
   std::filesystem::remove(_folder + "/Prefabs/Guns/Mortar.prefab");
   EXPECT_FLOAT_EQ(0.5f, Templates::Load("Mortar").Get<TestBarrel>().accuracy);
+  EXPECT_EQ(print, Templates::FingerprintOf("Guns"));
+  Read();
+  EXPECT_NE(print, Templates::FingerprintOf("Guns"));
 }
 
 TEST_F(TemplatesTest, ExtendsAndClonesWithReferencesIntoTheCopy) {

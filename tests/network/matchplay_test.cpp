@@ -240,6 +240,7 @@ TEST(MatchplayTest, WhoeverHasTheOlderGameHearsThatItIsHis) {
   for (const auto& [theirs, text] :
        {std::pair(std::string("99.0.0/1"), "NewerVersion"), std::pair(std::string("0.9.10/999"), "OlderVersion"),
         std::pair(own + std::to_string(ProtocolVersion + 1), "NewerVersion"), std::pair(own + "1", "OlderVersion"),
+        std::pair(own + std::to_string(ProtocolVersion) + ".1", "IncompatibleBuildType"),
         std::pair(std::string("a fishing trip"), "IncompatibleBuildType")}) {
     const auto way = std::make_shared<sandbox::LocalWay>();
     auto [host, guest] = sandbox::LocalWay::Connect(way);

@@ -67,6 +67,7 @@ class Store {
 
   const std::vector<std::unique_ptr<Entry>>& Entries() const { return _entries; }
   Scene& TemplateScene() { return _scene; }
+  uint32_t FingerprintOf(const std::string& folder) const { return _fingerprints.at(folder); }
 
   Entry* Find(std::string_view name, std::string* complaint = nullptr) {
     name = WithoutAddress(name);
@@ -101,7 +102,12 @@ class Store {
       return {};
     }
   }
+  void TakeFingerprint(const std::string& path, std::string_view text) {
+    uint32_t& print = _fingerprints[path.substr(0, path.find('/'))];
+    for (const char letter : text) print = (print ^ static_cast<uint8_t>(letter)) * 16777619u;
+  }
   void Add(Entry entry) {
+    TakeFingerprint(entry.path, entry.text);
     _entries.push_back(std::make_unique<Entry>(std::move(entry)));
     Entry& added = *_entries.back();
     _byPath.emplace(added.path, &added);
@@ -110,7 +116,9 @@ class Store {
 
   void AddMany(const std::string& folder, const std::string& file) {
     try {
-      Node& node = _documents.emplace(file, ReadDocument(ReadWholeFile(_folder + "/" + file), file)).first->second;
+      const std::string text = ReadWholeFile(_folder + "/" + file);
+      TakeFingerprint(folder, text);
+      Node& node = _documents.emplace(file, ReadDocument(text, file)).first->second;
       for (const auto& [name, child] : node.members) Add({folder + "/" + name, file, name});
     } catch (const std::exception& exception) {
       log::Exception(exception);
@@ -123,6 +131,7 @@ class Store {
   std::unordered_map<std::string_view, Entry*> _byPath;
   std::unordered_multimap<std::string_view, Entry*> _byLastName;
   std::map<std::string, Node> _documents;
+  std::map<std::string, uint32_t> _fingerprints;  // of folders
 };
 
 std::unique_ptr<Store>& TheStore() {
@@ -648,6 +657,8 @@ std::vector<std::string> Templates::CheckAll() {
   faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
   return faults;
 }
+
+uint32_t Templates::FingerprintOf(const std::string& folder) { return TheStore()->FingerprintOf(folder); }
 
 void Templates::Reset(std::string folder) {
   TheStore().reset();

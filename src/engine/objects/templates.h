@@ -29,6 +29,8 @@ class Templates {
   // Loads everything there is and tells every fault, a line each.
   static std::vector<std::string> CheckAll();
   static std::vector<std::string> AllNames();
+  // Of all that stood in a folder ("BattleScene") when the program began: with other numbers it is another one.
+  static uint32_t FingerprintOf(const std::string& folder);
 
   // Forgets what has been read, and reads from this folder: for tests.
   static void Reset(std::string folder);

@@ -1,5 +1,7 @@
 #include "network/match/match_record.h"
 
+#include <fmt/format.h>
+
 #include <nlohmann/json.hpp>
 
 #include "battle/buildables/build_speed.h"
@@ -10,20 +12,26 @@
 #include "data/model/remote_config.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
+#include "engine/objects/templates.h"
 #include "network/match/message.h"
 
 namespace warfleet::network {
 
 using namespace data::StaticPrefabKeys;
 
-std::string MatchVersion() { return std::string(Device::applicationVersion) + "/" + std::to_string(ProtocolVersion); }
+std::string MatchVersion() {
+  constexpr uint32_t most = 1'000'000;  // older games read it as a number, too
+  return fmt::format("{}/{}.{}", Device::applicationVersion, ProtocolVersion,
+                     Templates::FingerprintOf("BattleScene") % most);
+}
 
 OtherVersion CompareWithOwn(const std::string& matchVersion) {
   const size_t slash = std::min(matchVersion.find('/'), matchVersion.size());
   const std::string protocol = slash < matchVersion.size() ? matchVersion.substr(slash + 1) : "0";
   try {
     std::strong_ordering order = data::CompareVersions(matchVersion.substr(0, slash), Device::applicationVersion);
-    if (order == 0) order = data::CompareVersions(protocol, std::to_string(ProtocolVersion));
+    if (order == 0)
+      order = data::CompareVersions(protocol.substr(0, protocol.find('.')), std::to_string(ProtocolVersion));
     return order < 0 ? OtherVersion::Older : order > 0 ? OtherVersion::Newer : OtherVersion::Unknown;
   } catch (const std::invalid_argument&) {
     return OtherVersion::Unknown;

@@ -11,9 +11,10 @@
 
 namespace warfleet::network {
 
-// Changes with every change of what two devices say to each other, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 9;
-// Both players need the same: the game's own version, and that one.
+// Changes with every change of what two devices say to each other, and of numbers that the code holds, so that
+// different versions never meet in a battle.
+constexpr uint32_t ProtocolVersion = 10;
+// Both players need the same: the game's own version, that one, and the same templates.
 std::string MatchVersion();
 enum class OtherVersion { Unknown, Older, Newer };
 OtherVersion CompareWithOwn(const std::string& matchVersion);  // unknown: it is none, or the same

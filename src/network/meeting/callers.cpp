@@ -1,6 +1,7 @@
 #include "network/meeting/callers.h"
 
 #include "engine/base/enums.h"
+#include "engine/base/log.h"
 #include "network/meeting/connection_status.h"
 
 namespace warfleet::network {
@@ -17,6 +18,7 @@ std::optional<Caller> Callers::Next(Host& host, double now) {
     _waiting.erase(_waiting.begin() + static_cast<std::ptrdiff_t>(i--));
     std::optional<ConnectionPayload> payload = ConnectionPayload::Decode(message);
     if (payload && Accept(*payload)) return Caller{std::move(link), *std::move(payload)};
+    log::Message("Somebody was sent away: his game is of another version, or has other numbers.");
     link->Send(MatchVersion());  // so that he knows which of the two is older
     link->Close(NameOf(ConnectStatus::IncompatibleBuildType));
     _notUnderstood.Raise(payload ? CompareWithOwn(payload->gameVersion) : OtherVersion::Unknown);

@@ -341,15 +341,20 @@ void PvPBootManager::ShowWaiting(const std::vector<Lobby>& others) {
     if (!IsOpen(lobby)) continue;
     if (!IsOfThisVersion(lobby)) {
       const OtherVersion version = CompareWithOwn(lobby.ValueOf("Version").value_or(""));
-      if (version == OtherVersion::Newer) status = MMStatus::NewerVersions;  // he can do something about it
-      if (version == OtherVersion::Older && status != MMStatus::NewerVersions) status = MMStatus::OlderVersions;
+      status =
+          std::max(status, version == OtherVersion::Newer   ? MMStatus::NewerVersions  // he can do something about it
+                           : version == OtherVersion::Older ? MMStatus::OlderVersions
+                                                            : MMStatus::OtherVersions);
     } else if (const std::optional<data::Map> map = MapNamed(*lobby.ValueOf("GameMap"));
                map && !CostsNoMore(game, *map, WantedMap()) && IsAffordable(game, *map)) {
       otherArena = map;
     }
   }
   if (status != MMStatus::LookingVictim) {
-    log::Message(std::string("Those who wait sail ") + (status == MMStatus::NewerVersions ? "a newer" : "an older") +
+    log::Message(std::string("Those who wait sail ") +
+                 (status == MMStatus::NewerVersions   ? "a newer"
+                  : status == MMStatus::OlderVersions ? "an older"
+                                                      : "another") +
                  " version of the game.");
   }
   Screen().SetMMStatus(status);

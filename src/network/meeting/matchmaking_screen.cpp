@@ -138,9 +138,10 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status) {
-  static constexpr const char* texts[] = {"FindingLobby",  "JoiningLobby",  "CreatingLobby", "Connecting",
-                                          "LoadingAssets", "LookingVictim", "NoAnswer",      "WaitingForHost",
-                                          "WatersTaken",   "OlderVersions", "NewerVersions"};
+  static constexpr const char* texts[] = {
+      "FindingLobby",  "JoiningLobby", "CreatingLobby",  "Connecting",  "LoadingAssets",
+      "LookingVictim", "NoAnswer",     "WaitingForHost", "WatersTaken", "Disconnected/IncompatibleBuildType",
+      "OlderVersions", "NewerVersions"};
   ShowStatus(CommonText(texts[static_cast<int>(status)]));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }

@@ -45,7 +45,8 @@ enum class MMStatus {
   NoAnswer,
   WaitingForHost,  // whose address was given
   WatersTaken,     // others play on the servers
-  OlderVersions,   // only those wait whose game is older ...
+  OtherVersions,   // only those wait whose game has other numbers ...
+  OlderVersions,   // ... or is older ...
   NewerVersions,   // ... or newer
 };
 
