@@ -52,6 +52,7 @@ Records::Records(const Settings& settings)
         "worth DOUBLE PRECISION NOT NULL, is_claimed INTEGER NOT NULL, PRIMARY KEY (match_id, player_id))",
         "CREATE INDEX IF NOT EXISTS matches_of_player ON matches (player_id, counted)",
         "CREATE INDEX IF NOT EXISTS scores_by_value ON scores (leaderboard, value)",
+        "CREATE INDEX IF NOT EXISTS scores_of_player ON scores (player_id)",
         "CREATE TABLE IF NOT EXISTS allocations (join_code TEXT PRIMARY KEY, expires BIGINT NOT NULL, record TEXT NOT "
         "NULL)",
         "CREATE TABLE IF NOT EXISTS processes (address TEXT PRIMARY KEY, expires BIGINT NOT NULL)",

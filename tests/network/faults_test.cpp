@@ -379,7 +379,7 @@ TEST(ServiceFaultsTest, AFrozenServiceHoldsUpNobody) {
 }
 
 TEST(ServiceFaultsTest, AFullDiskLosesNothingAndStopsNoMatch) {
-  TestService service("", "{}", "ulimit -f 300; ");  // in KB, for each of its files
+  TestService service("", "{}", "ulimit -f 350; ");  // in KB, for each of its files
   Pair match(service);
   Win(*match.ann);
   // Lobbies with much to say, until no more fit.
