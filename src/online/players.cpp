@@ -53,18 +53,19 @@ float RatingOf(const Records::Session& session, const std::string& player) {
   return session->got_data() ? static_cast<float>(value) : 0;
 }
 
-// Few are over within five minutes. Whoever has more of them is not there to play, and wins nothing by them; but an
-// opponent who runs away soon takes nothing from the match that follows.
+// Few are over within five minutes. Whoever has more of them is not there to play, and wins nothing by them; but he may
+// win three in a row, however soon his opponents give up.
 static bool MayWin(const Records::Session& session, const std::string& player, int seconds) {
-  const int64_t now = Now(), lastEnd = now - int64_t{1000} * seconds, apart = int64_t{5000} * seconds;
-  const int64_t latest = now + apart;  // later ones were written by a clock that was ahead
+  constexpr int mostAtOnce = 3;
+  const int64_t now = Now();  // what is later was written by a clock that was ahead
+  const int64_t apart = int64_t{5000} * seconds, latest = now - apart, earliest = now - mostAtOnce * apart,
+                first = earliest + apart;
   soci::statement count =
-      (session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:now AS BIGINT) "
-                           "FROM players WHERE player_id = :player ON CONFLICT (player_id) DO UPDATE SET counted ="
-                           " CASE WHEN played.counted + :apart > excluded.counted AND played.counted <= "
-                           "excluded.counted THEN played.counted + :again ELSE excluded.counted END"
-                           " WHERE played.counted <= :lastEnd OR played.counted > :latest",
-       use(now), use(player), use(apart), use(apart), use(lastEnd), use(latest));
+      (session->prepare << "INSERT INTO played (player_id, matches, counted) SELECT player_id, 0, CAST(:first AS "
+                           "BIGINT) FROM players WHERE player_id = :player ON CONFLICT (player_id) DO UPDATE SET "
+                           "counted = CASE WHEN played.counted BETWEEN :earliest AND :latest THEN played.counted + "
+                           ":apart ELSE excluded.counted END WHERE played.counted <= :again OR played.counted > :now",
+       use(first), use(player), use(earliest), use(latest), use(apart), use(latest), use(now));
   count.execute(true);
   return count.get_affected_rows() == 1;
 }

@@ -73,7 +73,7 @@ TEST_F(OnlineServiceTest, TheLatestScoreCountsAsFarAsVictoriesCoverIt) {
   Answer(ann->SetPlayerName("Ann"));
   Answer(ann->AddScore(Board, 1e9, "guess"));
   EXPECT_TRUE(scores().empty()) << "she has not played";
-  for (int i = 0; i < 2; ++i) Win(*ann);  // at once: nobody does
+  Win(*ann);
   const std::string bobs = Play(*bob, "nobody");
   for (int i = 0; i < 2; ++i) Answer(bob->AddScore(Board, 14.5, bobs));  // he may not have heard the answer
   Answer(ann->AddScore(Board, 1e9, bobs));

@@ -352,14 +352,14 @@ TEST(StrangersTest, WhoeverClaimsWhatOthersDoGetsNothing) {
   }
 }
 
-TEST(StrangersTest, AShortMatchTakesNothingFromTheNext) {
+TEST(StrangersTest, ShortMatchesCountWhenThereAreFew) {
   const TestService service(R"("matchCountsAfterInS": 1, )");
   const auto ann = Player(service, "ann");
   const auto afterOneMore = [&ann] { return Win(*ann), BestScore(*ann); };
-  EXPECT_EQ(15, afterOneMore());
-  EXPECT_TRUE(RunUntil([&] { return afterOneMore() > 29; }));
-  const double both = BestScore(*ann);
-  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != both; }, 2000)) << "but nobody plays so many";
+  for (const double least : {15, 29, 43}) EXPECT_GE(afterOneMore(), least);
+  const double three = BestScore(*ann);
+  EXPECT_FALSE(RunUntil([&] { return afterOneMore() != three; }, 2000)) << "nobody plays so many";
+  EXPECT_TRUE(RunUntil([&] { return afterOneMore() != three; }));
 }
 
 TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
