@@ -107,16 +107,24 @@ void SettingsScreenController::ShowFrame(float) {
   if (_takesOne) TakeKeysFor(nullptr);
 }
 
-void SettingsScreenController::Cancel() { _listening ? TakeKeysFor(nullptr) : God().GoBack(); }
+void SettingsScreenController::Cancel() {
+  if (_listening) return TakeKeysFor(nullptr);
+  if (!HasChanges()) return God().GoBack();
+  const auto find = [this](const char* key) { return Services().screensStrings.GetString(key); };
+  ui::MessageBoxBig::Current()->ShowMessage(
+      find("UI/SettingsScreen/LeaveUnsaved"), find("UI/SettingsScreen/LeaveUnsavedCosts"), [this] { God().GoBack(); },
+      find("UI/SettingsScreen/Leave"));
+}
 
 void SettingsScreenController::ShowHotkeys() {
   for (HotkeyRow* row : GameObject().FindAllBelow<HotkeyRow>()) row->Show();
 }
 
-void SettingsScreenController::Changed() {
-  saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges() ||
-                                                !(_editedHotkeys == *Services().data.GetGameModel().Hotkeys));
+bool SettingsScreenController::HasChanges() const {
+  return _editor.HasChanges() || _editedHotkeys != *Services().data.GetGameModel().Hotkeys;
 }
+
+void SettingsScreenController::Changed() { saveButton->Get<ui::Button>().SetInteractable(HasChanges()); }
 
 void SettingsScreenController::Save() {
   TakeKeysFor(nullptr);

@@ -35,7 +35,7 @@ class SettingsScreenController final : public ScreenController {
   void OnPresenting() override;
   void OnDismissing() override;
   void ShowFrame(float deltaTime) override;
-  void Cancel() override;
+  void Cancel() override;  // asks before changes are lost
   void Save();
   void ResetHotkeys();
   void DeleteCloudData();  // asks first
@@ -49,6 +49,7 @@ class SettingsScreenController final : public ScreenController {
   void OnInitialise() override;
 
  private:
+  bool HasChanges() const;
   void ShowHotkeys();
   void ShowPlayerID();
   Task<> CopyID();

@@ -356,6 +356,9 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   run();
   EXPECT_FALSE(online.isSignedIn);
   EXPECT_EQ(3, speed.Value()) << "not saved yet, and still there";
+  settings.Cancel();
+  EXPECT_TRUE(settings.GameObject().IsActive()) << "he is asked first";
+  ui::MessageBoxBig::Current()->HideMessage();
   data::OnlineStart& start = data::ApplicationModelProvider::ApplicationModel().Online();
   start.Begin();
   run();
