@@ -191,7 +191,7 @@ void PostBattleScreenController::ShowCruisers(bool isVictory) {
   const data::ApplicationModel& application = Services().application;
   const data::FittedOutCruiser mine = OwnCruiser(application);
   data::FittedOutCruiser theirs = application.LastOpponent.value_or(
-      data::FittedOutCruiser{HullOfOpponent().PrefabName(), "opponent", "opponent", {}});
+      data::FittedOutCruiser{"Raptor", "opponent", "opponent", {}});  // previews have none
   if (isVictory) {
     ownCruiser->Show(mine);
     beaten->Show(theirs);
@@ -211,16 +211,6 @@ void PostBattleScreenController::MakeRoomForCrate() {
   berth.width = 730;
   berth.bottom = 206;
   berth.Changed();
-}
-
-// Of a battle that was left before anybody sank.
-const data::HullKey& PostBattleScreenController::HullOfOpponent() const {
-  const data::GameModel& game = Services().data.GetGameModel();
-  const data::StaticData& content = Services().data.GetStaticData();
-  if (_gameMode == GameMode::Skirmish && game.Skirmish) return game.Skirmish->AICruiser;
-  const int number = game.LastBattleResult.value_or(data::BattleResult{1, false}).LevelNum;
-  if (_gameMode == GameMode::SideQuest) return content.SideQuests().at(number).Hull;
-  return content.Levels().at(std::max(1, number) - 1).Hull;
 }
 
 void PostBattleScreenController::Appraise(const std::string& text) { appraisalDroneText->SetText(text); }

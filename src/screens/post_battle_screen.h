@@ -71,7 +71,6 @@ class PostBattleScreenController final : public ScreenController {
   void MarkWayOn();
   void ShowCruisers(bool isVictory);
   void MakeRoomForCrate();
-  const data::HullKey& HullOfOpponent() const;
   void Appraise(const std::string& text);
   void ShowDifficulty(Difficulty difficulty);
   void OpenCrate();

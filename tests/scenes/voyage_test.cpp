@@ -99,6 +99,7 @@ TEST_F(VoyageTest, ABattleIsBegunAnewAndLeftByItsMenu) {
   ASSERT_TRUE(Press("Menu/Menu/Question/Leave"));
   ASSERT_TRUE(Reach("ScreensScene"));
   EXPECT_EQ((data::BattleResult{2, false}), Game().LastBattleResult);
+  EXPECT_TRUE(data::ApplicationModelProvider::ApplicationModel().LastCruiser) << "this one is seen going down";
 }
 
 // Whatever keeps a battle from beginning: here a skirmish that nobody has set up.

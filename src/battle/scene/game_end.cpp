@@ -24,8 +24,6 @@ void BattleCompletionHandler::Decide(bool wasVictory, int64_t destructionScore, 
   if (_wasVictory) return;
   _wasVictory = wasVictory;
   _applicationModel.LastDownfall = downfall;
-  _applicationModel.LastCruiser.reset();
-  _applicationModel.LastOpponent.reset();
   _applicationModel.RecordResult(wasVictory, destructionScore,
                                  DestructionStatistics::Last().Of(TargetType::PlayedTime).GetPlayedTime());
 }
@@ -198,7 +196,10 @@ void GameEndHandler::HandleCruiserDestroyed(bool wasPlayerVictory, int64_t destr
 }
 
 void GameEndHandler::HandleGameEnd() {
-  if (!_handledCruiserDeath) _args.ai.DisposeManagedState();
+  if (!_handledCruiserDeath) {
+    _args.ai.DisposeManagedState();
+    _args.battleCompletionHandler.RememberCruisers(_args.playerCruiser, _args.enemyCruiser);
+  }
   _args.windManager.DisposeManagedState();
 }
 

@@ -68,7 +68,7 @@ class ApplicationModel {
     bool hasSlept = false;   // this device has, and the opponent has won meanwhile
   };
   std::optional<MatchReward> LastMatchReward;
-  // As the last battle left them; nothing when no cruiser sank.
+  // As the last battle left them.
   std::optional<FittedOutCruiser> LastCruiser, LastOpponent;
   bool IsTutorial() const { return Mode == GameMode::Tutorial; }
 
