@@ -69,6 +69,10 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   begin();
   EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(15, BestScore(OnlineService::Current()));
+  start.SetRating(0, false);
+  start.TellRating();
+  EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
+  EXPECT_EQ(15, BestScore(OnlineService::Current())) << "matches from device to device don't count there";
 
   // Gone, and back with other records: then he is a new player, and nothing else is different.
   goAway();

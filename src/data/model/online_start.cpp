@@ -16,7 +16,7 @@ namespace warfleet::data {
 
 static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
                             *VictoryUntold = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
-                            *IsLeavingTold = "RATINGIFLEFTTOLD";
+                            *IsLeavingTold = "RATINGIFLEFTTOLD", *Uncounted = "RATINGUNCOUNTED";
 
 // A file of its own: it can be taken away on a full disk, too.
 static std::string StakeFile() { return files::SavedData() + "/match.txt"; }
@@ -102,13 +102,21 @@ Task<> OnlineStart::TellRating(std::string won) {
   if (won.empty()) won = preferences.Text(VictoryUntold);  // of the match before
   preferences.Set({{RatingUntold, 1.0}, {VictoryUntold, won}});
   try {
-    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, _data.GetGameModel().BattleWinScore(),
-                                                        won);
+    co_await Services::Current().leaderboards->AddScore(
+        online::Leaderboard, _data.GetGameModel().BattleWinScore() - preferences.Float(Uncounted), won);
     preferences.Remove(VictoryUntold);
     preferences.Remove(RatingUntold);
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }
+}
+
+void OnlineStart::SetRating(float rating, bool counts) {
+  GameModel& game = _data.GetGameModel();
+  const float before = game.BattleWinScore();
+  game.SetBattleWinScore(rating);
+  Preferences& preferences = Preferences::Current();
+  if (!counts) preferences.Set(Uncounted, preferences.Float(Uncounted) + game.BattleWinScore() - before);
 }
 
 void OnlineStart::StakeRating(float ratingIfLeft, bool isTold) {
@@ -125,10 +133,10 @@ void OnlineStart::ReleaseStake() {
 bool OnlineStart::PayStake() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
-  GameModel& game = _data.GetGameModel();
-  const float rating = game.BattleWinScore();
-  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
-  if (stake.Int(IsLeavingTold) == 1) Preferences::Current().Set(RatingUntold, 1);
+  const float rating = _data.GetGameModel().BattleWinScore();
+  const bool isTold = stake.Int(IsLeavingTold) == 1;
+  SetRating(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating), isTold);
+  if (isTold) Preferences::Current().Set(RatingUntold, 1);
   ReleaseStake();
   _data.SaveGame();
   return true;

@@ -25,6 +25,8 @@ class OnlineStart final : public TaskOwner {
   Task<> DeleteAccount();
   Task<> OpenAccount();
 
+  // After each match. The leaderboard never hears of those that don't count there.
+  void SetRating(float rating, bool counts);
   // The leaderboard hears of a new rating now, or else at the next start. It goes up only for whoever claims a match
   // that the service has seen: `won` is its name there.
   Task<> TellRating(std::string won = {});

@@ -30,6 +30,7 @@
 #include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
 #include "network/meeting/connection_manager.h"
+#include "network/meeting/matchmaking.h"
 #include "network/meeting/matchmaking_screen.h"
 
 namespace warfleet::network {
@@ -186,7 +187,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_fault != Fault::Servers && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
-    game.SetBattleWinScore(NewRating(wasVictory));
+    _application.Online().SetRating(NewRating(wasVictory), IsRatingTold());
     const ConnectionManager* const connection = ConnectionManager::Instance();
     if (IsRatingTold()) _application.Online().TellRating(wasVictory && connection ? connection->WitnessedMatch() : "");
   }
@@ -197,9 +198,7 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
 
 // The leaderboard takes only matches that the service knows of, as its panel says.
 bool MatchCompletionHandler::IsRatingTold() const {
-  const ConnectionManager* const connection = ConnectionManager::Instance();
-  return Preferences::Current().Int("SETNAME") != 0 &&
-         (!connection || connection->HasWitness() || _record.IsOnServer());
+  return Preferences::Current().Int("SETNAME") != 0 && !DirectMatch::FromCommandLine();
 }
 
 // The rating falls, or else pulling the cable would save it. But no player can end the operators' server.
