@@ -174,6 +174,11 @@ void BattleHubScreensController::TellOfLostCoinBattle() {
       texts::Find("ScreensScene/UI/PostBattleScreen/Retry"));
 }
 
+static void ShowPage(const char* title, const char* text) {
+  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
+    box->ShowMessage(texts::Find(title), texts::Find(text));
+}
+
 void BattleHubScreensController::GotoPvPMode() {
   switch (battlePanel->Matches()) {
     case data::MatchService::Available: return GoToScreen(*arenaSelectPanel);
@@ -182,7 +187,8 @@ void BattleHubScreensController::GotoPvPMode() {
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
-    case data::MatchService::Untrusted: return ui::MessageBox::Tell(texts::Find("Common/MissingCertificate"));
+    case data::MatchService::Untrusted:
+      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
     case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }
@@ -194,10 +200,6 @@ Task<> BattleHubScreensController::OpenAccount() {
   if (isStillHere && battlePanel->Matches() == data::MatchService::Available) GoToScreen(*arenaSelectPanel);
 }
 
-static void ShowPage(const char* title, const char* text) {
-  if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
-    box->ShowMessage(texts::Find(title), texts::Find(text));
-}
 void BattleHubScreensController::ShowNews() { ShowPage("ScreensScene/UpdateTitle", "ScreensScene/UpdateDescription"); }
 void BattleHubScreensController::ShowHowFriendsMeet() {
   ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/HowFriendsMeet");

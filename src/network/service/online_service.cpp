@@ -109,8 +109,7 @@ ServicePlace ServicePlace::FromEnvironment() {
     try {
       place.certificate = ReadWholeFile(file);
     } catch (const std::exception& exception) {
-      log::Exception(exception, "The online services stay away");
-      place.address.clear();  // rather than trust another one
+      log::Exception(exception, "The online service's certificate is missing");
     }
   }
   return place;
