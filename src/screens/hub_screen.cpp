@@ -67,8 +67,16 @@ void BattlePanelScreenController::ShowMatches() {
                                                                   : "Common/BattleBots"));
 }
 
+// It may be back, also while the player stands here.
+Task<> BattlePanelScreenController::LookForService() {
+  constexpr float betweenLooksInS = 10;
+  while (true) {
+    if (Matches() == data::MatchService::Offline) Services().application.Online().Begin();
+    co_await GetScene().RealSeconds(*this, betweenLooksInS);
+  }
+}
+
 void BattlePanelScreenController::OnPresenting() {
-  if (Matches() == data::MatchService::Offline) Services().application.Online().Begin();  // it may be back
   const int level = data::NextLevelHelper(Services().application).FindNextLevel();
   const data::TrashTalkData& talk = TalkBefore(level);
   nextCaptain->SetSprite(talk.EnemySprite());

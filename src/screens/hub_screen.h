@@ -22,6 +22,7 @@ namespace warfleet::screens {
 class BattlePanelScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { LookForService(); }
   void OnPresenting() override;
   data::MatchService Matches() const;
 
@@ -30,6 +31,7 @@ class BattlePanelScreenController final : public ScreenController {
 
  private:
   void ShowMatches();
+  Task<> LookForService();
   ui::Image* nextCaptain = nullptr;
   ui::Text *continueTitle = nullptr, *continueSubtitle = nullptr, *levelsSubtitle = nullptr, *onlineSubtitle = nullptr;
   SceneObject* levelsMark = nullptr;         // something is left there

@@ -33,6 +33,8 @@ Task<> OnlineStart::Run() {
     const bool isAccountWanted = Preferences::Current().Int(AccountDeleted) == 0;
     bool isConnected = false;
     if (isReachable && isAccountWanted) isConnected = co_await SignIn();
+    if (!isConnected && _isExpected) log::Message("Offline, can't find out status of PVP Server.");
+    _isExpected = isConnected;
     if (isConnected) {
       TellName();
       co_await Refresh();
@@ -42,7 +44,6 @@ Task<> OnlineStart::Run() {
       _matches.SetValue(isReachable && !isAccountWanted ? MatchService::SignedOut
                         : isStranger                    ? MatchService::Untrusted
                                                         : MatchService::Offline);
-      log::Message("Offline, can't find out status of PVP Server.");
     }
   } catch (const std::exception& exception) {
     log::Message(exception.what());

@@ -52,6 +52,7 @@ class OnlineStart final : public TaskOwner {
   Event<> _refreshed;
   bool _isRunning = false;
   bool _isFirstTime = true;
+  bool _isExpected = true;  // that the service can be reached: it is told once that it can't
 };
 
 }  // namespace warfleet::data
