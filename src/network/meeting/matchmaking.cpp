@@ -118,7 +118,7 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
       if (clock.UnscaledTime() - begunAt > soonInS)
-        Screen().SetMMStatus(connection.IsInLine() ? MMStatus::WatersTaken : MMStatus::WaitingForHost);
+        Screen().SetMMStatus(connection.IsInLine() ? MMStatus::WatersTaken : MMStatus::WaitingForHost, route.address);
       co_await GetScene().NextFrame(*this);
     }
     co_await StayWithOpponent();

@@ -137,12 +137,12 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
   show(*prizeCoins, shown.prizecoins, *prizeCredits, shown.prizecredits);
 }
 
-void MatchmakingScreenController::SetMMStatus(MMStatus status) {
+void MatchmakingScreenController::SetMMStatus(MMStatus status, const std::string& address) {
   static constexpr const char* texts[] = {
       "FindingLobby",  "JoiningLobby", "CreatingLobby",  "Connecting",  "LoadingAssets",
       "LookingVictim", "NoAnswer",     "WaitingForHost", "WatersTaken", "Disconnected/IncompatibleBuildType",
       "OlderVersions", "NewerVersions"};
-  ShowStatus(CommonText(texts[static_cast<int>(status)]));
+  ShowStatus(texts::Fill(CommonText(texts[static_cast<int>(status)]), {address}));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 

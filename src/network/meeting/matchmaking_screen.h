@@ -60,7 +60,7 @@ class MatchmakingScreenController final : public Component {
   void ShowFrame(float deltaTime) override;
   void OnRemoved() override;
 
-  void SetMMStatus(MMStatus status);
+  void SetMMStatus(MMStatus status, const std::string& address = {});
   void ShowOtherArena(data::Map map);                         // where somebody plays who could not be met in this one
   void SetConnectionQuality(std::optional<int> latencyInMs);  // nothing: nobody has looked yet
   void ShowBadInternetMessageBox();
