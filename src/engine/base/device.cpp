@@ -51,7 +51,8 @@ void Device::SetCursorVisible(bool isVisible) { SDL_ShowCursor(isVisible ? SDL_E
 std::optional<std::string> Device::Argument(std::string_view name) {
   std::ifstream arguments("/proc/self/cmdline");
   for (std::string argument; std::getline(arguments, argument, '\0');) {
-    if (argument != name) continue;
+    const std::string_view called = std::string_view(argument).substr(argument.starts_with("--") ? 1 : 0);
+    if (!std::ranges::equal(called, name, {}, ::tolower, ::tolower)) continue;
     std::getline(arguments, argument, '\0');
     return arguments && !argument.starts_with('-') ? argument : "";
   }

@@ -18,7 +18,8 @@ struct Device {
 
   static Device& Current();
 
-  // What follows that word on the command line ("-AuthProfile Ann"): empty when nothing does, none when it wasn't said.
+  // What follows that word on the command line ("-AuthProfile Ann", or "--authprofile Ann"): empty when nothing does,
+  // none when it wasn't said.
   static std::optional<std::string> Argument(std::string_view name);
 
   // In the browser: only what begins with https:// or http://. False when that fails.
