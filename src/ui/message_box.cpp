@@ -50,6 +50,7 @@ void MessageBox::Open(std::string_view message, std::function<void()> onClick, s
 void MessageBox::ShowMessage(std::string_view message, std::function<void()> onClick,
                              std::string_view closeButtonText) {
   constexpr float seconds = 3;
+  EndTasks();  // the last one would close it
   Open(message, std::move(onClick), closeButtonText);
   GetScene().DeferReal(*this, seconds, [this] { HideUnlessPointedAt(); });
 }

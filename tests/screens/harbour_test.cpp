@@ -476,6 +476,10 @@ TEST_F(HarbourTest, ABoxGoesByItselfAndALargeOneStays) {
   EXPECT_FALSE(box.IsActive()) << "one after the other";
   ui::MessageBoxBig::Current()->HideMessage();
   EXPECT_TRUE(box.IsActive());
+  scene.Run(2);
+  ui::MessageBox::Tell("It is still out.");
+  scene.Run(2);
+  EXPECT_TRUE(box.IsActive()) << "each can be read as long";
 }
 
 TEST_F(HarbourTest, AnInvitationBringsItsPaintOnce) {
