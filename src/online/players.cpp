@@ -44,6 +44,9 @@ std::vector<NamedPlayer> PlayersNamed(const Records::Session& session, const std
        into(player.score));
   statement.execute();
   while (statement.fetch()) players.push_back(player);
+  for (const NamedPlayer& named : players) {
+    if (named.id == nameOrId) return {named};  // others may have taken it for a name
+  }
   return players;
 }
 

@@ -362,6 +362,15 @@ TEST(StrangersTest, ShortMatchesCountWhenThereAreFew) {
   EXPECT_TRUE(RunUntil([&] { return afterOneMore() != three; }));
 }
 
+TEST(StrangersTest, NobodyEscapesRemovalBehindHelpers) {
+  const TestService service;
+  const auto eve = Player(service, "eve"), helper = Player(service, "helper");
+  Answer(helper->SetPlayerName(eve->PlayerId()));
+  Process removal(
+      {Process::Built("warfleet-online"), service.folder + "/settings.json", "remove-player", eve->PlayerId()});
+  EXPECT_EQ(0, removal.Wait());
+}
+
 TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
   TestService service;
   const auto ann = Player(service, "ann"), bob = Player(service, "bob"), eve = Player(service, "eve");
