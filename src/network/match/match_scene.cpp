@@ -347,7 +347,9 @@ Task<> PvPBattleSceneGod::SetUp() {
       *_match, *_score,
       MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
                              [this] { _completion->HasStatistics(); },
-                             [] { ISceneNavigator::Current().Tell(CommonText("EnemyLeft")); }});
+                             [this] {  // a host who says so is still there
+                               if (_record->IsOnServer()) ISceneNavigator::Current().Tell(CommonText("EnemyLeft"));
+                             }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion,
                                     GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
   _heckles->Initialise(data, *_view, [this](int heckle) { _tunnel->SendHeckle(heckle); });
