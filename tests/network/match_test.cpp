@@ -959,6 +959,31 @@ TEST(MatchTest, NobodyIsHeardWhoNeverStopsShouting) {
   EXPECT_EQ(6, heard) << "three on each device";
 }
 
+// The other player's device would take so many buildings for a lie, and leave.
+TEST(MatchTest, WhoeverBuildsAndDemolishesWithoutEndDrivesNobodyAway) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  bool hasEnded = false;
+  const Subscription ended = devices.guest->Ended().Subscribe([&hasEnded](const MatchEnd&) { hasEnded = true; });
+  devices.Run(1);
+  battle::Battle& battle = devices.guest->GetBattle();
+  battle::IPlayerCommands& commands = battle.CommandsOf(Faction::Reds);
+  int constructions = 0;
+  for (int i = 0; i < 100 && !hasEnded; ++i) {
+    std::set<battle::ISlot*> asked;
+    for (const data::BuildingKey& key : battle.Context().rules.Of(Faction::Reds).buildings) {
+      const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(key);
+      for (battle::ISlot* slot : battle.Mine().SlotAccessor().GetSlots(prefab.Buildable().GetSlotSpecification()))
+        constructions += slot->IsFree() && asked.insert(slot).second && commands.Construct(*slot, prefab);
+    }
+    devices.Run(0.3);
+    for (battle::IBuilding* building : std::vector(battle.Mine().BuildingMonitor().AliveBuildings()))
+      commands.Demolish(*building);
+    devices.Run(0.3);
+  }
+  EXPECT_FALSE(hasEnded);
+  EXPECT_GT(constructions, 700);
+}
+
 TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
   battle::BattleRules other = QuickRules(Hulls::Trident, Hulls::Raptor);
   other.sides[1].variants["Mortar"] = 77;

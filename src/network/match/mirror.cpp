@@ -180,23 +180,15 @@ void Mirror::SendDrones(const IDroneConsumer* consumer, const std::function<void
   _dronesSent(SideOfSpeaker(), before, consumer->State());
 }
 
-// Each order is answered with more than it takes. Nobody who plays gives so many, and whoever does would have his host
-// say more than the way to him bears.
-void Mirror::CheckOrders(Faction side) {
-  constexpr double mostAtOnce = 500, mostPerSecond = 50;
-  const double now = Object().GetScene().GetClock().UnscaledTime();
-  Orders& orders = _orders.try_emplace(side, Orders{mostAtOnce, now}).first->second;
-  orders.credit = std::min(mostAtOnce, orders.credit + mostPerSecond * (now - std::exchange(orders.since, now))) - 1;
-  if (orders.credit < 0) throw Malformed("more orders than anybody gives");
-}
-
 // An order may come too late: whoever it is about may have gone, and then nothing happens.
 void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, uint32_t prefabNumber) {
   const Faction side = SideOfSpeaker();
-  CheckOrders(side);
+  const double now = Object().GetScene().GetClock().UnscaledTime();
+  if (!_orders[side].all.Take(now)) throw Malformed("more orders than anybody gives");
   if (!_battle.Of(side).IsAlive()) return;
   IPlayerCommands& commands = _battle.CommandsOf(side);
   if (kind == static_cast<uint8_t>(Order::Kind::Construct)) {
+    if (!_orders[side].constructions.Take(now)) return;
     const auto* const building = Template(prefabNumber).Find<IBuildableWrapper<IBuilding>>();
     if (building) commands.Construct(Slot(side, slotNumber), *building);
     return;

@@ -52,7 +52,6 @@ class Mirror final : public NetworkBehaviour {
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
   void CheckNumber(bool isUnit);
-  void CheckOrders(battle::Faction side);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
@@ -64,9 +63,10 @@ class Mirror final : public NetworkBehaviour {
   int _numOfUnits = 0, _numOfOthers = 0;  // that the host had made
   std::set<size_t> _greeted;              // by whom
   uint32_t _latestTime = 0;
+  // Nobody who plays gives more. Each order is answered with more than it takes, and the way to a host bears only so
+  // much; and the other player's device takes only so many buildings for true (CheckNumber).
   struct Orders {
-    double credit = 0;
-    double since = 0;
+    Allowance all{500, 50}, constructions{100, 0.5};
   };
   std::map<battle::Faction, Orders> _orders;  // of a host's guests
   ClientCall<uint32_t> _welcome;

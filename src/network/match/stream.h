@@ -140,6 +140,21 @@ class NetworkObject final : public Component {
   std::vector<Member*> _waiting;
 };
 
+// How much somebody may do: so often at once, and more with time.
+class Allowance {
+ public:
+  Allowance(double mostAtOnce, double perSecond) : _most(mostAtOnce), _perSecond(perSecond), _left(mostAtOnce) {}
+  bool Take(double now) {
+    _left = std::min(_most, _left + _perSecond * (now - std::exchange(_at, now)));
+    if (_left < 1) return false;
+    _left -= 1;
+    return true;
+  }
+
+ private:
+  double _most, _perSecond, _left, _at = 0;
+};
+
 // One ordered stream over a link: frames of entries, each an object's number, a member's, and its value.
 class Stream final {
  public:
