@@ -612,6 +612,14 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
          };
        },
        OpponentLeft, Misunderstood},
+      {"talk without end",
+       [](TwoDevices& devices) {
+         devices.way->damage = [](std::string& message, bool isToGuest) {
+           const std::string time("\0\2\0", 3);
+           for (int i = 0; isToGuest && i < 9000; ++i) message += time;
+         };
+       },
+       OpponentLeft, Misunderstood},
       {"orders without end",
        [](TwoDevices& devices) {
          battle::Battle& battle = devices.guest->GetBattle();

@@ -112,7 +112,7 @@ void Put(Writer& writer, const Work& work) {
 
 // Whoever commands more than anybody can house is lying.
 static int SoundNumOfDrones(int numOfDrones) {
-  constexpr int most = 100'000;
+  constexpr int most = 500;
   if (numOfDrones < -1 || numOfDrones > most) throw Malformed("more builders than there can be");
   return numOfDrones;
 }

@@ -89,7 +89,12 @@ bool Stream::Receive(size_t guest) {
   while (_links[guest]->Receive(_received)) {
     hasCome = true;
     Reader reader(_received);
-    while (!reader.IsAtEnd()) _objects[reader.NumberBelow(_objects.size())]->Receive(reader);
+    while (!reader.IsAtEnd()) {
+      NetworkObject& object = *_objects[reader.NumberBelow(_objects.size())];
+      if (!_isHost && !_entries.Take(object.GetScene().GetClock().UnscaledTime()))
+        throw Malformed("more than any war has to say");
+      object.Receive(reader);
+    }
   }
   return hasCome;
 }

@@ -188,6 +188,7 @@ class Stream final {
   std::vector<NetworkObject*> _objects;
   std::vector<NetworkObject*> _waiting;
   std::string _frame, _received;
+  Allowance _entries{8000, 1000};  // that a guest takes in. In the largest war a host has 250 in a second
   size_t _bytesSent = 0;
 };
 
