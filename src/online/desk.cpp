@@ -21,6 +21,29 @@ bool Throttle::Allows(const std::string& who) {
   return true;
 }
 
+static void RemoveOld(std::multimap<std::string, int64_t>& visits) {
+  std::erase_if(visits, [now = Now()](const auto& visit) { return visit.second < now; });
+}
+
+void Visits::Add(const std::string& from, const std::string& player) {
+  constexpr size_t many = 100'000, mostOfOne = 2;
+  constexpr int64_t memoryMs = 300'000;
+  const std::lock_guard lock(_mutex);
+  if (_visits.size() > many) _visits.clear();
+  auto& visits = _visits[from];
+  RemoveOld(visits);
+  if (visits.count(player) < mostOfOne) visits.emplace(player, Now() + memoryMs);
+}
+
+bool Visits::AreMany(const std::string& from) {
+  constexpr size_t many = 3;
+  const std::lock_guard lock(_mutex);
+  const auto found = _visits.find(from);
+  if (found == _visits.end()) return false;
+  RemoveOld(found->second);
+  return found->second.size() >= many;
+}
+
 // The relay's door and the housekeeper have connections to the database left when all workers wait for it.
 static int WorkersOf(const Settings& settings) { return std::max(1, settings.databaseConnections - 2); }
 

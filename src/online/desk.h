@@ -40,6 +40,18 @@ class Throttle {
   std::unordered_map<std::string, Account> _accounts;
 };
 
+// Whoever comes and never plays would keep everybody busy, as a new player each time. Three visits from one address in
+// five minutes are many, unless a single player has made them: he may only have a bad line.
+class Visits {
+ public:
+  void Add(const std::string& from, const std::string& player);
+  bool AreMany(const std::string& from);
+
+ private:
+  std::mutex _mutex;
+  std::unordered_map<std::string, std::multimap<std::string, int64_t>> _visits;  // until when each counts, by player
+};
+
 class Desk {
  public:
   explicit Desk(const Settings& settings);

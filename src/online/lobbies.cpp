@@ -253,6 +253,13 @@ static bool IsSentAway(const std::string& player, const std::string& home, const
          std::count(away.begin(), away.end(), TraceOf(player, home)) >= mostVisits;
 }
 
+// Whoever has met many from one address in a few minutes has played with none of them. Then it is others' turn.
+bool LobbiesService::IsShut(const std::string& player, const std::string& home, Lobby& lobby) {
+  const LobbyPlayer* const host = FindPlayer(lobby, lobby.host_id());
+  return IsSentAway(player, home, lobby) || _meetings.AreMany(lobby.host_id() + home) ||
+         (host && _meetings.AreMany(player + host->home()));
+}
+
 // Once host and guest have met the lobby is private, and both leave it to play.
 void LobbiesService::TakeInvitation(const std::string& player, const Lobby& left) {
   if (!left.is_private() && !left.is_locked()) Uninvite(Records::Session(_desk.records), player, left);
@@ -285,11 +292,13 @@ grpc::ServerUnaryReactor* LobbiesService::Create(grpc::CallbackServerContext* co
     lobby.set_host_id(player);
     lobby.set_created(Now());
     LobbyPlayer& host = *lobby.add_players();
+    const std::string address = _desk.HomeOf(*context);
     host.set_player_id(player);
+    host.set_home(HomeIn(address));
     Apply(request->player(), host);
     Apply(*request, lobby);
     Row row(lobby);  // the database wants to write to its indicators
-    KeepOrigin(_hosts, _desk.HomeOf(*context), player);
+    KeepOrigin(_hosts, address, player);
     const Records::Session session(_desk.records);
     *session << "INSERT INTO lobbies (lobby_id, lobby_code, host_id, version, expires, created, available_slots, n1, "
                 "n2, n3, n4, n5, record)"
@@ -311,8 +320,8 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
   return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string address = _desk.HomeOf(*context), home = HomeIn(address);
     KeepOrigin(_guests, address, player);
-    const Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
-      if (IsSentAway(player, home, lobby)) throw NotPermitted();
+    Lobby joined = ChangeLobby(player, *request, [&](Lobby& lobby) {
+      if (IsShut(player, home, lobby)) throw NotPermitted();
       if (lobby.is_private() && request->lobby_code().empty()) throw NotFound();
       if (FindPlayer(lobby, player))
         throw Refusal{grpc::StatusCode::ALREADY_EXISTS, "You are in this lobby already.", ALREADY_MEMBER};
@@ -325,14 +334,19 @@ grpc::ServerUnaryReactor* LobbiesService::Join(grpc::CallbackServerContext* cont
       Apply(request->player(), guest);
     });
     LeaveLast(player, joined.lobby_id());
-    *answer = SeenBy(player, joined);
+    const LobbyPlayer* const host = FindPlayer(joined, joined.host_id());
+    if (host && !host->home().empty() && host->home() != home) {  // neighbours are no strangers
+      _meetings.Add(player + host->home(), host->player_id());
+      _meetings.Add(host->player_id() + home, player);
+    }
+    *answer = SeenBy(player, std::move(joined));
   });
 }
 
 grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* context, const LobbyQuery* request,
                                                 LobbyList* list) {
   return _desk.AnswerReader(context, [=, this](const std::string& player) {
-    constexpr int mostLobbies = 50, mostOrders = 6;
+    constexpr int mostLobbies = 50, mostOrders = 6, mostLooks = 200;
     const int count = std::clamp(request->count(), 1, mostLobbies);
     const int slots = std::max(0, request->available_slots());  // closed ones have -1
     const int64_t now = Now();
@@ -351,11 +365,11 @@ grpc::ServerUnaryReactor* LobbiesService::Query(grpc::CallbackServerContext* con
     soci::statement statement =
         (session->prepare << "SELECT record FROM lobbies WHERE available_slots "
                           << (slots > 0 ? "= :slots" : "> :slots") << " AND expires > :now" << order << " LIMIT :count",
-         use(slots), use(now), use(count), into(record));
+         use(slots), use(now), use(mostLooks), into(record));
     statement.execute();
-    for (size_t size = 0; size < longestList && statement.fetch();) {
+    for (size_t size = 0; size < longestList && list->lobbies_size() < count && statement.fetch();) {
       Lobby lobby = FromJson(record);
-      if (IsSentAway(player, home, lobby)) continue;  // he would try again and again to come in
+      if (IsShut(player, home, lobby)) continue;  // he would try again and again to come in
       *list->add_lobbies() = SeenBy(player, std::move(lobby));
       size += list->lobbies().rbegin()->ByteSizeLong();
     }

@@ -35,6 +35,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
   using Origins = std::map<std::string, std::map<std::string, int64_t>>;  // by address: until when each player counts
   void KeepOrigin(Origins& origins, const std::string& address, const std::string& player);
+  bool IsShut(const std::string& player, const std::string& home, Lobby& lobby);
   void TakeInvitation(const std::string& player, const Lobby& left);
   void LeaveLast(const std::string& player, const std::string& lobbyId);
 
@@ -42,6 +43,7 @@ class LobbiesService final : public Lobbies::CallbackService {
   std::mutex _mutex;
   Origins _hosts, _guests;
   std::unordered_map<std::string, std::string> _places;  // by guest: the lobby that he has joined last
+  Visits _meetings;                                      // by a player, and the address of those whom he has met
 };
 
 }  // namespace warfleet::online

@@ -16,6 +16,25 @@ std::unique_ptr<OnlineService> Player(const TestService& service, const std::str
   return player;
 }
 
+// The id of a stranger's lobby, who comes through a proxy; empty when he may have none.
+std::string OpenLobby(const TestService& service, char name, const std::string& from) {
+  const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
+  const std::string key(32, name);
+  online::SignInRequest who;
+  who.set_key(key);
+  online::Player player;
+  grpc::ClientContext first, second;
+  EXPECT_TRUE(online::Players::NewStub(channel)->SignIn(&first, who, &player).ok());
+  online::LobbyChange change;
+  change.set_name("x");
+  change.set_max_players(2);
+  online::Lobby lobby;
+  second.AddMetadata("key-bin", key);
+  second.AddMetadata("x-forwarded-for", from);
+  online::Lobbies::NewStub(channel)->Create(&second, change, &lobby);
+  return lobby.lobby_id();
+}
+
 // A match between Ann and Bob, which has begun.
 struct Battle {
   explicit Battle(const TestService& service) : ann(Player(service, "ann")), bob(Player(service, "bob")) {
@@ -171,6 +190,20 @@ TEST(StrangersTest, NobodyTakesTheFreePlaceOfEveryLobby) {
   Answer(zed->JoinLobbyById(next, {}));  // one who comes and goes keeps nobody else out
 }
 
+// Each of them lets everybody in, and never begins.
+TEST(StrangersTest, NewAccountsKeepNobodyFromMeetingOthers) {
+  const TestService service(R"("proxy": "127.0.0.1", )");
+  const auto ann = Player(service, "ann");
+  const auto join = [&ann](const std::string& lobby) { return ReasonOf(ann->JoinLobbyById(lobby, {})); };
+  const std::string eves = "10.0.0.1", bobs = "10.0.0.2";
+  for (const char name : {'a', 'b', 'c'}) EXPECT_EQ(-1, join(OpenLobby(service, name, eves)));
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(-1, join(OpenLobby(service, 'z', bobs))) << "a friend";
+  const std::string lobby = OpenLobby(service, 'z', bobs);
+  EXPECT_EQ(ServiceError::NotPermitted, join(OpenLobby(service, 'd', eves)));
+  EXPECT_EQ(lobby, Answer(ann->QueryLobbies({1, 1, {{DataIndex::None}}})).at(0).Id)
+      << "hers takes no place in the list";
+}
+
 // Her right to a place would otherwise outlast her visit: the match would be full before anybody plays, and later she
 // could sit down whenever a player loses his way for a moment.
 TEST(StrangersTest, WhoeverHasLeftTheLobbyTakesNoPlaceInItsMatch) {
@@ -280,29 +313,13 @@ TEST(StrangersTest, OneAddressOpensFewLobbies) {
 
 // Behind a proxy the limits for an address mean the player's own. Nobody else is believed.
 TEST(StrangersTest, OnlyTheProxySaysWhoComes) {
-  const auto opensLobby = [](const TestService& service, char name, const std::string& from) {
-    const auto channel = grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials());
-    const std::string key(32, name);
-    online::SignInRequest who;
-    who.set_key(key);
-    online::Player player;
-    grpc::ClientContext first, second;
-    EXPECT_TRUE(online::Players::NewStub(channel)->SignIn(&first, who, &player).ok());
-    online::LobbyChange change;
-    change.set_name("x");
-    change.set_max_players(2);
-    online::Lobby lobby;
-    second.AddMetadata("key-bin", key);
-    second.AddMetadata("x-forwarded-for", from);
-    return online::Lobbies::NewStub(channel)->Create(&second, change, &lobby).ok();
-  };
   const TestService behind(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.1", )");
-  EXPECT_TRUE(opensLobby(behind, 'a', "10.0.0.1"));
-  EXPECT_TRUE(opensLobby(behind, 'b', "10.0.0.2"));
-  EXPECT_FALSE(opensLobby(behind, 'c', "10.0.0.3, 10.0.0.1")) << "what he says himself stands before it";
+  EXPECT_NE("", OpenLobby(behind, 'a', "10.0.0.1"));
+  EXPECT_NE("", OpenLobby(behind, 'b', "10.0.0.2"));
+  EXPECT_EQ("", OpenLobby(behind, 'c', "10.0.0.3, 10.0.0.1")) << "what he says himself stands before it";
   const TestService bare(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.2", )");
-  EXPECT_TRUE(opensLobby(bare, 'a', "10.0.0.1"));
-  EXPECT_FALSE(opensLobby(bare, 'b', "10.0.0.2"));
+  EXPECT_NE("", OpenLobby(bare, 'a', "10.0.0.1"));
+  EXPECT_EQ("", OpenLobby(bare, 'b', "10.0.0.2"));
 }
 
 // Two accounts could otherwise greet each other all day, and both rise.
