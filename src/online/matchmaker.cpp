@@ -9,7 +9,25 @@ using soci::use;
 
 static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000;
 
+// The status of a ticket from where too many have come for whom others have waited in vain. It has its turn when nobody
+// else is there.
+static constexpr int standsBack = -1;
+
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
+
+int MatchmakerService::StatusOf(const grpc::CallbackServerContext& context, const std::string& player) {
+  constexpr size_t many = 100'000;
+  const std::string home = _desk.HomeOf(context);
+  const std::lock_guard lock(_mutex);
+  if (_homes.size() > many) _homes.clear();
+  _homes[player] = home;
+  return _visits.AreMany(home) ? standsBack : Ticket::IN_PROGRESS;
+}
+
+void MatchmakerService::KeepVisit(const std::string& player) {
+  const std::lock_guard lock(_mutex);
+  if (const auto home = _homes.find(player); home != _homes.end()) _visits.Add(home->second, player);
+}
 
 grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerContext* context, const Ticket* request,
                                                           Ticket* ticket) {
@@ -19,15 +37,16 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
       throw Refusal{grpc::StatusCode::INVALID_ARGUMENT, "A queue's name has at most 64 bytes.", VALIDATION};
     const std::string id = RandomId(), kept = HashOf(id);
     const int64_t now = Now(), expires = now + lifeMs;
-    const int map = request->map();
+    const int map = request->map(), status = StatusOf(*context, player);
     const Records::Session session(_desk.records);
     *session
         << "INSERT INTO tickets (ticket_id, player_id, queue, map, created, expires, status, ip, port, backfill_id)"
-           " VALUES (:id, :player, :queue, :map, :now, :expires, 0, '', 0, '')"
+           " VALUES (:id, :player, :queue, :map, :now, :expires, :status, '', 0, '')"
            " ON CONFLICT (player_id) DO UPDATE SET ticket_id = excluded.ticket_id, queue = excluded.queue, map = "
            "excluded.map,"
-           " created = excluded.created, expires = excluded.expires, status = 0, ip = '', port = 0, backfill_id = ''",
-        use(kept), use(player), use(request->queue()), use(map), use(now), use(expires);
+           " created = excluded.created, expires = excluded.expires, status = excluded.status, ip = '', port = 0, "
+           "backfill_id = ''",
+        use(kept), use(player), use(request->queue()), use(map), use(now), use(expires), use(status);
     *ticket = *request;
     ticket->set_ticket_id(id);
   });
@@ -50,20 +69,20 @@ grpc::ServerUnaryReactor* MatchmakerService::GetTicket(grpc::CallbackServerConte
   return _desk.Answer(context, [=, this](const std::string& player) {
     const std::string kept = HashOf(request->ticket_id());
     const int64_t now = Now(), expires = now + lifeMs;
-    int status = 0, port = 0;
+    int status = StatusOf(*context, player), port = 0;
     std::string ip;
     const Records::Session session(_desk.records);
-    *session << "UPDATE tickets SET expires = :expires WHERE ticket_id = :id AND player_id = :player AND expires > :now"
-                " AND status = 0",  // a server does not wait for ever for whoever has found it
-        use(expires), use(kept), use(player), use(now);
+    *session << "UPDATE tickets SET expires = :expires, status = :status WHERE ticket_id = :id AND player_id = :player "
+                "AND expires > :now AND status <= 0",  // a server does not wait for ever for whoever has found it
+        use(expires), use(status), use(kept), use(player), use(now);
     *session << "SELECT status, ip, port FROM tickets WHERE ticket_id = :id AND player_id = :player AND expires > :now",
         use(kept), use(player), use(now), into(status), into(ip), into(port);
     if (!session->got_data()) throw NotFound();
     ticket->set_ticket_id(request->ticket_id());
-    ticket->set_status(static_cast<Ticket::Status>(status));
+    ticket->set_status(static_cast<Ticket::Status>(std::max(0, status)));
     ticket->set_ip(ip);
     ticket->set_port(port);
-    if (status == 0 && IsServerMissing(*session, kept, now)) ticket->set_message("All servers are taken.");
+    if (status <= 0 && IsServerMissing(*session, kept, now)) ticket->set_message("All servers are taken.");
   });
 }
 
@@ -98,12 +117,13 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
 }
 
 // The arena in which so many wait: that of whoever waits longest.
-static std::optional<int> FindArena(soci::session& session, const std::string& queue, int64_t now, int players) {
+static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
+                                    int players) {
   int map = 0;
-  session << "SELECT map FROM tickets WHERE status = 0 AND queue = :queue AND expires > :now GROUP BY map HAVING "
+  session << "SELECT map FROM tickets WHERE status = :status AND queue = :queue AND expires > :now GROUP BY map HAVING "
              "COUNT(*) >= :players"
              " ORDER BY MIN(created) LIMIT 1",
-      use(queue), use(now), use(players), into(map);
+      use(status), use(queue), use(now), use(players), into(map);
   return session.got_data() ? std::optional(map) : std::nullopt;
 }
 
@@ -121,6 +141,13 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       *session << "DELETE FROM tickets WHERE ticket_id = :id AND backfill_id = :backfill", use(ticket),
           use(request->backfill_id());
     }
+    for (const std::string& player : request->absent()) KeepVisit(player);
+    std::string late;
+    soci::statement overdue = (session->prepare << "DELETE FROM tickets WHERE backfill_id = :id AND expires <= :now "
+                                                   "RETURNING player_id",
+                               use(request->backfill_id()), use(now), into(late));
+    overdue.execute();
+    while (overdue.fetch()) KeepVisit(late);
     if (request->played_size() == 2) {
       CountMatch(session, request->backfill_id(), {request->played(0), request->played(1)},
                  _desk.settings.matchCountsAfterInS, request->won());
@@ -129,26 +156,28 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
     const int missing = request->room() - backfill->players_size();
     if (missing <= 0) return;
     std::optional<int> map;
+    int status = Ticket::IN_PROGRESS;
     if (request->has_map())
       map = request->map();
     else if (backfill->players_size() > 0)
       map = backfill->players(0).map();
     else
-      map = FindArena(*session, request->queue(), now, missing);
+      map = FindArena(*session, status, request->queue(), now, missing);
+    if (!map) map = FindArena(*session, status = standsBack, request->queue(), now, missing);
     if (!map) return;
     std::vector<std::string> waiting;
     std::string id;
     soci::statement statement =
-        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = 0 AND queue = :queue AND map = :map AND "
-                             "expires > :now ORDER BY created LIMIT :missing",
-         use(request->queue()), use(*map), use(now), use(missing), into(id));
+        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = :status AND queue = :queue AND map = :map "
+                             "AND expires > :now ORDER BY created LIMIT :missing",
+         use(status), use(request->queue()), use(*map), use(now), use(missing), into(id));
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);
     // Another server may have been quicker with one of them.
     const int64_t arrives = now + journeyMs;
     for (const std::string& ticket : waiting) {
       *session << "UPDATE tickets SET status = 1, ip = :ip, port = :port, backfill_id = :backfill, expires = :arrives"
-                  " WHERE ticket_id = :id AND status = 0",
+                  " WHERE ticket_id = :id AND status <= 0",
           use(request->ip()), use(port), use(request->backfill_id()), use(arrives), use(ticket);
     }
     ListPlayers(*session, request->backfill_id(), now, *backfill);

@@ -18,7 +18,13 @@ class MatchmakerService final : public Matchmaker::CallbackService {
                                             Backfill* backfill) override;
 
  private:
+  int StatusOf(const grpc::CallbackServerContext& context, const std::string& player);  // of one who waits
+  void KeepVisit(const std::string& player);  // of one who has not come to his server, or never begun there
+
   Desk& _desk;
+  Visits _visits;  // by address
+  std::mutex _mutex;
+  std::unordered_map<std::string, std::string> _homes;  // of players who wait, or did lately
 };
 
 }  // namespace warfleet::online

@@ -311,6 +311,35 @@ TEST(StrangersTest, OneAddressOpensFewLobbies) {
   Answer(open(*eve));
 }
 
+// All servers would always be taken.
+TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
+  for (const bool comes : {false, true}) {
+    const TestService service;
+    const auto ann = Player(service, "ann"), bob = Player(service, "bob");
+    const std::string anns = ann->PlayerId(), bobs = bob->PlayerId();
+    FreePlaces places{"test", "a server", "queue", "127.0.0.1", 7777, 2, 1};
+    const auto findPlaces = [&](const std::vector<std::string>& absent) {
+      const std::string journey =
+          "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute("
+          "'UPDATE tickets SET expires = 1 WHERE status = 1')";
+      if (!comes) EXPECT_EQ(0, Process({"python3", "-c", journey, service.folder + "/online.db"}).Wait());
+      if (comes) places.Absent = absent;
+      Answer(ann->ApproveBackfill(places));
+      for (OnlineService* const player : {ann.get(), bob.get()}) {
+        const std::string ticket = Answer(player->CreateTicket("queue", 1)).Id;
+        EXPECT_EQ(MatchTicket::Assignment::InProgress, Answer(player->GetTicket(ticket)).Status);
+      }
+      places.Absent.clear();
+      return Answer(ann->ApproveBackfill(places)).size();
+    };
+    EXPECT_EQ(2u, findPlaces({}));
+    EXPECT_EQ(2u, findPlaces({anns, anns, anns})) << "it may only be her";
+    EXPECT_EQ(0u, findPlaces({bobs})) << "somebody waits there";
+    places.Map.reset();
+    EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size());
+  }
+}
+
 // Behind a proxy the limits for an address mean the player's own. Nobody else is believed.
 TEST(StrangersTest, OnlyTheProxySaysWhoComes) {
   const TestService behind(R"("lobbiesPerAddress": 1, "proxy": "127.0.0.1", )");

@@ -34,6 +34,8 @@ class Match final : public Component {
 
   battle::Battle& GetBattle() const { return *_battle; }
   bool HasBegun() const { return _mirror && _mirror->IsGreeted(); }
+  // Of a server: whether this side's player stands. It begins when both do.
+  bool HasCome(battle::Faction side) const { return _mirror->IsGreetedBy(side == battle::Faction::Reds ? 0 : 1); }
   const Event<>& Begun() const { return _begun; }
   // Once, whatever ended it. The battle's own end, a sunk cruiser, is told by the battle; then both devices leave.
   const Event<MatchEnd>& Ended() const { return _ended; }

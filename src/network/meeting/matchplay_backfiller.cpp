@@ -71,6 +71,7 @@ Task<> MatchplayBackfiller::BackfillLoop() {
         _place.Arrived.clear();
         for (const MatchTicket& player : _players) _place.Arrived.push_back(player.Id);
         const std::vector<MatchTicket> onTheirWay = co_await _service.ApproveBackfill(_place);
+        _place.Absent.clear();
         Approve(onTheirWay);
       } catch (const std::exception& exception) {
         log::Message(std::string("The queue: ") + exception.what());

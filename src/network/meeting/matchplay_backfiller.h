@@ -14,6 +14,7 @@ class MatchplayBackfiller final : public TaskOwner {
   void BeginBackfilling();  // for a match that has no players yet
   void StopBackfill();      // it is full
   Task<> TellVictory(std::string winner, std::string loser);
+  void TellAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next question
   bool IsBackfilling() const { return _isBackfilling; }
 
   // The player who was told to come here with this ticket; nobody when it is another's, or too late.

@@ -147,7 +147,13 @@ void MatchplayNetworkServer::Play(const MatchRecord& record, std::unique_ptr<Lin
 
 void MatchplayNetworkServer::EndWhenDecided(Match& match, MatchTunnel& tunnel, MatchScore& score,
                                             const MatchRecord& record) {
-  _ended = match.Ended().Subscribe([this](const MatchEnd&) { _isOver = true; });
+  _ended = match.Ended().Subscribe([this, &match, record, begunAt = Now()](const MatchEnd&) {
+    constexpr double patienceInS = 15;  // most are there after half of it
+    _isOver = true;
+    if (!_backfiller || match.HasBegun() || Now() - begunAt < patienceInS) return;
+    for (const Faction side : {Faction::Blues, Faction::Reds})
+      if (!match.HasCome(side)) _backfiller->TellAbsent(record.Of(side).playerId);
+  });
   _guestLeft = match.GuestLeft().Subscribe([&match, &tunnel, &score, record](Faction side) {
     if (match.GetBattle().IsDecided()) return;
     tunnel.SayOpponentLeft(record.Of(side).playerName);

@@ -529,6 +529,7 @@ Completion<std::vector<MatchTicket>> OnlineService::ApproveBackfill(FreePlaces p
   for (std::string& ticket : places.Arrived) backfill.add_arrived(std::move(ticket));
   for (std::string& player : places.Played) backfill.add_played(std::move(player));
   backfill.set_won(std::move(places.Won));
+  for (std::string& player : places.Absent) backfill.add_absent(std::move(player));
   return _wires->Ask(&contract::Matchmaker::Stub::async::ApproveBackfill, backfill);
 }
 

@@ -118,6 +118,7 @@ struct FreePlaces {
   std::vector<std::string> Arrived;  // the tickets of whoever has come
   std::vector<std::string> Played;   // both players of a match there that counts
   std::string Won;                   // which of them has won it
+  std::vector<std::string> Absent;   // players for whom others have waited there in vain
 };
 
 struct LatencyResult {
