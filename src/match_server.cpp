@@ -17,6 +17,7 @@
 #include "network/meeting/application_data.h"
 #include "network/meeting/matchplay_server.h"
 #include "network/service/online_service.h"
+#include "network/service/relay_link.h"
 
 static volatile std::sig_atomic_t s_ends = 0;
 
@@ -57,5 +58,6 @@ int main() {
     std::fprintf(stderr, "The server has ended: %s\n", exception.what());
     return 1;
   }
+  network::FinishLinks();
   return 0;
 }
