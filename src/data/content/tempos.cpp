@@ -34,7 +34,7 @@ Welcome WelcomeIn(int level, Difficulty difficulty) {
   static constexpr Welcome calm[] = {{2, 0.8f}, {1.75f, 0.9f}, {1.4f, 1}, {1.25f, 1}, {1.1f, 1}, {1.1f, 1}};
   // Whoever starts from the harbour has never chosen his sea. The third captain is in a hurry.
   static constexpr Welcome rough[] = {{1.6f, 0.9f}, {1, 1}, {1.6f, 0.9f}};
-  static constexpr Welcome wild[] = {{1, 1}, {1.2f, 1}, {1, 1}, {1.1f, 1}};
+  static constexpr Welcome wild[] = {{1, 1}, {1.2f, 1}, {1, 1}, {1.3f, 1}, {1.25f, 1}};
   std::span<const Welcome> welcomes;
   switch (difficulty) {
     case Difficulty::Easy:
