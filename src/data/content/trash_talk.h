@@ -18,8 +18,9 @@ class TrashTalkData final : public Prefab {
 
   Template<CaptainExo> EnemyPrefab;  // the opponent's figure
   const Picture* EnemySprite() const { return EnemyPrefab.Get().captainExoImage; }
+  // Where a screen would place his whole figure, in units. None does: his portrait stands beside his words.
   float EnemyScale = 1;
-  Vector2 EnemyPosition{650, 450};  // on the screen before the battle, in units
+  Vector2 EnemyPosition{650, 450};
   bool PlayerTalksFirst = false;
   std::string StringKeyBase;
 
