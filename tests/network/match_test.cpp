@@ -762,12 +762,15 @@ TEST(MatchTest, AGuestKnowsWhatHeHasDestroyed) {
   EXPECT_EQ(70, ofGuest.TotalScore());
   EXPECT_FALSE(isDecided);
 
+  const float secondsOnHost = devices.host->SecondsPlayed() - 1;
+  hosts.AddPlayedTime(TargetType::PlayedTime, secondsOnHost);
   battle::Cruiser &loser = devices.host->GetBattle().Mine(), &winner = devices.host->GetBattle().Theirs();
   loser.Destroy();
   battle::FreezeBattlefield(winner, loser);
   const battle::ICruiser& seen = devices.guest->GetBattle().Mine();
   devices.Run(4);
   EXPECT_TRUE(isDecided);
+  EXPECT_EQ(secondsOnHost, ofGuest.Of(TargetType::PlayedTime).GetPlayedTime()) << "both read the same";
   EXPECT_FALSE(seen.BuildingMonitor().AliveBuildings().empty());
   devices.Run(2);
   EXPECT_TRUE(seen.BuildingMonitor().AliveBuildings().empty());

@@ -161,8 +161,10 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
                    battle::DestructionStatistics::Last().Set(Counted[i], counts[i], values[i]);
                }),
       _decided(*this,
-               [this, &match] {  // his own time: nobody else tells it
-                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0, match.SecondsPlayed());
+               [this, &match](float seconds) {  // by the host's clock, if that can be true: both players read the same
+                 const float own = match.SecondsPlayed();
+                 battle::DestructionStatistics::Last().Set(TargetType::PlayedTime, 0, 0,
+                                                           std::clamp(seconds, own / 2, own * 2));
                  _listeners.hasStatistics();
                }),
       _connections(std::make_shared<NetworkedMessageChannel<ConnectionEventMessage>>(object)) {
@@ -174,7 +176,7 @@ MatchTunnel::MatchTunnel(NetworkObject& object, Match& match, MatchScore& score,
       Sample();
       log::Message("Left Destruction Score: " + std::to_string(_score.Of(Faction::Blues).TotalScore()) +
                    " Right Destruction Score: " + std::to_string(_score.Of(Faction::Reds).TotalScore()));
-      _decided();
+      _decided(_score.Of(Faction::Blues).Of(TargetType::PlayedTime).GetPlayedTime());
       _listeners.hasStatistics();
     });
   }

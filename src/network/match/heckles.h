@@ -104,7 +104,7 @@ class MatchTunnel final : public NetworkBehaviour {
   ClientCall<int, bool> _heard;                                       // of the player on the left, or on the right
   Ledger _told[2] = {};                                               // of each side, as the guests know it
   ClientCall<bool, int, int, int, int, int, int, int, int> _results;  // of whom; counts and values of what he destroyed
-  ClientCall<> _decided;
+  ClientCall<float> _decided;                                         // after how many seconds
   void OnConnectionEvent(const ConnectionEventMessage& message);
   const std::shared_ptr<NetworkedMessageChannel<ConnectionEventMessage>> _connections;
 };
