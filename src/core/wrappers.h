@@ -30,17 +30,16 @@ template <class T>
 class SingletonMonoBehaviour : public Component {
  public:
   static T& Instance() {
-    if (T* const known = s_instance.Get()) return *known;
+    if (T* const found = Find()) return *found;
+    const std::string& name = TypeOf<T>().name;
+    log::Error(name + "is nothing");
     Scenes& scenes = Scenes::Current();
-    T* found = scenes.FindFirst<T>();
-    if (!found) {
-      const std::string& name = TypeOf<T>().name;
-      log::Error(name + "is nothing");
-      Scene& scene = scenes.Active() ? *scenes.Active() : scenes.Make(name);
-      found = &scene.AddObject(name).template Add<T>();
-    }
-    s_instance = *found;
-    return *found;
+    Scene& scene = scenes.Active() ? *scenes.Active() : scenes.Make(name);
+    return scene.AddObject(name).template Add<T>();
+  }
+  static T* Find() {  // for those that needn't be there
+    if (!s_instance) s_instance = Scenes::Current().FindFirst<T>();
+    return s_instance.Get();
   }
   void OnCreated() override { CheckInstance(); }
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/objects/scene_object.h"
+#include "core/wrappers.h"
 
 namespace warfleet::publisher {
 
@@ -13,7 +13,7 @@ inline const char* NamesOf(ChannelType) { return "Android Ios WeiXin TiKTok ViVo
 enum class AnalyticsType { NoAnalytics, GravityEngine };
 inline const char* NamesOf(AnalyticsType) { return "NoAnalytics GravityEngine"; }
 
-class GameSetting final : public Component {
+class GameSetting final : public SingletonMonoBehaviour<GameSetting> {
  public:
   static const GameSetting& Instance();
 

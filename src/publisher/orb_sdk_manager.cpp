@@ -57,7 +57,7 @@ std::unique_ptr<OrbSDKInterface> ChannelOf(const GameSetting& setting) {
 
 const GameSetting& GameSetting::Instance() {
   static const GameSetting desktop;
-  const GameSetting* const found = Scenes::Current().FindFirst<GameSetting>();
+  const GameSetting* const found = Find();
   return found ? *found : desktop;
 }
 

@@ -7,6 +7,7 @@
 #include "core/input.h"
 #include "core/logging.h"
 #include "core/random_generator.h"
+#include "core/wrappers.h"
 #include "engine/base/log.h"
 
 namespace warfleet {
@@ -72,6 +73,21 @@ TEST(CollectionsTest, TheLastPartOfAPath) {
   EXPECT_EQ("Longbow", GetFileName("Hulls/Longbow", '/'));
   EXPECT_EQ("Longbow", GetFileName("Longbow", '/'));
   EXPECT_EQ("Hulls/", GetFileName("Hulls/", '/'));
+}
+
+class Lone final : public SingletonMonoBehaviour<Lone> {};
+
+TEST(SingletonTest, ThereIsOnlyOne) {
+  log::Recorder log;
+  EXPECT_EQ(nullptr, Lone::Find());
+  Lone& first = Lone::Instance();
+  EXPECT_TRUE(log.Has("Loneis nothing"));
+  SceneObject& other = first.GetScene().AddObject("Other");
+  other.Add<Lone>();
+  Scenes::Current().Frame(0);
+  EXPECT_EQ(nullptr, other.Find<Lone>());
+  EXPECT_EQ(&first, &Lone::Instance());
+  Scenes::Current().RemoveAll();
 }
 
 TEST(HelperTest, HalvesAndStages) {
