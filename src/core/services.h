@@ -93,7 +93,7 @@ class IInternet {
   virtual ~IInternet() = default;
   // One web request: true as soon as any answer comes, false on every error. Never fails.
   virtual Completion<bool> IsReachable(int timeoutMs) = 0;
-  // Something answered last time, but not with the certificate that this device trusts.
+  // It was not last time, for want of the right certificate.
   virtual bool IsStranger() const { return false; }
 };
 

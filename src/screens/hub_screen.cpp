@@ -1,5 +1,8 @@
 #include "screens/hub_screen.h"
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "core/i_sound_players.h"
 #include "core/services.h"
 #include "data/content/static_sound_keys.h"
@@ -182,9 +185,9 @@ void BattleHubScreensController::TellOfLostCoinBattle() {
       texts::Find("ScreensScene/UI/PostBattleScreen/Retry"));
 }
 
-static void ShowPage(const char* title, const char* text) {
+static void ShowPage(const char* title, const char* text, const std::string& part = {}) {
   if (ui::MessageBoxBig* const box = ui::MessageBoxBig::Current())
-    box->ShowMessage(texts::Find(title), texts::Find(text));
+    box->ShowMessage(texts::Find(title), texts::Fill(texts::Find(text), {part}));
 }
 
 void BattleHubScreensController::GotoPvPMode() {
@@ -195,8 +198,12 @@ void BattleHubScreensController::GotoPvPMode() {
     case data::MatchService::UpdateNeeded:
       ui::MessageBox::Tell(texts::Find("ScreensScene/UpdateForMatches"));
       return publisher::OrbSDKManager::Instance().Interface().updateApk();  // where the channel brings newer versions
-    case data::MatchService::Untrusted:
-      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
+    case data::MatchService::Untrusted: {
+      const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
+      if (!file || !*file) return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
+      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate",
+                      std::filesystem::absolute(file).string());
+    }
     case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
   }

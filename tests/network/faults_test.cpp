@@ -484,6 +484,24 @@ TEST(ServiceFaultsTest, OnlyTheTrustedCertificateWillDo) {
   }
 }
 
+// Also on his own machine, where whoever names none speaks in the clear.
+TEST(ServiceFaultsTest, WhoeverNamesACertificateThatIsNoneTrustsNobody) {
+  TestService service;
+  const std::string file = files::SavedData() + "/none.pem";
+  for (const char* const text : {"missing", "", "no certificate"}) {
+    SCOPED_TRACE(text);
+    if (text != std::string_view("missing")) std::ofstream(file) << text;
+    setenv("WARFLEET_SERVICE", service.address.c_str(), 1);
+    setenv("WARFLEET_SERVICE_CERTIFICATE", file.c_str(), 1);
+    OnlineService ann(ServicePlace::FromEnvironment(), "ann");
+    unsetenv("WARFLEET_SERVICE");
+    unsetenv("WARFLEET_SERVICE_CERTIFICATE");
+    EXPECT_EQ(ServiceError::ServiceFailure, ReasonOf(ann.SignIn()));
+    EXPECT_FALSE(Answer(ann.IsReachable(1000)));
+    EXPECT_TRUE(ann.IsStranger()) << "he is told what is missing";
+  }
+}
+
 TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   TestService service(R"("connectionsPerAddress": 40, )");
   Pair match(service);

@@ -106,8 +106,9 @@ ServicePlace ServicePlace::FromEnvironment() {
   ServicePlace place;
   if (const char* const address = std::getenv("WARFLEET_SERVICE")) place.address = address;
   if (const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE"); file && *file) {
+    place.certificate = "\n";  // never empty: when it is named but missing, nobody is trusted, also on this machine
     try {
-      place.certificate = ReadWholeFile(file);
+      place.certificate += ReadWholeFile(file);
     } catch (const std::exception& exception) {
       log::Exception(exception, "The online service's certificate is missing");
     }
@@ -302,11 +303,11 @@ Task<> OnlineService::Wires::Reach(std::chrono::milliseconds longest, Completion
         [](const contract::Nothing&, const OpenCall&) { return NoArgs(); }, longest, false);
   } catch (const ServiceError& error) {
     isReachable = error.kind != ServiceError::Kind::Unreachable && error.kind != ServiceError::Kind::TimedOut;
-    // gRPC has no code for it. Whoever has no certificate speaks to his own machine in the clear, and a service that
-    // has one hangs up at once.
+    // gRPC has no code for it. With a certificate that is none it knows no address to trust. Whoever has none speaks to
+    // his own machine in the clear, and a service that has one hangs up at once.
     const auto says = [&error](const char* words) { return std::strstr(error.what(), words) != nullptr; };
-    isStranger =
-        says("certificate") || (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
+    isStranger = says("certificate") || says("empty address list") ||
+                 (place.certificate.empty() && says("failed to connect") && says("Socket closed"));
     if (!isReachable && isExpected && !place.address.empty()) log::Warning(error.what());
   }
   isExpected = isReachable;
