@@ -24,6 +24,7 @@
 #include "engine/input/script.h"
 #include "engine/objects/templates.h"
 #include "engine/sound/audio.h"
+#include "engine/ui/rect.h"
 #include "network/service/online.h"
 #include "wanderer.h"
 
@@ -92,7 +93,9 @@ void ShowTemplate(const Options& options) {
   Scene& scene = Scenes::Current().Make("Stage");
   SceneObject& place = scene.AddObject("Place");
   place.Add<PaintBelow>().paint.look = options.look;
-  SceneObject& shown = Templates::Clone(Templates::Load(options.what), place);
+  const SceneObject& wanted = Templates::Load(options.what);
+  if (wanted.Find<ui::Rect>() && !wanted.Find<ui::Canvas>()) place.Add<ui::Canvas>();  // an element of the interface
+  SceneObject& shown = Templates::Clone(wanted, place);
   shown.SetActive(true);
   // No battle has set them up: they are only looked at.
   for (battle::Target* target : shown.FindAllBelow<battle::Target>()) target->SetEnabled(false);
