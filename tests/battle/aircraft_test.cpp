@@ -224,6 +224,21 @@ TEST(KamikazeTest, SpendsItsHealthAsDamage) {
   EXPECT_NEAR(before - aircraft.MaxHealth(), sky.battle.opponent->Health(), 1);
 }
 
+// After a turret, rounding left some with next to nothing, which no hull felt: they hung in it for ever.
+TEST(KamikazeTest, IsGoneWhenItHasGivenAllThatCounts) {
+  for (const float healthOfTurret : {20.3f, 33.7f, 50.1f, 77.9f}) {
+    Sky sky;
+    IBuilding& turret = sky.battle.Build(data::StaticPrefabKeys::Buildings::AntiShipTurret, Faction::Reds);
+    AircraftController& aircraft = sky.Launch(Units::Bomber, {-40, 15});
+    turret.TakeDamage(turret.Health() - healthOfTurret, nullptr);
+    aircraft.SetPosition(turret.Position() + Vector2{0, turret.Size().y});
+    aircraft.Kamikaze(*sky.battle.opponent);
+    sky.battle.Run(15);
+    EXPECT_TRUE(turret.IsDestroyed());
+    EXPECT_TRUE(aircraft.IsDestroyed()) << aircraft.Health();
+  }
+}
+
 TEST(KamikazeTest, AnEnemyAircraftTurnsAgainstItsOwnCruiser) {
   Sky sky;
   AircraftController& traitor = sky.Launch(Units::Bomber, {20, 15}, Faction::Reds);

@@ -327,7 +327,8 @@ void KamikazeController::SimulateStep(float) {
     _targetToDamage = nullptr;  // destroyed, or safe under a shield: on to the next
   _remainingPotentialDamage -= dealt;
   if (_parentAircraft->IsDestroyed()) return;
-  if (_remainingPotentialDamage > 0) {
+  constexpr float felt = 1;  // rounding may leave next to nothing, which no hull loses
+  if (_remainingPotentialDamage >= felt) {
     _parentAircraft->TakeDamage(dealt, _parentAircraft);
   } else {
     _parentAircraft->Destroy();
