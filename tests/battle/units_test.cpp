@@ -194,6 +194,20 @@ TEST(FactoryTest, PausesAndResumesAndForgetsAnUnfinishedShip) {
   EXPECT_TRUE(fleet.Alive().empty());
 }
 
+// Otherwise it kept them for itself once the ship had sailed.
+TEST(FactoryTest, GoesOnWhenBuildersAreCalledToItsUnfinishedShip) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::Frigate));
+  fleet.battle.Run(0.1);
+  factory.PauseBuildingUnit();
+  factory.UnitUnderConstruction()->ToggleDroneConsumerFocusCommand().Execute();
+  EXPECT_GT(factory.NumOfDrones(), 0);
+  EXPECT_FALSE(factory.IsUnitPaused().Value());
+  fleet.Next(factory);
+  fleet.Next(factory);
+}
+
 TEST(ShipTest, StopsBehindTheOneAheadAndShootsAtTheEnemyCruiser) {
   Fleet fleet;
   IFactory& factory = fleet.BuildFactory();

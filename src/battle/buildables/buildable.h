@@ -128,6 +128,7 @@ class Buildable : public Target, public virtual IBuildable {
 
   void SetupDroneConsumer(int numOfDrones, bool showDroneFeedback);
   void CleanUpDroneConsumer();
+  IDroneConsumerProvider& DroneConsumerProvider() const { return *_droneConsumerProvider; }
   void SetDroneConsumerProvider(IDroneConsumerProvider& provider) { _droneConsumerProvider = &provider; }
   void SetBuildableState(BuildableState state);
   void SetBuildProgress(float buildProgress);

@@ -154,6 +154,12 @@ void Unit::Deactivate() {
 
 void Unit::OnSingleClick() { UIManager().ShowUnitDetails(*this); }
 
+// Its drones are those of its factory, which may be resting.
+void Unit::ToggleDroneConsumerFocus() {
+  auto* const factory = DroneConsumer() ? dynamic_cast<IBuilding*>(&DroneConsumerProvider()) : nullptr;
+  factory ? factory->ToggleDroneConsumerFocusCommand().Execute() : Buildable::ToggleDroneConsumerFocus();
+}
+
 // In a match nobody gets what the other one has bought.
 Pool<Unit, BuildableActivationArgs>& UnitPoolProvider::GetPool(const IBuildableWrapper<IUnit>& unit, int variantIndex) {
   auto& pool = _pools[{&unit, _factoryProvider.Context().rules.IsMatch() ? variantIndex : -1}];

@@ -51,6 +51,7 @@ class Unit : public Buildable, public virtual IUnit {
   void InternalDestroy() override;
   void Deactivate() override;
   void OnSingleClick() override;
+  void ToggleDroneConsumerFocus() override;
   bool CanRepairCommandExecute() const override { return false; }
 
   virtual void OnFixedUpdate(float deltaTime) {}  // each physics step while it has health
