@@ -25,6 +25,8 @@
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
 #include "engine/sound/audio.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
 #include "player.h"
 #include "test_battle.h"
 
@@ -373,6 +375,12 @@ TEST(MatchGuestTest, LooksAtTheOwnCruiserAndIsAskedBeforeItIsAbandoned) {
   EXPECT_FALSE(question.IsActive());
 
   menu.ShowSettings();
+  const SceneObject& page = menu.GameObject().Child("Menu/Settings");
+  const auto& back = page.Child("Choice/Back/Label").Get<ui::Text>();
+  const std::string before = back.GetText();
+  auto& hasTips = page.Child("ToolTips/Toggle").Get<ui::Toggle>();
+  hasTips.SetOn(!hasTips.IsOn());
+  EXPECT_NE(before, back.GetText()) << "it says that the change is lost";
   const float saved = Audio::Device().Volume(SoundKind::Music);
   Audio::Device().SetVolume(SoundKind::Music, 0);  // he tries it out, and the battle ends
   scenes.RemoveAll();

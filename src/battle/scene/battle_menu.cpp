@@ -27,6 +27,7 @@ void MainMenuManager::AddFields(Fields& fields) {
   fields.Add("questionText", questionText).Child("Menu/Question/Price");
   fields.Add("leaveText", leaveText).Child("Menu/Question/Leave/Label");
   fields.Add("saveButton", saveButton).Child("Menu/Settings/Choice/Save");
+  fields.Add("backText", backText).Child("Menu/Settings/Choice/Back/Label");
   fields.Add("retryButton", retryButton).Child("Menu/Buttons/Retry");
   fields.Add("endGameButton", endGameButton).Child("Menu/Buttons/EndGame");
   fields.Add("skipTutorialButton", skipTutorialButton).Child("Menu/Buttons/SkipTutorial");
@@ -42,8 +43,11 @@ void MainMenuManager::AddFields(Fields& fields) {
 void MainMenuManager::Initialise(const Args& args) {
   _args.emplace(args);
   _modal.emplace(args.navigationPermitterManager);
-  _editor.Initialise(*settings, args.settingsManager,
-                     [this] { saveButton->Get<ui::Button>().SetInteractable(_editor.HasChanges()); });
+  _editor.Initialise(*settings, args.settingsManager, [this] {
+    const bool hasChanges = _editor.HasChanges();
+    saveButton->Get<ui::Button>().SetInteractable(hasChanges);
+    backText->SetKey(hasChanges ? "BattleScene/ResumeUnsaved" : "BattleScene/Resume");
+  });
   retryButton->SetActive(!args.isTutorial && !args.isMatch);
   if (args.isOnlyPause) openIcon->SetSprite(pictures::Find("i-Pause"));
   if (args.isMatch) {

@@ -55,7 +55,8 @@ class MainMenuManager final : public Component {
   SceneObject *openButton = nullptr, *menu = nullptr, *buttons = nullptr, *settings = nullptr, *question = nullptr,
               *saveButton = nullptr;
   ui::Image* openIcon = nullptr;
-  ui::LocalisedText *title = nullptr, *questionTitle = nullptr, *questionText = nullptr, *leaveText = nullptr;
+  ui::LocalisedText *title = nullptr, *questionTitle = nullptr, *questionText = nullptr, *leaveText = nullptr,
+                    *backText = nullptr;
   SceneObject *retryButton = nullptr, *endGameButton = nullptr, *skipTutorialButton = nullptr, *keysOfBattle = nullptr;
   std::optional<Args> _args;
   std::optional<Modal> _modal;
