@@ -64,7 +64,10 @@ void SettingsScreenController::AddFields(Fields& fields) {
   fields.Operation("Save", [this] { Save(); });
   fields.Operation("CopyID", [this] { CopyID(); });
   fields.Operation("DeleteCloudData", [this] { DeleteCloudData(); });
-  fields.Operation("Cancel", [this] { Cancel(); });
+  fields.Operation("Cancel", [this] {
+    TakeKeysFor(nullptr);
+    Cancel();
+  });
   fields.Operation("ResetHotkeys", [this] { ResetHotkeys(); });
 }
 

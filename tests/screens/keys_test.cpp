@@ -189,6 +189,9 @@ TEST_F(KeysTest, AKeyIsChangedWithKeysAlone) {
   EXPECT_FALSE(settings.IsListening(row));
   EXPECT_EQ(KeyNamed("P"), settings.EditedHotkeys().PlayerCruiser);
   EXPECT_NE(&key, Press("Down"));
+  settings.TakeKeysFor(&row);
+  ui::Click(settings.GameObject().Child("Back"));
+  EXPECT_TRUE(ui::MessageBoxBig::Current()->IsOpen()) << "a press on it leaves, whatever listens";
 }
 
 TEST_F(KeysTest, ANameIsWrittenWithKeysAlone) {
