@@ -195,6 +195,27 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   ASSERT_TRUE(search.Reaches("Join with Lobby Loop"));
   search.service.Restart();
   EXPECT_TRUE(search.Reaches("Created relay allocation"));
+  search.Flee();
+
+  // Nor out of the queue for the operators' servers.
+  search.service.SetValues(R"({"PVP_MATCHMAKER": true})");
+  Answer(Services::Current().remoteConfiguration->Fetch());
+  search.Begin();
+  const std::string queue =
+      data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().QueueName;
+  const auto isInQueue = [&] {
+    try {
+      return Answer(search.other.ApproveBackfill({"swordfish", "first", queue, "127.0.0.1", 7777, 2, 0})).size() == 1;
+    } catch (const ServiceError&) {
+      return false;  // its own way to the service has to be opened again, too
+    }
+  };
+  ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
+  search.service.process.reset();
+  ASSERT_TRUE(search.Reaches("Reconnecting ("));
+  search.service.Restart();
+  EXPECT_TRUE(RunUntil(isInQueue));
+  EXPECT_FALSE(search.log.Has("No match: "));
 }
 
 // A slow device first, which waits in no lobby of its own.

@@ -161,10 +161,12 @@ Task<> PvPBootManager::LookWhereMatchesAre() {
   }
 }
 
-// A server that has no place for him after all, or that ends, sends him back into the queue.
+// A server that has no place for him after all, or that ends, sends him back into the queue. So does a service that is
+// away: it may be so for a moment only.
 static bool IsLeftToQueue(const std::exception_ptr& reason) {
   const ConnectStatus status = StatusOf(reason);
-  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession;
+  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
+         status == ConnectStatus::Reconnecting;
 }
 
 Task<bool> PvPBootManager::WaitForServer() {
@@ -172,13 +174,14 @@ Task<bool> PvPBootManager::WaitForServer() {
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
   _isJoining = true;
   while (_areMatchesOnServers) {
+    const bool isServiceAway = _whyNot && StatusOf(_whyNot) == ConnectStatus::Reconnecting;
     _whyNot = nullptr;
     connection.StartMatch(Data().GetGameModel().PlayerName);
-    Screen().SetMMStatus(MMStatus::LookingVictim);
-    while (isWaiting() && _areMatchesOnServers) {
+    Screen().SetMMStatus(isServiceAway ? MMStatus::NoAnswer : MMStatus::LookingVictim);
+    do {
       co_await GetScene().RealSeconds(*this, 1);
       co_await LookWhereMatchesAre();
-    }
+    } while (isWaiting() && _areMatchesOnServers);
     co_await StayWithOpponent();
     _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
     if (_whyNot && (!IsLeftToQueue(_whyNot) || _silentHosts >= MostSilentHosts)) std::rethrow_exception(_whyNot);

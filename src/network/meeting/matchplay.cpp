@@ -112,6 +112,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
     }
   } catch (const std::exception& exception) {
     result.resultMessage = exception.what();
+    result.isServiceAway = !IsRefusal(exception);
   }
   // The last question may have come after the ticket was given back, and found none.
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);
@@ -145,6 +146,7 @@ ConnectionMethodMatchmaker::ConnectionMethodMatchmaker(ConnectionSetup& setup, O
 Task<> ConnectionMethodMatchmaker::SetupClientConnectionAsync() {
   MatchplayUser user(_playerName, GetPlayerId());
   const MatchmakingResult match = co_await _manager.GetMatchAsync(user);
+  if (match.isServiceAway) throw Disconnected({ConnectStatus::Reconnecting}, match.resultMessage);
   if (match.result != MatchmakerPollingResult::Success)
     throw std::runtime_error(NameOf(match.result) + ": " + match.resultMessage);
   user.Data.playerId = GetPlayerId();  // known since he has signed in

@@ -72,6 +72,7 @@ struct MatchmakingResult {
   std::string ip;
   uint16_t port = 0;
   std::string ticket;  // lets the player in there
+  bool isServiceAway = false;
 };
 
 class MatchplayMatchmaker final : public TaskOwner {
