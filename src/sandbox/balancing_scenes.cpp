@@ -206,7 +206,7 @@ class ProductionTest final : public Component, public ITestScenario {
       GetScene().Defer(*this, waitInS, [&side] { side.factory->StartBuildingUnit(side.Wrapper()); });
     });
     Listen(side.factory->UnitCompleted(),
-           [this, &side, &enemy](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side, enemy); });
+           [this, &side](const UnitCompletedEventArgs& args) { Watch(args.CompletedUnit, side); });
     Listen(side.factory->Destroyed(), [this] { End(); });
     return *side.factory;
   }
@@ -235,14 +235,16 @@ class ProductionTest final : public Component, public ITestScenario {
     _left.plate->text = fmt::format("Building cost (drone seconds): {}", cost);
   }
 
-  // It comes back from its pool, and is watched anew each time that it is built.
-  void Watch(IUnit& unit, Side& side, Side& enemy) {
+  // It comes back from its pool, and may then be the enemy's, who builds the same.
+  void Watch(IUnit& unit, Side& side) {
     side.alive.push_back(&unit);
     if (!_known.insert(&unit).second) return;
-    Listen(unit.Destroyed(), [this, &unit, &side, &enemy] {
-      if (!std::erase(side.alive, &unit) || _isOver) return;
-      ++side.lost;
-      ShowKills(enemy, side);
+    Listen(unit.Destroyed(), [this, &unit] {
+      const bool isLeft = std::erase(_left.alive, &unit) > 0;
+      if ((!isLeft && !std::erase(_right.alive, &unit)) || _isOver) return;
+      ++(isLeft ? _left : _right).lost;
+      ShowKills(_left, _right);
+      ShowKills(_right, _left);
     });
   }
 
