@@ -182,6 +182,7 @@ Task<> LobbyServiceFacade::EndTracking() {
     if (!lobbyId.empty()) goodbye = _localUser->IsHost() ? DeleteLobbyAsync(lobbyId) : LeaveLobbyAsync(lobbyId);
     _localUser->ResetState();
     _localLobby->Reset(_localUser);
+    _guest.clear();
   }
   if (std::exchange(_isTracking, false)) {
     _updateRunner.Unsubscribe(Handler<float>::Of<&LobbyServiceFacade::UpdateLobby>(*this));
