@@ -21,18 +21,18 @@ bool Throttle::Allows(const std::string& who) {
   return true;
 }
 
-static void RemoveOld(std::multimap<std::string, int64_t>& visits) {
-  std::erase_if(visits, [now = Now()](const auto& visit) { return visit.second < now; });
+void Visits::RemoveOld(Visitors& visits) {
+  std::erase_if(visits, [now = Clock::now()](const auto& visit) { return visit.second < now; });
 }
 
 void Visits::Add(const std::string& from, const std::string& player) {
   constexpr size_t many = 100'000, mostOfOne = 2;
-  constexpr int64_t memoryMs = 300'000;
+  constexpr std::chrono::minutes memory{5};
   const std::lock_guard lock(_mutex);
   if (_visits.size() > many) _visits.clear();
-  auto& visits = _visits[from];
+  Visitors& visits = _visits[from];
   RemoveOld(visits);
-  if (visits.count(player) < mostOfOne) visits.emplace(player, Now() + memoryMs);
+  if (visits.count(player) < mostOfOne) visits.emplace(player, Clock::now() + memory);
 }
 
 bool Visits::AreMany(const std::string& from) {

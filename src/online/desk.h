@@ -48,8 +48,12 @@ class Visits {
   bool AreMany(const std::string& from);
 
  private:
+  using Clock = std::chrono::steady_clock;
+  using Visitors = std::multimap<std::string, Clock::time_point>;  // until when each visit counts, by player
+  static void RemoveOld(Visitors& visits);
+
   std::mutex _mutex;
-  std::unordered_map<std::string, std::multimap<std::string, int64_t>> _visits;  // until when each counts, by player
+  std::unordered_map<std::string, Visitors> _visits;
 };
 
 class Desk {
