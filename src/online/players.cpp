@@ -15,10 +15,10 @@ using soci::use;
 static Refusal Invalid(const std::string& message) { return {grpc::StatusCode::INVALID_ARGUMENT, message, VALIDATION}; }
 
 static void CheckName(const std::string& name) {
-  constexpr size_t longest = 64;
+  constexpr size_t longest = 96;
   const bool hasControls = std::any_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
   if (name.size() > longest || hasControls)
-    throw Invalid("A player's name has at most 64 bytes, and no control characters.");
+    throw Invalid("A player's name has at most 96 bytes, and no control characters.");
 }
 
 void RemovePlayer(const Records::Session& session, const std::string& id) {

@@ -58,8 +58,10 @@ TEST_F(OnlineServiceTest, ADeviceIsTheSamePlayerEachTime) {
   ASSERT_EQ(0, ::stat((files::SavedData() + "/player-ann.key").c_str(), &key));
   EXPECT_EQ(0600u, key.st_mode & 0777);
 
-  Answer(again->SetPlayerName("Ann#CaptainExo7"));
-  EXPECT_EQ("Ann#CaptainExo7", Answer(again->SignIn()).Name);
+  // Eighteen letters fit into the game's field, of four bytes each.
+  const std::string longest = "𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜𝒜#CaptainExo040";
+  Answer(again->SetPlayerName(longest));
+  EXPECT_EQ(longest, Answer(again->SignIn()).Name);
   EXPECT_EQ(ServiceError::Validation, ReasonOf(again->SetPlayerName("A\nnn")));
   Answer(again->DeleteAccount());
   EXPECT_EQ("", again->PlayerId());
