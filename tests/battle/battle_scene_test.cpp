@@ -75,6 +75,13 @@ TEST_F(BattleSceneTest, GoesOnAfterTheMenuAsItWasBefore) {
   }
 }
 
+TEST_F(BattleSceneTest, WhatFollowsIsHeardAlthoughItEndedInAPause) {
+  Press("Escape");
+  EXPECT_TRUE(Audio::Device().IsPaused(SoundKind::Effect));
+  Scenes::Current().RemoveAll();
+  EXPECT_FALSE(Audio::Device().IsPaused(SoundKind::Effect));
+}
+
 TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   const SceneObject& camera = Camera::Main(hud->GetScene())->GameObject();
   Press("C");

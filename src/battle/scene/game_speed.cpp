@@ -120,6 +120,9 @@ PausableAudioListener::PausableAudioListener(IPauseGameManager& pauseGameManager
   Listen(pauseGameManager.GameResumed(), [] { AudioListenerWF().Resume(); });
 }
 
+// The menu may have been opened in the very frame in which the battle was left.
+PausableAudioListener::~PausableAudioListener() { AudioListenerWF().Resume(); }
+
 void PauseGameManager::PauseGame() {
   if (!_mayStop || IsGamePaused()) return;
   _prePauseTimeScale = _time.TimeScale();

@@ -99,6 +99,7 @@ class PauseGameManager final : public IPauseGameManager {
 class PausableAudioListener final : public Listener {
  public:
   explicit PausableAudioListener(IPauseGameManager& pauseGameManager);
+  ~PausableAudioListener() override;
 };
 
 }  // namespace warfleet::battle
