@@ -270,6 +270,25 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
 }
 
+TEST_P(HudTest, TheBuildersButtonIsDownWhileAllOfThemAreThere) {
+  const IBuildableWrapper<IBuilding>& station = Prefab(Buildings::DroneStation);
+  ISlotAccessor& slots = battle->Mine().SlotAccessor();
+  ISlot* slot = nullptr;
+  for (int i = 0; i < 2; ++i) {
+    slot = slots.GetFreeSlot(station.Buildable().GetSlotSpecification());
+    ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, station));
+  }
+  manager.SelectBuilding(*slot->Building().Value());
+  SceneObject& button = hud->GameObject().Child("Details/Buttons/ToggleDrones");
+  scene.Run(0.1);
+  EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected()) << "it waits";
+  for (const bool areAllThere : {false, true, false}) {
+    button.Get<ui::CanvasGroupButton>().TriggerClick();
+    scene.Run(0.1);
+    EXPECT_EQ(areAllThere, button.Get<ui::ButtonLook>().IsSelected());
+  }
+}
+
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   const SceneObject& notice = hud->GameObject().Child("Notice/Message");
   Card("NavalFactory").TriggerClick();

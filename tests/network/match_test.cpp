@@ -359,8 +359,10 @@ TEST(MatchTest, BuildersAnswerAGuestAsTheyAnswerAHost) {
     ASSERT_TRUE(battle.CommandsOf(side).Construct(
         *battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
     devices.Run(3);
-    battle.CommandsOf(side).ToggleDroneFocus(*battle.Mine().BuildingMonitor().AliveBuildings().at(0));
+    battle::IBuilding& artillery = *battle.Mine().BuildingMonitor().AliveBuildings().at(0);
+    battle.CommandsOf(side).ToggleDroneFocus(artillery);
     devices.Run(3);
+    EXPECT_EQ(battle.Mine().DroneManager().NumOfDrones(), artillery.DroneConsumer()->NumOfDrones()) << "which he sees";
   }
   Audio::Device().onStart = nullptr;
   EXPECT_EQ((std::array{1, 1}), heard["Events/drones-all-focused"]);

@@ -128,6 +128,9 @@ void ItemDetailsPanel::ShowButtons() {
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
   show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
   MakeRoomForDelete();
+  // Down while all builders are here: the next press lets go of those who aren't needed.
+  const IDroneConsumer* const builders = buildable ? buildable->DroneConsumer() : nullptr;
+  toggleDronesButton->SetIsSelected(builders && builders->NumOfDrones() == _cruiser->DroneManager().NumOfDrones());
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
   ShowMissing(item);
