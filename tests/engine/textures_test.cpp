@@ -6,8 +6,12 @@
 
 #include <fstream>
 
+#include "engine/drawing/painter.h"
 #include "engine/files/files.h"
 #include "engine/files/picture.h"
+#include "engine/objects/scene.h"
+#include "engine/objects/templates.h"
+#include "engine/ui/widgets.h"
 
 // What the game calls: a graphics card may refuse what is too large for it.
 static int s_mostPixels = 1 << 30;
@@ -50,6 +54,24 @@ TEST_F(TexturesTest, ANewSceneHasNoHolesButALateSparkHoldsNothingUp) {
   ASSERT_TRUE(isWhole("star"));
   EXPECT_FALSE(isWhole("mark-new"));
   EXPECT_FALSE(textures.Lacks());
+}
+
+TEST_F(TexturesTest, AButtonHasAPlateWhileItsNextOneIsRead) {
+  Scene scene{"Buttons"};
+  SceneObject& canvas = scene.AddObject("Canvas");
+  canvas.Add<ui::Canvas>();
+  SceneObject& button = Templates::Clone(Templates::Load("Ui/Button"), canvas);
+  Painter painter(renderer.get(), textures);
+  const auto showsAPlate = [&] {
+    textures.BeginFrame();
+    painter.Begin(1920, 1080);
+    button.Get<ui::Image>().Draw(painter);
+    painter.Drop();
+    return std::exchange(painter.quads, 0) > 0;
+  };
+  for (int i = 0; i < 1000 && !showsAPlate(); ++i) SDL_Delay(5);
+  button.Get<ui::ButtonLook>().SetInteractable(false);
+  EXPECT_TRUE(showsAPlate());
 }
 
 TEST_F(TexturesTest, LargePicturesTakeTurnsAndComeBackWithinTheSameFrame) {

@@ -296,8 +296,8 @@ void Painter::Quad(const Region& region, const Bounds& box, const Bounds& part, 
 
 // ---------------------------------------------------------------- pictures
 
-void Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) {
-  Picture(picture, picture.box, style);
+bool Painter::Picture(const warfleet::Picture& picture, const PictureStyle& style) {
+  return Picture(picture, picture.box, style);
 }
 
 static Bounds Cut(const Bounds& box, const Bounds& part) {
@@ -313,12 +313,12 @@ float Painter::Sharpness(const warfleet::Picture& picture, const Bounds& box) co
   return PixelsPerUnit() * stretch;
 }
 
-void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Bounds shown = Cut(box, style.part);
-  if (!Sees(shown)) return;
+  if (!Sees(shown)) return true;
   if (picture.isStandIn) {
     Area(shown, Colour{0.9f, 0.7f, 0.3f, 0.6f});
-    return;
+    return true;
   }
   const uint32_t colour = Premultiplied(style.colour, style.light);
   Bounds part = style.part;
@@ -326,15 +326,13 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   if (style.flipY) std::swap(part.min.y, part.max.y);
   if (picture.isView) {
     Quad(_textures.ViewOf(picture.name), shown, part, colour, colour);
-    return;
+    return true;
   }
   const float sharpness = Sharpness(picture, box);
   const std::string_view look = style.look.empty() ? state.look : style.look;
   const int number = Textures::LookOf(picture, look);
-  if (const Region* const region =
-          _textures.Find(picture, number, sharpness, style.asSilhouette || state.asSilhouette)) {
-    Quad(*region, shown, part, colour, colour);
-  }
+  const Region* const own = _textures.Find(picture, number, sharpness, style.asSilhouette || state.asSilhouette);
+  if (own) Quad(*own, shown, part, colour, colour);
   if (style.light == Light::Sky && state.lamps * style.lamps > 0) {
     const int lamps = Textures::LampsOf(picture, look);
     const Region* const region = lamps < 0 ? nullptr : _textures.Find(picture, lamps, sharpness);
@@ -351,18 +349,16 @@ void Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
     const uint32_t light = Premultiplied(added, Light::Added);
     if (region) Quad(*region, shown, part, light, light);
   }
+  return own != nullptr;
 }
 
-void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
+bool Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style) {
   const Vector2 own = picture.box.Size(), size = box.Size();
-  if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) {
-    Picture(picture, box, style);
-    return;
-  }
-  if (!Sees(box)) return;
+  if (picture.edge <= 0 || picture.isStandIn || own.x <= 0 || own.y <= 0) return Picture(picture, box, style);
+  if (!Sees(box)) return true;
   const Region* const region =
       _textures.Find(picture, Textures::LookOf(picture, style.look.empty() ? state.look : style.look), PixelsPerUnit());
-  if (!region) return;
+  if (!region) return false;
   const uint32_t colour = Premultiplied(style.colour, style.light);
   // A plate smaller than its edges squeezes them.
   const float edge = std::min({picture.edge, size.x / 2, size.y / 2});
@@ -378,12 +374,14 @@ void Painter::Plate(const warfleet::Picture& picture, const Bounds& box, const P
            {{us[column], vs[row]}, {us[column + 1], vs[row + 1]}}, colour, colour);
     }
   }
+  return true;
 }
 
 void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style) {
   if (share <= 0 || !Sees(box)) return;
   if (share >= 1) {
-    picture ? Picture(*picture, box, style) : Area(box, style.colour);
+    if (!picture) return Area(box, style.colour);
+    Picture(*picture, box, style);
     return;
   }
   Region region = UseWhite();

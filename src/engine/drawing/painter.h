@@ -69,11 +69,11 @@ class Painter {
   explicit Painter(SDL_Renderer* renderer, Textures& textures) : _renderer(renderer), _textures(textures) {}
 
   // ---- pictures
-  // Where its drawing has it, or stretched to a box.
-  void Picture(const warfleet::Picture& picture, const PictureStyle& style = {});
-  void Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
+  // Where its drawing has it, or stretched to a box. False while it is still being read.
+  bool Picture(const warfleet::Picture& picture, const PictureStyle& style = {});
+  bool Picture(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
   // A plate whose corners keep their size, however large it is; see Picture::edge.
-  void Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
+  bool Plate(const warfleet::Picture& picture, const Bounds& box, const PictureStyle& style = {});
   // A picture of which a pie is shown, clockwise from the top.
   void Pie(const warfleet::Picture* picture, const Bounds& box, float share, const PictureStyle& style = {});
 

@@ -94,7 +94,9 @@ void Image::Draw(Painter& painter) const {
   }
   if ((_rect->IsMirrored() && !isNeverMirrored) != turnsNow) painter.state.frame = turned;
   switch (fill) {
-    case Fill::None: painter.Plate(*_sprite, box, style); break;
+    case Fill::None:
+      if (!painter.Plate(*_sprite, box, style) && meanwhile) painter.Plate(*meanwhile, box, style);
+      break;
     case Fill::Radial: painter.Pie(_sprite, box, fillAmount, style); break;
     case Fill::Right: style.part.max.x = fillAmount; break;
     case Fill::Left: style.part.min.x = 1 - fillAmount; break;

@@ -66,7 +66,8 @@ class Image final : public Graphic, public virtual IPictured {
   bool keepsShape = false;  // as large as it fits without being distorted
   bool covers = false;      // fills its place without being distorted; what does not fit is cut off
   bool isNeverMirrored = false;
-  bool turnsWithLanguage = false;  // the other way round for languages that are read from the right
+  bool turnsWithLanguage = false;      // the other way round for languages that are read from the right
+  const Picture* meanwhile = nullptr;  // in place of one that is still being read
 
   void AddFields(Fields& fields) override;
   void Draw(Painter& painter) const override;

@@ -93,6 +93,7 @@ void ButtonLook::Show() {
     }
     return static_cast<const Picture*>(nullptr);
   };
+  _image->meanwhile = enabled;  // no icon stands there without its plate
   const bool isLit = _isHovered || _isFocused;
   _image->SetSprite(!_isInteractable ? first({disabled, enabled})
                     : _isPressed     ? first({pressed, hover, enabled})
