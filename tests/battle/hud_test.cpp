@@ -208,6 +208,23 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
 }
 
+// Units have many lives, and this one was finished in its last.
+TEST_P(HudTest, ACardShowsNothingOfAShipThatNobodyHasBegun) {
+  IFactory& factory = BuildFactory(Buildings::NavalFactory);
+  manager.ShowFactoryUnits(factory);
+  Card("AttackBoat").TriggerClick();
+  const std::vector<IUnit*>& boats = battle->Mine().UnitMonitor().AliveUnits();
+  for (int i = 0; i < 600 && (boats.empty() || boats[0]->GetBuildableState() != BuildableState::Completed); ++i)
+    scene.Run(0.1);
+  ASSERT_FALSE(boats.empty());
+  battle->Mine().DroneManager().SetNumOfDrones(0);
+  boats[0]->Destroy();
+  scene.Run(2);
+  ASSERT_NE(nullptr, factory.UnitUnderConstruction());
+  EXPECT_EQ(BuildableState::NotStarted, factory.UnitUnderConstruction()->GetBuildableState());
+  EXPECT_EQ(0, ObjectOf(Card("AttackBoat")).Child("Picture/Progress").Get<ui::Image>().fillAmount);
+}
+
 TEST_P(HudTest, ABuildingIsTakenDownByALongPressOnly) {
   IBuilding& building = BuildFactory(Buildings::NavalFactory);
   manager.SelectBuilding(building);

@@ -98,7 +98,7 @@ void Buildable::UpdateBuildWork() {
 void Buildable::ActivateBuildable(const BuildableActivationArgs& args) {
   _droneConsumerProvider = &args.ParentCruiser.DroneConsumerProvider();
   SetBuildableState(BuildableState::NotStarted);
-  _cumulativeBuildProgressInDroneS = 0;
+  _cumulativeBuildProgressInDroneS = _buildProgress = 0;
   ActivateEmbedded(args.ParentCruiser, args.EnemyCruiser, args.CruiserSpecificFactories);
 }
 
