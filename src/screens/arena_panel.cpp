@@ -3,8 +3,10 @@
 #include "core/fetchers.h"
 #include "core/i_loc_table.h"
 #include "core/services.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
+#include "data/model/online_start.h"
 #include "engine/base/device.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
@@ -37,8 +39,16 @@ void ArenaSelectPanelScreenController::AddFields(Fields& fields) {
   fields.Operation("StartBattle", [this] { StartBattle(); });
 }
 
+// The operators may have changed or closed the one that the player looks at.
+void ArenaSelectPanelScreenController::OnInitialise() {
+  Listen(Services().application.Online().Refreshed(), [this] {
+    if (GameObject().IsActive() && battleButton->IsInteractable()) OnPresenting();
+  });
+}
+
 void ArenaSelectPanelScreenController::OnPresenting() {
   _direction = 0;
+  Place(*picture, 0);
   const data::GameModel& game = Services().data.GetGameModel();
   _index = std::clamp(_index < 0 ? game.GameMap : _index, 0, game.NumOfOpenArenas() - 1);
   battleButton->SetInteractable(true);

@@ -29,6 +29,9 @@ class ArenaSelectPanelScreenController final : public ScreenController {
   void StartBattle();
   void OnDismissing() override { _named.End(); }
 
+ protected:
+  void OnInitialise() override;
+
  private:
   void ShowArena(int index);
   void UpdateValueStrings();

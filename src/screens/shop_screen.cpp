@@ -10,7 +10,9 @@
 #include "core/i_prefab_key.h"
 #include "core/i_sound_players.h"
 #include "data/content/static_sound_keys.h"
+#include "data/model/application_model.h"
 #include "data/model/data_provider.h"
+#include "data/model/online_start.h"
 #include "engine/base/enums.h"
 #include "engine/base/utf8.h"
 #include "engine/files/picture.h"
@@ -93,6 +95,7 @@ void ShopPanelScreenController::OnInitialise() {
     _tab = static_cast<Tab>(tab);
     if (GameObject().IsActive()) ShowItems();
   });
+  Listen(Services().application.Online().Refreshed(), [this] { ShowNewPrices(); });
 }
 
 void ShopPanelScreenController::OnPresenting() {
@@ -239,7 +242,6 @@ void ShopPanelScreenController::ShowItems() {
   for (const Item& item : _items) item.button->GameObject().Remove();
   _items.clear();
   _selected = 0;
-  static constexpr const char* help[] = {"CaptainsShopHelp", "HecklesShopHelp", "BodykitsShopHelp", "VariantsShopHelp"};
   const std::vector<int> offers = Offers(_tab);
   const size_t first = FirstToShow(offers);
   FillList(offers, first);
@@ -247,8 +249,21 @@ void ShopPanelScreenController::ShowItems() {
     ShowDetails(first);
     list->Parent()->Get<ui::ScrollView>().Show(ui::Rect::Of(_items[first].button->GameObject()));
   }
-  const bool isFree = _tab == Tab::Heckles && !offers.empty() && PriceOf(offers.front()).amount == 0;
+  SayWhatIsSold();
+}
+
+void ShopPanelScreenController::SayWhatIsSold() {
+  static constexpr const char* help[] = {"CaptainsShopHelp", "HecklesShopHelp", "BodykitsShopHelp", "VariantsShopHelp"};
+  const bool isFree = _tab == Tab::Heckles && !_items.empty() && PriceOf(_items.front().index).amount == 0;
   Say(Words(isFree ? "HecklesShopHelpFree" : help[static_cast<int>(_tab)]));
+}
+
+// Those of the operators may come while the player looks at others.
+void ShopPanelScreenController::ShowNewPrices() {
+  if (!GameObject().IsActive() || _items.empty()) return;
+  for (const Item& item : _items) UpdateItem(item);
+  ShowPrice();
+  if (_tab == Tab::Heckles) SayWhatIsSold();  // and no longer that they are free
 }
 
 // Of paint that for the player's cruiser, if he may buy some.

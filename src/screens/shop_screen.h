@@ -74,6 +74,8 @@ class ShopPanelScreenController final : public ScreenController {
   auto WithGoods(Call call) const;  // of the open tab
   std::vector<int> Offers(Tab tab) const;
   void ShowItems();
+  void ShowNewPrices();
+  void SayWhatIsSold();
   size_t FirstToShow(const std::vector<int>& offers) const;
   Task<> FillList(std::vector<int> offers, size_t first);
   void AddItem(int index);

@@ -151,6 +151,31 @@ TEST_F(HarbourTest, WhoeverPressesBuyTenTimesPaysOnceForEachKind) {
   EXPECT_EQ(2u, data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().GetExos().size());
 }
 
+// The operators' prices come when the service has answered, wherever the player is by then.
+TEST_F(HarbourTest, WhatIsPaidIsWhatIsRead) {
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Services::Current().authentication = std::make_unique<FakeAccount>();
+  auto& arenas = Open<BattleHubScreensController>("HubScreen")
+                     .GameObject()
+                     .Child("Arenas")
+                     .Get<ArenaSelectPanelScreenController>();
+  arenas.GameObject().SetActive(true);
+  arenas.OnPresenting();
+  scene.Run(0.05);
+  arenas.ShowNext();
+  auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
+  shop.Open(Tab::Heckles);
+  for (const auto& heckle : game.Heckles) heckle->heckleCost = 3;
+  game.Arenas = {{}, {.costcoins = 7}};
+  data::ApplicationModelProvider::ApplicationModel().Online().Begin();
+  for (int i = 0; i < 10; ++i) Scenes::Current().Frame(0.02);
+  EXPECT_EQ("3", TextAt(shop.GameObject(), "Side/Buy/Price/Number"));
+  EXPECT_EQ(texts::Find("ScreensScene/HecklesShopHelp"), TextAt(shop.GameObject(), "Side/Keeper/Bubble/Text"));
+  EXPECT_EQ(0, arenas.IndexCurrentArena()) << "the other one is closed";
+  EXPECT_EQ(0, ui::Rect::Of(arenas.GameObject().Child("Pictures/Picture")).left) << "it was still sliding in";
+  EXPECT_EQ("7", TextAt(arenas.GameObject(), "Cost/Sums/Coins/Number"));
+}
+
 TEST_F(HarbourTest, WhoeverIsShortOfCouponsIsSentToTheCardsOnlyWhileSomeLieThere) {
   auto& shop = Open<ShopPanelScreenController>("ShopPanelScreen");
   shop.Open(Tab::Variants);
