@@ -159,6 +159,7 @@ void Airspace::LookAround() {
   }
   for (size_t i = 0; i < count; ++i) {
     const Vector2 at{atX[i], atY[i]}, place{placeX[i], placeY[i]};
+#pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers prevent it
 #pragma clang loop vectorize(assume_safety)
     for (size_t k = 0; k < count; ++k) {
       const Vector2 between = at - Vector2{atX[k], atY[k]}, way = place - Vector2{placeX[k], placeY[k]};
