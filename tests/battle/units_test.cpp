@@ -524,6 +524,25 @@ TEST(BossTest, CountsOnceWithItsHullsWorth) {
   }
 }
 
+// Shells that were still in the air sank it a moment after the player's cruiser.
+TEST(BossTest, StaysAfloatOnceItHasWon) {
+  for (const data::HullKey* boss :
+       {&data::StaticPrefabKeys::Hulls::ManOfWarBoss, &data::StaticPrefabKeys::Hulls::HuntressBoss}) {
+    TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, *boss);
+    auto& body = battle.opponent->GameObject().GetBelow<GreatShip>();
+    const auto shell = [&] {
+      body.TakeDamage(body.MaxHealth(), nullptr);
+      battle.Run(0.1);
+    };
+    battle.opponent->MakeInvincible();
+    shell();
+    EXPECT_TRUE(battle.opponent->IsAlive() && !body.IsDestroyed()) << boss->PrefabName();
+    battle.opponent->MakeDamagable();
+    shell();
+    EXPECT_FALSE(battle.opponent->IsAlive()) << boss->PrefabName();
+  }
+}
+
 TEST(BossTest, LooksWholeWithTheHealthOfItsDifficulty) {
   TestBattle battle({}, data::StaticPrefabKeys::Hulls::Trident, data::StaticPrefabKeys::Hulls::HuntressBoss);
   battle.opponent->AdjustStatsByDifficulty(Difficulty::Hard);

@@ -35,6 +35,17 @@ void BossHull::Initialise(const CruiserArgs& args) {
   GameObject().Get<Collider>().SetEnabled(false);
 }
 
+// The hull would follow its body down.
+void BossHull::MakeInvincible() {
+  Cruiser::MakeInvincible();
+  unit->SetHealthState(HealthTrackerState::Immutable);
+}
+
+void BossHull::MakeDamagable() {
+  Cruiser::MakeDamagable();
+  unit->SetHealthState(HealthTrackerState::Mutable);
+}
+
 void BossHull::SetColor(Colour colour) { unit->SetColor(colour); }
 const Picture* BossHull::SeenSprite() const {
   return unit->GameObject().GetBelow<BuildableProgressController>().Sprite();

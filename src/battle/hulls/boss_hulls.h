@@ -16,6 +16,8 @@ class BossHull : public Cruiser {
   void AddFields(Fields& fields) override;
   void StaticInitialise(const ILocTable& commonStrings) override;
   void Initialise(const CruiserArgs& args) override;
+  void MakeInvincible() override;
+  void MakeDamagable() override;
   void SetColor(Colour colour) override;
   const Picture* SeenSprite() const override;
   const SceneObject& SeenObject() const override;

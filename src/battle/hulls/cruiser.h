@@ -119,7 +119,7 @@ class Cruiser : public Target, public virtual ICruiser {
   void ApplyBuildingPlaced(IBuilding& building, ISlot& slot, int variantIndex);
   void ApplyBuildingStarted(IBuilding& building, ISlot& slot);
   void MakeInvincible() override { Tracker().SetState(HealthTrackerState::Immutable); }
-  void MakeDamagable() { Tracker().SetState(HealthTrackerState::Mutable); }
+  virtual void MakeDamagable() { Tracker().SetState(HealthTrackerState::Mutable); }
   void AdjustStatsByDifficulty(Difficulty) override {}
   bool IsCruiser() const override { return _isCruiser; }
 

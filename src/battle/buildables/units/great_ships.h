@@ -29,6 +29,7 @@ class GreatShip : public ShipController {
   void ActivateInHull(ICruiser& parentCruiser, ICruiser& enemyCruiser, ICruiserSpecificFactories& factories);
   // The most that it can take, and all of it left.
   void SetFullHealth(float health);
+  void SetHealthState(HealthTrackerState state) { Tracker().SetState(state); }
 
  protected:
   bool CountsByItself() const override { return !_isInHull; }
