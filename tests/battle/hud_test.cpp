@@ -542,6 +542,8 @@ TEST_P(HudTest, AHintIsGivenOnceAndGoesWithItsAnswer) {
   EXPECT_NE(hint, panel.Text());
   gameEnded.Raise();
   EXPECT_FALSE(panel.IsVisible());
+  start(battle->Theirs(), Buildings::NavalFactory);
+  EXPECT_FALSE(panel.IsVisible()) << "it comes too late, and would lie over the cruiser that sinks";
 }
 
 TEST_P(HudTest, WhoeverOnlyClicksTheBinReadsThatItMustBeHeld) {

@@ -117,7 +117,10 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
          [this] { _hintDisplayer.ShowHint(PLAYER_DAMAGED_HINT); });
   Listen(playerCruiser.DroneFocuser().PlayerTriggeredRepair(),
          [this] { _hintDisplayer.HideHint(PLAYER_DAMAGED_HINT); });
-  Listen(gameEnded, [this] { _hintDisplayer.HideAllHints(); });
+  Listen(gameEnded, [this] {
+    StopListening();  // the victor's factories go on for a moment
+    _hintDisplayer.HideAllHints();
+  });
   _hintDisplayer.ShowHint(MORE_BUILDERS_HINT);
 }
 
