@@ -3,6 +3,7 @@
 
 #include "battle/buildables/i_unit.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/beams.h"
 #include "battle/combat/damage.h"
 #include "battle/combat/detectors.h"
 #include "battle/combat/effects.h"
@@ -11,6 +12,7 @@
 #include "engine/drawing/camera.h"
 #include "engine/objects/component_type.h"
 #include "engine/objects/physics.h"
+#include "engine/sound/audio.h"
 #include "test_battle.h"
 
 namespace warfleet::battle {
@@ -235,6 +237,23 @@ TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
   battle.Build(Buildings::Railgun);
   battle.Run(30);
   EXPECT_TRUE(isHurt);
+}
+
+TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
+  BattleRules rules;
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules);
+  const IBuilding& gun = battle.Start(Buildings::Railgun);
+  const LaserEmitter& beam = gun.GameObject().GetBelow<LaserEmitter>();
+  const AudioSource& sound = beam.GameObject().Get<AudioSource>();
+  for (const bool isFiring : {false, true}) {  // nor does one begin to hum that isn't finished
+    for (int i = 0; i < 600 && beam.IsLaserFiring().Value() != isFiring; ++i) battle.Run(0.1);
+    for (const float speed : {1.0f, 0.0f, 1.0f}) {
+      battle.scene->GetClock().SetTimeScale(speed);
+      battle.scene->Frame(0.02);
+      EXPECT_EQ(isFiring && speed > 0, sound.IsPlaying());
+    }
+  }
 }
 
 TEST(RecentHitsTest, LeaveLessRoomForSmokeWhereManyAre) {

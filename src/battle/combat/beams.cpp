@@ -102,6 +102,9 @@ void LaserEmitter::ShowLaser(Vector2 to) {
 }
 
 void LaserEmitter::ShowFrame(float) {
+  const bool standsStill = GetScene().GetClock().TimeScale() == 0;
+  if (std::exchange(_standsStill, standsStill) != standsStill && _isLaserFiring.Value())
+    standsStill ? Sound().Stop() : Sound().Play();
   if (!_isImpactShown || GetScene().GetClock().Time() < _impactEnd) return;
   _isImpactShown = false;
   _impact->Stop();

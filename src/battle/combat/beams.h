@@ -83,6 +83,7 @@ class LaserEmitter final : public BeamEmitter {
   Vector2 _end;
   bool _isImpactShown = false;
   double _impactEnd = 0;
+  bool _standsStill = false;  // with the battle, and hums no more
   ObservableValue<bool> _isLaserFiring;
 };
 
