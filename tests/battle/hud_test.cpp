@@ -148,6 +148,18 @@ TEST_P(HudTest, ACardIsDraggedOntoALitPlace) {
   EXPECT_EQ(places.size() - 2, std::ranges::count_if(LitSlots(), [](ISlot* lit) { return lit->IsFree(); }));
 }
 
+TEST_P(HudTest, APlaceThatIsLostIsOfferedToWhatIsInHand) {
+  IBuilding& lost = Build(Buildings::AntiShipTurret);
+  ISlot& place = *battle->Mine().SlotAccessor().GetSlot(lost);
+  Card("AntiShipTurret").TriggerClick();
+  EXPECT_FALSE(place.IsVisible());
+  lost.TakeDamage(1e6f, nullptr);
+  scene.Run(1.5);
+  EXPECT_TRUE(place.IsVisible());
+  Click(place);
+  EXPECT_FALSE(place.IsFree());
+}
+
 TEST_P(HudTest, WhatIsDraggedIsPutAwayWithItsMenu) {
   SceneObject& view = scene.AddObject("MainCamera");
   view.tag = "MainCamera";

@@ -92,7 +92,10 @@ void Slot::SetBuilding(IBuilding* building) {
       const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
       if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
-        if (_building.Value() == building) SetBuilding(nullptr);
+        if (_building.Value() != building) return;
+        SetBuilding(nullptr);
+        ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
+        if (highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
       });
     });
   }
