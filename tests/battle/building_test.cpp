@@ -43,6 +43,18 @@ TEST(BuildingTest, DronesBuildItUpAndAStationBringsMore) {
   EXPECT_TRUE(slot.IsFree());
 }
 
+TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
+  TestBattle battle({.combat = CombatRules::OfMatch()});  // where it is free at once
+  battle.player->SlotHighlighter().HighlightAvailableSlots(
+      battle.Prefab(Buildings::AntiShipTurret).Buildable().GetSlotSpecification());
+  IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
+  const ISlot& slot = *battle.player->SlotAccessor().GetSlot(turret);
+  turret.Destroy();
+  EXPECT_TRUE(slot.IsVisible());
+  battle.Run(1);
+  EXPECT_TRUE(slot.IsVisible()) << "the flash of its placing ends meanwhile";
+}
+
 TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {
   TestBattle battle;
   IBuilding& station = battle.Start(Buildings::DroneStation);

@@ -73,6 +73,7 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   SceneObject* _slotImage = nullptr;
   SceneObject* _placementPoint = nullptr;
   ParticleSystem* _placementFeedback = nullptr;
+  int _numOfFeedbacks = 0;
   SceneObject* _placementBeacon = nullptr;
   PlacementOutline* _outline = nullptr;
   Ruin* _ruin = nullptr;

@@ -119,10 +119,13 @@ void Slot::ControlBuildingPlacementFeedback(bool isActive) {
   if (_placementBeacon) _placementBeacon->SetActive(false);
   if (!_placementFeedback) return;
   _placementFeedback->GameObject().SetActive(isActive);
-  GetScene().Defer(*this, _placementFeedback->duration, [this] { StopBuildingPlacementFeedback(); });
+  GetScene().Defer(*this, _placementFeedback->duration, [this, number = ++_numOfFeedbacks] {
+    if (number == _numOfFeedbacks) StopBuildingPlacementFeedback();
+  });
 }
 
 void Slot::StopBuildingPlacementFeedback() {
+  ++_numOfFeedbacks;  // whatever would have ended this one must not darken a place that is lit by then
   if (_placementFeedback) _placementFeedback->GameObject().SetActive(false);
   _slotImage->SetActive(false);
 }
