@@ -327,6 +327,16 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   EXPECT_EQ("The bow is taken. Take down what stands there first.", notice.Get<ui::Text>().GetText());
 }
 
+TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {
+  IFactory& old = BuildFactory(Buildings::NavalFactory);
+  hud->GameObject().Child("Losses").Get<Losses>().Expect(old);
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).Demolish(old));
+  Card("NavalFactory").TriggerClick();
+  EXPECT_EQ("", hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
+  scene.Run(1.2);
+  EXPECT_EQ(1u, LitSlots().size());
+}
+
 TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   SceneObject& marks = hud->GameObject().Child("WaitingMarks");

@@ -29,7 +29,9 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
   if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
-  if (isAnyFree) return;
+  // What has just been taken down leaves its place in a moment, which is lit then.
+  const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
+  if (isAnyFree || std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
   Args().SoundPlayer.PlaySound(data::PrioritisedSoundKeys::Events::Cruiser::NoBuildingSlotsLeft);
   highlighter.HighlightSlots(specification);
   _noPlaceIsFree.Raise(specification.Type);
