@@ -152,7 +152,9 @@ void Unit::Deactivate() {
   Buildable::Deactivate();
 }
 
-void Unit::OnSingleClick() { UIManager().ShowUnitDetails(*this); }
+void Unit::OnSingleClick() {
+  if (_isAlive) UIManager().ShowUnitDetails(*this);  // of a wreck that falls nothing is left to be read
+}
 
 // Its drones are those of its factory, which may be resting.
 void Unit::ToggleDroneConsumerFocus() {
