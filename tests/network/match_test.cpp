@@ -857,7 +857,7 @@ class FullDisk {
 };
 
 // Arena 3 costs 100 credits, and gives 500 to whoever wins. In the first minute nobody loses anything, unless he runs
-// away. Who is cut off gets his entry back.
+// away. Who is cut off gets his entry back. On the leaderboard he has other points than notoriety.
 TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
   using Fault = MatchCompletionHandler::Fault;
   struct Case {
@@ -895,8 +895,10 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     data::GameModel& game = application.GetDataProvider().GetGameModel();
     game.Credits = match.owned;
     MatchRecord record{.map = data::Map::UACBattleNight};
-    record.host.playerRating = record.guest.playerRating = 1200;
+    record.host.playerRating = record.guest.playerRating = 43;
     game.SetBattleWinScore(1200);
+    Preferences& preferences = Preferences::Current();
+    preferences.Set({{"SETNAME", 1.0}, {"RATINGUNTOLD", 0.0}});
     battle::DestructionStatistics& mine = battle::DestructionStatistics::Last();
     mine.Reset(Difficulty::Normal, Faction::Blues);
     mine.Set(battle::TargetType::PlayedTime, 0, 0, devices.host->SecondsPlayed());
@@ -921,10 +923,13 @@ TEST(MatchTest, IsPaidOnceAndWhatItWasWorth) {
     EXPECT_FALSE(application.Online().PayStake()) << "once";
     EXPECT_EQ(match.owned + match.credits, game.Credits);
     EXPECT_FLOAT_EQ(1200 + match.rating, game.BattleWinScore());
+    EXPECT_EQ(match.rating != 0, preferences.Int("RATINGUNTOLD") == 1);
+    if (match.rating != 0) EXPECT_FLOAT_EQ(43 + match.rating, preferences.Float("POINTSUNTOLD"));
     if (!match.hasFled) {
       EXPECT_EQ(static_cast<int64_t>(match.rating), application.LastMatchReward->notorietyGained);
     }
   }
+  Preferences::Current().Set("SETNAME", 0);
   BeginAnew();
 }
 

@@ -54,14 +54,13 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
 
   // The service has gone in the moment of a victory, and hears of it later.
   const std::string match = Play(OnlineService::Current(), "nobody");
-  provider.GetGameModel().SetBattleWinScore(100);
   const auto goAway = [&] {
     service.process.reset();
     start.Begin();
     EXPECT_TRUE(RunUntil([&] { return start.Matches().Value() == MatchService::Offline; }));
   };
   goAway();
-  start.TellRating(match);
+  start.TellPoints(15, match);
   const auto isRatingUntold = [] { return Preferences::Current().Int("RATINGUNTOLD") == 1; };
   EXPECT_TRUE(isRatingUntold());
   service.Restart();
@@ -69,14 +68,10 @@ TEST(OnlineStartTest, TheMenusLearnWhatTheServiceSaysWithoutWaitingForIt) {
   begin();
   EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
   EXPECT_EQ(15, BestScore(OnlineService::Current()));
-  start.SetRating(0, false);
-  start.TellRating();
-  EXPECT_TRUE(RunUntil([&] { return !isRatingUntold(); }));
-  EXPECT_EQ(15, BestScore(OnlineService::Current())) << "matches from device to device don't count there";
 
   // Gone, and back with other records: then he is a new player, and nothing else is different.
   goAway();
-  start.TellRating();
+  start.TellPoints(0, "");
   EXPECT_TRUE(isRatingUntold());
   std::filesystem::remove(service.folder + "/online.db");
   const std::string before = online.PlayerId();

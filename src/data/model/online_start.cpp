@@ -14,9 +14,9 @@
 
 namespace warfleet::data {
 
-static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *RatingUntold = "RATINGUNTOLD",
-                            *VictoryUntold = "VICTORYUNTOLD", *RatingIfLeft = "RATINGIFLEFT",
-                            *IsLeavingTold = "RATINGIFLEFTTOLD", *Uncounted = "RATINGUNCOUNTED";
+static constexpr const char *AccountDeleted = "ACCOUNTDELETED", *NameKnown = "SETNAME", *IsUntold = "RATINGUNTOLD",
+                            *PointsUntold = "POINTSUNTOLD", *VictoryUntold = "VICTORYUNTOLD",
+                            *RatingIfLeft = "RATINGIFLEFT", *PointsIfLeft = "POINTSIFLEFT";
 
 // A file of its own: it can be taken away on a full disk, too.
 static std::string StakeFile() { return files::SavedData() + "/match.txt"; }
@@ -95,34 +95,34 @@ Task<> OnlineStart::Refresh() {
   }
   _refreshed.Raise();
   CheckMatches();
-  if (Preferences::Current().Int(RatingUntold) == 1) TellRating();
+  if (Preferences::Current().Int(IsUntold) == 1) TellPoints();
 }
 
-Task<> OnlineStart::TellRating(std::string won) {
+static void KeepPoints(float points, const std::string& won) {
+  Preferences::Current().Set({{IsUntold, 1.0}, {PointsUntold, static_cast<double>(points)}, {VictoryUntold, won}});
+}
+
+void OnlineStart::TellPoints(float points, const std::string& won) {
+  KeepPoints(points, won);
+  TellPoints();
+}
+
+Task<> OnlineStart::TellPoints() {
   Preferences& preferences = Preferences::Current();
-  if (won.empty()) won = preferences.Text(VictoryUntold);  // of the match before
-  preferences.Set({{RatingUntold, 1.0}, {VictoryUntold, won}});
+  // Games of before have kept no points: they told the player's notoriety.
+  const float points = preferences.Float(PointsUntold, _data.GetGameModel().BattleWinScore());
   try {
-    co_await Services::Current().leaderboards->AddScore(
-        online::Leaderboard, _data.GetGameModel().BattleWinScore() - preferences.Float(Uncounted), won);
-    preferences.Remove(VictoryUntold);
-    preferences.Remove(RatingUntold);
+    co_await Services::Current().leaderboards->AddScore(online::Leaderboard, points, preferences.Text(VictoryUntold));
+    preferences.Remove(IsUntold);
   } catch (const std::exception& exception) {
     log::Warning(std::string("Failed to update player leaderboard score: ") + exception.what());
   }
 }
 
-void OnlineStart::SetRating(float rating, bool counts) {
-  GameModel& game = _data.GetGameModel();
-  const float before = game.BattleWinScore();
-  game.SetBattleWinScore(rating);
-  Preferences& preferences = Preferences::Current();
-  if (!counts) preferences.Set(Uncounted, preferences.Float(Uncounted) + game.BattleWinScore() - before);
-}
-
-void OnlineStart::StakeRating(float ratingIfLeft, bool isTold) {
-  Preferences(StakeFile())
-      .Set({{RatingIfLeft, static_cast<double>(ratingIfLeft)}, {IsLeavingTold, isTold ? 1.0 : 0.0}});
+void OnlineStart::StakeRating(float ratingIfLeft, std::optional<float> pointsIfLeft) {
+  Preferences::Values stake{{RatingIfLeft, static_cast<double>(ratingIfLeft)}};
+  if (pointsIfLeft) stake[PointsIfLeft] = static_cast<double>(*pointsIfLeft);
+  Preferences(StakeFile()).Set(stake);
 }
 
 void OnlineStart::ReleaseStake() {
@@ -134,10 +134,10 @@ void OnlineStart::ReleaseStake() {
 bool OnlineStart::PayStake() {
   const Preferences stake(StakeFile());
   if (!stake.Has(RatingIfLeft)) return false;
-  const float rating = _data.GetGameModel().BattleWinScore();
-  const bool isTold = stake.Int(IsLeavingTold) == 1;
-  SetRating(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating), isTold);
-  if (isTold) Preferences::Current().Set(RatingUntold, 1);
+  GameModel& game = _data.GetGameModel();
+  const float rating = game.BattleWinScore();
+  game.SetBattleWinScore(std::clamp(stake.Float(RatingIfLeft, rating), rating - online::MostRatingForAMatch, rating));
+  if (stake.Has(PointsIfLeft)) KeepPoints(stake.Float(PointsIfLeft), "");
   ReleaseStake();
   _data.SaveGame();
   return true;

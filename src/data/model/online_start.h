@@ -1,6 +1,7 @@
 // What the game settles with its online services while the player is already in the menus.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "core/observable.h"
@@ -25,15 +26,13 @@ class OnlineStart final : public TaskOwner {
   Task<> DeleteAccount();
   Task<> OpenAccount();
 
-  // After each match. The leaderboard never hears of those that don't count there.
-  void SetRating(float rating, bool counts);
-  // The leaderboard hears of a new rating now, or else at the next start. It goes up only for whoever claims a match
-  // that the service has seen: `won` is its name there.
-  Task<> TellRating(std::string won = {});
+  // After each match that counts on the leaderboard: it hears now, or else at the next start, how many points the
+  // player has there. They grow only for whoever claims a match that the service has seen: `won` is its name there.
+  void TellPoints(float points, const std::string& won);
 
   // What a match costs whoever leaves it stands written until it has ended: a program that dies in its middle has left
   // it, and its next start pays. False when there is nothing to pay.
-  static void StakeRating(float ratingIfLeft, bool isTold);
+  static void StakeRating(float ratingIfLeft, std::optional<float> pointsIfLeft);
   static void ReleaseStake();
   bool PayStake();
 
@@ -45,6 +44,7 @@ class OnlineStart final : public TaskOwner {
   Task<bool> SignIn();
   Task<> Refresh();
   Task<> TellName();
+  Task<> TellPoints();
   void CheckMatches();
 
   DataProvider& _data;

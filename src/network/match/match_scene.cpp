@@ -169,14 +169,22 @@ void MatchCompletionHandler::PayArena() {
   data.GetWallet().Earn(-_paidCoins, -_paidCredits);
 }
 
-float MatchCompletionHandler::NewRating(bool wasVictory) const {
-  return _application.GetDataProvider().GetGameModel().BattleWinScore() +
-         online::RatingChange(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
-                              wasVictory);
+float MatchCompletionHandler::Changed(float rating, bool wasVictory) const {
+  return rating + online::RatingChange(_record.Of(_side).playerRating, _record.Of(battle::Opposite(_side)).playerRating,
+                                       wasVictory);
+}
+
+// The leaderboard takes only matches that the service knows of, as its panel says. What he has there it has said itself
+// when they met: his notoriety may be another, since it counts all matches.
+std::optional<float> MatchCompletionHandler::PointsAfter(bool wasVictory) const {
+  if (Preferences::Current().Int("SETNAME") == 0 || DirectMatch::FromCommandLine()) return std::nullopt;
+  return Changed(_record.Of(_side).playerRating, wasVictory);
 }
 
 void MatchCompletionHandler::Begin() {
-  if (!IsDecided()) data::OnlineStart::StakeRating(NewRating(false), IsRatingTold());
+  if (IsDecided()) return;
+  const float notoriety = _application.GetDataProvider().GetGameModel().BattleWinScore();
+  data::OnlineStart::StakeRating(Changed(notoriety, false), PointsAfter(false));
 }
 
 // The rating changes at once, so that ending the game saves nobody from a defeat.
@@ -187,18 +195,14 @@ void MatchCompletionHandler::Decide(bool wasVictory, int64_t, const data::Downfa
   data::GameModel& game = _application.GetDataProvider().GetGameModel();
   _notorietyBefore = static_cast<int64_t>(game.BattleWinScore());
   if (_fault != Fault::Servers && (_match.SecondsPlayed() > CountsAfterInS || (hasFled && _match.HasBegun()))) {
-    _application.Online().SetRating(NewRating(wasVictory), IsRatingTold());
+    game.SetBattleWinScore(Changed(game.BattleWinScore(), wasVictory));
     const ConnectionManager* const connection = ConnectionManager::Instance();
-    if (IsRatingTold()) _application.Online().TellRating(wasVictory && connection ? connection->WitnessedMatch() : "");
+    if (const std::optional<float> points = PointsAfter(wasVictory))
+      _application.Online().TellPoints(*points, wasVictory && connection ? connection->WitnessedMatch() : "");
   }
   data::OnlineStart::ReleaseStake();
   _application.GetDataProvider().SaveGame();
   Settle();
-}
-
-// The leaderboard takes only matches that the service knows of, as its panel says.
-bool MatchCompletionHandler::IsRatingTold() const {
-  return Preferences::Current().Int("SETNAME") != 0 && !DirectMatch::FromCommandLine();
 }
 
 // The rating falls, or else pulling the cable would save it. But no player can end the operators' server.

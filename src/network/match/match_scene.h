@@ -84,8 +84,8 @@ class MatchCompletionHandler final : public battle::IBattleCompletionHandler, pu
   bool _wasCutOff = false;
   Fault _fault = Fault::Unknown;
   void Settle();
-  float NewRating(bool wasVictory) const;
-  bool IsRatingTold() const;
+  float Changed(float rating, bool wasVictory) const;
+  std::optional<float> PointsAfter(bool wasVictory) const;  // on the leaderboard, when the match counts there
   bool _hasPaidArena = false;
   int _paidCoins = 0, _paidCredits = 0;
   bool _hasStatistics = false;
