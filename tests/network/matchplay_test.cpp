@@ -183,6 +183,22 @@ TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
   EXPECT_NE(cids.await_resume().mine, dans.await_resume().mine);
 }
 
+TEST(MatchplayTest, AVictoryCountsAlsoWhenTheServiceWasAway) {
+  log::Recorder log;
+  TestService place;
+  OnlineService servers(ServicePlace{place.address, ""}, "server");
+  Player ann(place, "ann"), bob(place, "bob");
+  const std::string anns = Answer(ann.service.SignIn()).Id, bobs = Answer(bob.service.SignIn()).Id;
+  MatchplayBackfiller server(servers, {.Key = "test"}, 2);
+  server.BeginBackfilling();
+  server.StopBackfill();
+  place.process.reset();
+  server.TellVictory(anns, bobs);
+  server.BeginBackfilling();  // for the next match
+  place.Restart();
+  EXPECT_TRUE(RunUntil([&] { return Answer(ann.service.IsReachable(1000)) && BestScore(ann.service) == 15; }));
+}
+
 TEST(MatchplayTest, WhoeverChangesHisMindWaitsNoLonger) {
   log::Recorder log;
   BeginAnew();

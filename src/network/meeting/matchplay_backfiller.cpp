@@ -27,16 +27,12 @@ void MatchplayBackfiller::StopBackfill() {
   EndTasks();
 }
 
-Task<> MatchplayBackfiller::TellVictory(std::string winner, std::string loser) {
-  FreePlaces none = _place;
-  none.Count = 0;
-  none.Played = {winner, std::move(loser)};
-  none.Won = std::move(winner);
-  try {
-    co_await _service.ApproveBackfill(none);
-  } catch (const std::exception& exception) {
-    log::Message(std::string("The leaderboard does not hear of this match: ") + exception.what());
-  }
+void MatchplayBackfiller::TellVictory(std::string winner, std::string loser) {
+  _victory = _place;
+  _victory->Count = 0;
+  _victory->Played = {winner, std::move(loser)};
+  _victory->Won = std::move(winner);
+  BackfillLoop();
 }
 
 static auto WithTicket(const std::string& id) {
@@ -62,6 +58,14 @@ Task<> MatchplayBackfiller::BackfillLoop() {
   constexpr double ticketCheckInS = 1;
   const Clock& clock = Scenes::Current().GetClock();
   while (true) {
+    if (_victory) {  // before its players come again, with what they have on the leaderboard
+      try {
+        co_await _service.ApproveBackfill(*_victory);
+        _victory.reset();
+      } catch (const std::exception& exception) {
+        log::Message(std::string("The leaderboard has not heard of the last match yet: ") + exception.what());
+      }
+    }
     if (NeedsPlayers()) {
       ++_questions;
       try {

@@ -13,7 +13,8 @@ class MatchplayBackfiller final : public TaskOwner {
 
   void BeginBackfilling();  // for a match that has no players yet
   void StopBackfill();      // it is full
-  Task<> TellVictory(std::string winner, std::string loser);
+  // Each second, until the service has heard it.
+  void TellVictory(std::string winner, std::string loser);
   void TellAbsent(std::string playerId) { _place.Absent.push_back(std::move(playerId)); }  // with the next question
   bool IsBackfilling() const { return _isBackfilling; }
 
@@ -32,6 +33,7 @@ class MatchplayBackfiller final : public TaskOwner {
 
   OnlineService& _service;
   FreePlaces _place;
+  std::optional<FreePlaces> _victory;  // that the leaderboard has not heard of
   const int _maxPlayers;
   std::vector<MatchTicket> _onTheirWay, _players;
   bool _isBackfilling = false;
