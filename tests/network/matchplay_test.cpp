@@ -167,7 +167,9 @@ TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {
   const auto wait = [&server](const auto& isSo) { return RunUntil([&] { return server.Advance(), isSo(); }); };
   Player ann(place, "ann"), bob(place, "bob"), cid(place, "cid"), dan(place, "dan");
   const MatchmakingResult here{.ip = "127.0.0.1", .port = port.number};
-  Task<MatchRecord> anns = ann.Enter(here), bobs = bob.Enter(here);
+  Task<MatchRecord> anns = ann.Enter(here);
+  EXPECT_TRUE(wait([&] { return ann.client.IsAnswered(); })) << "though nobody else is there yet";
+  Task<MatchRecord> bobs = bob.Enter(here);
   ASSERT_TRUE(wait([&] { return anns.IsDone() && bobs.IsDone(); }));
   Task<MatchRecord> cids = cid.Enter(here), dans = dan.Enter(here);
   EXPECT_TRUE(wait([&] { return cid.client.IsInLine() && dan.client.IsInLine(); }));

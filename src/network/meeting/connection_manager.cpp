@@ -92,6 +92,7 @@ std::string ConnectionManager::WitnessedMatch() const {
   return HasWitness() ? Services().connection.route.relay->AllocationId : "";
 }
 
+bool ConnectionManager::IsAnswered() const { return _client && _client->IsAnswered(); }
 bool ConnectionManager::IsInLine() const { return _client && _client->IsInLine(); }
 
 void ConnectionManager::Enter(State state) {

@@ -46,7 +46,8 @@ class ConnectionManager final : public Component, public INetworkObject {
   std::string WitnessedMatch() const;  // as the service calls it; empty without a witness
   bool IsHost() const { return _state == State::StartingHost || _state == State::Hosting; }
 
-  bool IsInLine() const;  // at a server where others play
+  bool IsAnswered() const;  // by a server, where nobody else may be yet
+  bool IsInLine() const;    // while others play there
 
   // Both players, once they are connected; raised then.
   const std::optional<MatchRecord>& Record() const { return _record; }

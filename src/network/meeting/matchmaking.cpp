@@ -117,8 +117,10 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     _whyNot = nullptr;
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
-      if (clock.UnscaledTime() - begunAt > soonInS)
-        Screen().SetMMStatus(connection.IsInLine() ? MMStatus::WatersTaken : MMStatus::WaitingForHost, route.address);
+      const MMStatus status = connection.IsInLine()     ? MMStatus::WatersTaken
+                              : connection.IsAnswered() ? MMStatus::LookingVictim
+                                                        : MMStatus::WaitingForHost;
+      if (clock.UnscaledTime() - begunAt > soonInS) Screen().SetMMStatus(status, route.address);
       co_await GetScene().NextFrame(*this);
     }
     co_await StayWithOpponent();

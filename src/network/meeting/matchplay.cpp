@@ -30,6 +30,7 @@ Task<MatchRecord> MatchplayNetworkClient::Connect(std::unique_ptr<Link> link, st
     const Link::State state = _link->GetState();
     if (_link->Receive(answer)) {
       lastHeard = clock.UnscaledTime();  // an empty answer: a server waits for our opponent
+      _isAnswered = true;
       _isInLine = answer == InLine;
       if (_isInLine) answer.clear();
       continue;

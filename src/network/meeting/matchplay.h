@@ -27,10 +27,11 @@ class MatchplayNetworkClient final : public TaskOwner {
 
   static constexpr std::string_view InLine = "in line";  // says a server while others play there
   bool IsInLine() const { return _isInLine; }
+  bool IsAnswered() const { return _isAnswered; }  // somebody is there
 
  private:
   std::unique_ptr<Link> _link;
-  bool _isInLine = false;
+  bool _isInLine = false, _isAnswered = false;
 };
 
 enum class GameQueue { Casual, Competitive };
