@@ -54,11 +54,12 @@ int main(int count, char** arguments) {
   LocTableFactory::Instance().SetLanguageSetting(
       {[] { return Settings().Language(); }, [](const std::string& language) { Settings().SetLanguage(language); }});
   if (!files::LockSavedData()) return Refuse("The game is running already.");
-  const std::string scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : "BootScene";
-  if (!Templates::SceneExists(scene) || !files::Exists(files::Content() + "/pictures.txt") ||
+  const std::string entrance = "BootScene", scene = count > 1 && arguments[1][0] != '-' ? arguments[1] : entrance;
+  if (!Templates::SceneExists(entrance) || !files::Exists(files::Content() + "/pictures.txt") ||
       !files::Exists(files::Content() + "/pictures")) {
     return Refuse("Parts of the game are missing. Please install it again.");
   }
+  if (!Templates::SceneExists(scene)) return Refuse("There is no scene " + scene + ": options begin with a dash.");
   try {
     network::Online online;
     Application application({});
