@@ -322,9 +322,11 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   const SceneObject& notice = hud->GameObject().Child("Notice/Message");
   Card("NavalFactory").TriggerClick();
   EXPECT_EQ("", notice.Get<ui::Text>().GetText());
-  BuildFactory(Buildings::NavalFactory);
+  Click(*LitSlots().at(0));
   Card("NavalFactory").TriggerClick();
   EXPECT_EQ("The bow is taken. Take down what stands there first.", notice.Get<ui::Text>().GetText());
+  scene.Run(1);
+  EXPECT_EQ(1u, LitSlots().size()) << "it shows which place";
 }
 
 TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {

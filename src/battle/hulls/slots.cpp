@@ -307,7 +307,10 @@ void SlotHighlighter::HighlightSlots(const SlotSpecification& wanted) {
   const SlotSpecification specification = wanted;
   UnhighlightSlots();
   _highlighted = specification;
-  for (ISlot* slot : _slotAccessor.GetSlots(specification)) slot->SetIsVisible(true);
+  for (ISlot* slot : _slotAccessor.GetSlots(specification)) {
+    slot->StopBuildingPlacementFeedback();
+    slot->SetIsVisible(true);
+  }
 }
 
 void SlotHighlighter::UnhighlightSlots() {
