@@ -106,25 +106,28 @@ Task<> PvPBootManager::StayWithOpponent() {
   while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
 }
 
-// One of two comes first. The guest asks again and again, until the host is there or the player has enough of it.
+// One of two comes first, or still looks at the last match. The guest asks again and again, until the host is there or
+// the player has enough of it.
 Task<> PvPBootManager::JoinHost(std::string name, Route route) {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const Clock& clock = GetScene().GetClock();
   constexpr double soonInS = 2;
   const double begunAt = clock.UnscaledTime();
   _isJoining = true;
+  bool isTaken = false;
   while (true) {
     _whyNot = nullptr;
     connection.StartClientIp(name, route.address, route.port);
     while (connection.GetState() == ConnectionManager::State::ClientConnecting) {
-      const MMStatus status = connection.IsInLine()     ? MMStatus::WatersTaken
-                              : connection.IsAnswered() ? MMStatus::LookingVictim
-                                                        : MMStatus::WaitingForHost;
+      const MMStatus status = isTaken || connection.IsInLine() ? MMStatus::WatersTaken
+                              : connection.IsAnswered()        ? MMStatus::LookingVictim
+                                                               : MMStatus::WaitingForHost;
       if (clock.UnscaledTime() - begunAt > soonInS) Screen().SetMMStatus(status, route.address);
       co_await GetScene().NextFrame(*this);
     }
     co_await StayWithOpponent();
-    if (_whyNot && !IsNoAnswer(_whyNot)) break;
+    isTaken = _whyNot && StatusOf(_whyNot) == ConnectStatus::ServerFull;
+    if (_whyNot && !isTaken && !IsNoAnswer(_whyNot)) break;
     co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_whyNot);
