@@ -3,6 +3,7 @@
 #include "core/services.h"
 #include "data/model/online_start.h"
 #include "engine/base/log.h"
+#include "engine/drawing/screen.h"
 #include "engine/files/files.h"
 #include "engine/files/preferences.h"
 #include "engine/objects/scene.h"
@@ -228,6 +229,26 @@ TEST_F(HarbourTest, TheChartsAreMarkedUntilTheOpenedSideQuestWasSeen) {
 TEST_F(HarbourTest, ASideQuestIsSaidToLieWhereItIsDrawn) {
   for (const auto& [quest, harbour] : std::initializer_list<std::pair<int, int>>{{9, 8}, {15, 10}, {18, 31}, {0, 0}})
     EXPECT_EQ(harbour, HarbourNear(quest, data.LockedInfo())) << "side quest " << quest;
+}
+
+TEST_F(HarbourTest, SideQuestsLieClearOfTheSignAtTheNextHarbourAndOfTheWayBackInEveryLanguage) {
+  auto& charts = Open<LevelsScreenController>("LevelsScreen");
+  const auto placeOf = [](SceneObject& object) { return ui::Rect::Of(object).OnScreen(); };
+  for (int level = 1; level <= data::StaticData::NUM_OF_STANDARD_LEVELS; ++level) {
+    charts.OnPresenting();
+    scene.Run(0.02);
+    const Bounds back = placeOf(charts.GameObject().Child("Back"));
+    const float width = static_cast<float>(Screen::Current().width);
+    const Bounds backInArabic{{width - back.max.x, back.min.y}, {width - back.min.x, back.max.y}};
+    const Bounds sign = placeOf(scene.FindObject("Level" + std::to_string(level))->Child("Next"));
+    for (int quest = 0; quest < data::StaticData::NUM_OF_SIDEQUESTS; ++quest) {
+      SceneObject* const place = scene.FindObject("SideQuest" + std::to_string(quest));
+      if (!place || !place->IsActiveInScene()) continue;
+      for (const Bounds& other : {sign, back, backInArabic})
+        EXPECT_FALSE(placeOf(*place).Overlaps(other)) << "side quest " << quest << ", level " << level;
+    }
+    game.AddCompletedLevel({level, Difficulty::Normal});
+  }
 }
 
 TEST_F(HarbourTest, ChartsThatAreNotThereLeadNowhere) {
