@@ -52,7 +52,7 @@ std::string FormatNumber(int64_t value) {
   int64_t precision = 1;
   while (value / precision >= 1000) precision *= 10;
   const double shown = static_cast<double>(value / precision * precision) / static_cast<double>(unit);
-  return texts::Number(shown, 2) + " " + texts::Find(std::string("ScreensScene/UI/DestructionScene/") + words[word]);
+  return texts::Number(shown, 2) + " " + texts::Find(std::string("Common/") + words[word]);
 }
 
 }  // namespace warfleet::ui
