@@ -201,8 +201,10 @@ void BattleHubScreensController::GotoPvPMode() {
     case data::MatchService::Untrusted: {
       const char* const file = std::getenv("WARFLEET_SERVICE_CERTIFICATE");
       if (!file || !*file) return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/MissingCertificate");
-      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate",
-                      std::filesystem::absolute(file).string());
+      std::string path = std::filesystem::absolute(file).string();
+      constexpr size_t enough = 40;  // for a line of the page; the next folder still fits into it
+      for (size_t i = enough; (i = path.find('/', i)) != std::string::npos; i += enough) path.insert(++i, "\n");
+      return ShowPage("ScreensScene/OfflineOnlySubtitle", "Common/WrongCertificate", path);
     }
     case data::MatchService::Offline:
     case data::MatchService::Unavailable: return GotoCoinBattle();
