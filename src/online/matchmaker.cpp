@@ -10,7 +10,7 @@ using soci::use;
 static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000;
 
 // The status of a ticket from where too many have come for whom others have waited in vain. It has its turn when nobody
-// else is there.
+// else is there, or only somebody who has waited for long.
 static constexpr int standsBack = -1;
 
 static Refusal NotFound() { return {grpc::StatusCode::NOT_FOUND, "There is no such ticket."}; }
@@ -163,7 +163,15 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       map = backfill->players(0).map();
     else
       map = FindArena(*session, status, request->queue(), now, missing);
-    if (!map) map = FindArena(*session, status = standsBack, request->queue(), now, missing);
+    if (!map) {
+      // Until he asks again he is one of them. It takes longer than they can keep him at a server: so two whom they
+      // keep busy still meet here.
+      const int64_t longAgo = now - 60'000;
+      status = standsBack;
+      *session << "UPDATE tickets SET status = :status WHERE status = 0 AND queue = :queue AND created < :longAgo",
+          use(status), use(request->queue()), use(longAgo);
+      map = FindArena(*session, status, request->queue(), now, missing);
+    }
     if (!map) return;
     std::vector<std::string> waiting;
     std::string id;

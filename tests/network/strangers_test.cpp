@@ -318,11 +318,14 @@ TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
     const auto ann = Player(service, "ann"), bob = Player(service, "bob");
     const std::string anns = ann->PlayerId(), bobs = bob->PlayerId();
     FreePlaces places{"test", "a server", "queue", "127.0.0.1", 7777, 2, 1};
-    const auto findPlaces = [&](const std::vector<std::string>& absent) {
-      const std::string journey =
+    const auto changeTickets = [&service](const std::string& how) {
+      const std::string change =
           "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute("
-          "'UPDATE tickets SET expires = 1 WHERE status = 1')";
-      if (!comes) EXPECT_EQ(0, Process({"python3", "-c", journey, service.folder + "/online.db"}).Wait());
+          "'UPDATE tickets SET ' + sys.argv[2])";
+      EXPECT_EQ(0, Process({"python3", "-c", change, service.folder + "/online.db", how}).Wait());
+    };
+    const auto findPlaces = [&](const std::vector<std::string>& absent) {
+      if (!comes) changeTickets("expires = 1 WHERE status = 1");
       if (comes) places.Absent = absent;
       Answer(ann->ApproveBackfill(places));
       for (OnlineService* const player : {ann.get(), bob.get()}) {
@@ -337,6 +340,10 @@ TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
     EXPECT_EQ(0u, findPlaces({bobs})) << "somebody waits there";
     places.Map.reset();
     EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size());
+    changeTickets("backfill_id = '', status = CASE player_id WHEN '" + anns + "' THEN 0 ELSE -1 END");
+    EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size()) << "somebody else may come for her";
+    changeTickets("created = created - 60000");
+    EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size()) << "nobody has";
   }
 }
 
