@@ -213,6 +213,7 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
   search.service.process.reset();
   ASSERT_TRUE(search.Reaches("Reconnecting ("));
+  std::filesystem::remove(search.service.folder + "/online.db");  // it comes back with other records
   search.service.Restart();
   EXPECT_TRUE(RunUntil(isInQueue));
   EXPECT_FALSE(search.log.Has("No match: "));

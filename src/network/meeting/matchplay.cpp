@@ -113,7 +113,7 @@ Task<MatchmakingResult> MatchplayMatchmaker::Matchmake(std::string queue, GameIn
     }
   } catch (const std::exception& exception) {
     result.resultMessage = exception.what();
-    result.isServiceAway = !IsRefusal(exception);
+    result.isServiceAway = true;  // or it has come back, and knows nothing more of him
   }
   // The last question may have come after the ticket was given back, and found none.
   const bool wasCancelled = !std::exchange(_isMatchmaking, false);

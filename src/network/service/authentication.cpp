@@ -83,7 +83,8 @@ void AuthenticationServiceFacade::Publish(const std::exception& failure) {
       {"Authentication Error", failure.what(), Service::Authentication, std::current_exception()});
 }
 
-bool IsRefusal(const std::exception& failure) {
+// The service said no, rather than nothing.
+static bool IsRefusal(const std::exception& failure) {
   const auto* const error = dynamic_cast<const ServiceError*>(&failure);
   return error && error->kind != ServiceError::Kind::Unreachable && error->kind != ServiceError::Kind::TimedOut;
 }

@@ -52,9 +52,6 @@ struct LocalProfileTool {
   static std::string GetCloneName() { return {}; }
 };
 
-// The service said no, rather than nothing.
-bool IsRefusal(const std::exception& failure);
-
 // Signs the player in, and says on the service-error channel when that fails.
 class AuthenticationServiceFacade : public TaskOwner {
  public:
