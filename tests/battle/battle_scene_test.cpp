@@ -12,6 +12,7 @@
 #include "battle/scene/battle_menu.h"
 #include "battle/scene/battle_scene_god.h"
 #include "battle/scene/battle_scene_helpers.h"
+#include "battle/scene/explanation_panel.h"
 #include "battle/scene/game_end.h"
 #include "battle/scene/hud_panels.h"
 #include "battle/scene/i_battle_scene.h"
@@ -169,10 +170,18 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   EXPECT_TRUE(first.IsDestroyed());
 }
 
-// The player has given Tab another meaning.
+// The player has given Tab another meaning. Space does what he has chosen, also while it closes a hint.
 TEST_F(BattleSceneTest, AKeyHasOneMeaning) {
-  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys->Factories =
-      KeyNamed("Tab");
+  data::HotkeysModel& hotkeys =
+      *data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().Hotkeys;
+  hotkeys.Factories = KeyNamed("Tab");
+  hotkeys.ToggleSpeed = KeyNamed("Space");
+  hud->Explanation().DisplayText("A hint");
+  hud->Explanation().OkButton().SetEnabled(true);
+  PlayFor(0.5);
+  ASSERT_TRUE(hud->Explanation().IsAsking());
+  Press("Space");
+  EXPECT_EQ(0, Speed());
   Press("Right");
   const ITarget* const before = hud->ItemDetails().SelectedItem().Value();
   ASSERT_TRUE(before);

@@ -63,7 +63,6 @@ void ExplanationPanel::ShowFrame(float) {
   const bool isPressed = (input.WasReleased(keys::Return) && !_leavesReturn) || input.WasReleased(keys::Space);
   if (isNew || !isPressed) return;
   input.UseUp(keys::Return);
-  input.UseUp(keys::Space);
   shown->TriggerClick();
 }
 
