@@ -48,11 +48,14 @@ TEST(SlotTest, IsLitAgainWhenWhatWasJustPlacedThereIsLost) {
   battle.player->SlotHighlighter().HighlightAvailableSlots(
       battle.Prefab(Buildings::AntiShipTurret).Buildable().GetSlotSpecification());
   IBuilding& turret = battle.Start(Buildings::AntiShipTurret);
-  const ISlot& slot = *battle.player->SlotAccessor().GetSlot(turret);
+  ISlot& slot = *battle.player->SlotAccessor().GetSlot(turret);
   turret.Destroy();
   EXPECT_TRUE(slot.IsVisible());
   battle.Run(1);
   EXPECT_TRUE(slot.IsVisible()) << "the flash of its placing ends meanwhile";
+  slot.ControlBuildingPlacementFeedback(true);  // of a guest's order, which the host refuses
+  battle.Run(1);
+  EXPECT_TRUE(slot.IsVisible());
 }
 
 TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {

@@ -117,8 +117,7 @@ void Cruiser::Initialise(const CruiserArgs& args) {
   args.DroneManager.SetNumOfDrones(numOfDrones * (rules.isRich ? richModeFactor : 1));
   _fog->Initialise(args.FogStrength, this);
   _slotWrapper->Initialise(*this);
-  _slotHighlighter =
-      &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter, *_buildingMonitor);
+  _slotHighlighter = &GetScene().Make<battle::SlotHighlighter>(*_slotWrapper, args.HighlightableFilter);
   _blockedShipsTracker = &GameObject().GetBelow<EnemyShipBlockerInitialiser>().Initialise(
       args.FactoryProvider, args.CruiserSpecificFactories, Opposite(args.Faction));
   GameObject().GetBelow<UnitReadySignalInitialiser>().Initialise(*this);

@@ -47,7 +47,7 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   const ObservableValue<IBuilding*>& Building() const { return _building; }
   battle::BoostProviders& BoostProviders() { return _boostProviders; }  // of the local boosters next to it
   bool IsVisible() const { return _slotImage->IsActive(); }
-  void SetIsVisible(bool isVisible) { _slotImage->SetActive(isVisible); }
+  void SetIsVisible(bool isVisible) { _slotImage->SetActive(_isLit = isVisible); }
   Vector2 Position() const { return GameObject().WorldPosition(); }
   Vector2 Size() const;
   Vector2 BuildingPlacementPoint() const { return _placementPoint->WorldPosition(); }
@@ -73,11 +73,11 @@ class Slot final : public Component, public virtual IClickableEmitter, public ui
   SceneObject* _slotImage = nullptr;
   SceneObject* _placementPoint = nullptr;
   ParticleSystem* _placementFeedback = nullptr;
-  int _numOfFeedbacks = 0;
   SceneObject* _placementBeacon = nullptr;
   PlacementOutline* _outline = nullptr;
   Ruin* _ruin = nullptr;
 
+  bool _isLit = false;  // and not only seen for the moment in which something was placed there
   ICruiser* _parentCruiser = nullptr;
   std::vector<Slot*> _neighbouringSlots;
   ObservableValue<IBuilding*> _building;

@@ -92,14 +92,14 @@ void Slot::SetBuilding(IBuilding* building) {
       const float timeUntilFreeInS = _parentCruiser->FactoryProvider().Context().rules.combat.slotIsFreeAfterInS;
       if (timeUntilFreeInS <= 0) return SetBuilding(nullptr);  // whoever hears of it next can build here
       GetScene().Defer(*this, timeUntilFreeInS, [this, building] {
-        if (_building.Value() != building) return;
-        SetBuilding(nullptr);
-        ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
-        if (highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
+        if (_building.Value() == building) SetBuilding(nullptr);
       });
     });
   }
   _building.SetValue(building);
+  // A place that is free again is lit for what the player has in hand.
+  ISlotHighlighter& highlighter = _parentCruiser->SlotHighlighter();
+  if (!building && highlighter.AreHighlighted(type)) highlighter.HighlightAvailableSlotsCurrent();
 }
 
 bool Slot::OnPointer(const PointerEvent& event) {
@@ -119,15 +119,12 @@ void Slot::ControlBuildingPlacementFeedback(bool isActive) {
   if (_placementBeacon) _placementBeacon->SetActive(false);
   if (!_placementFeedback) return;
   _placementFeedback->GameObject().SetActive(isActive);
-  GetScene().Defer(*this, _placementFeedback->duration, [this, number = ++_numOfFeedbacks] {
-    if (number == _numOfFeedbacks) StopBuildingPlacementFeedback();
-  });
+  GetScene().Defer(*this, _placementFeedback->duration, [this] { StopBuildingPlacementFeedback(); });
 }
 
 void Slot::StopBuildingPlacementFeedback() {
-  ++_numOfFeedbacks;  // whatever would have ended this one must not darken a place that is lit by then
   if (_placementFeedback) _placementFeedback->GameObject().SetActive(false);
-  _slotImage->SetActive(false);
+  _slotImage->SetActive(_isLit);
 }
 
 void Slot::ShowOutline(const IBuildableWrapper<IBuilding>& ordered) {
@@ -280,15 +277,6 @@ int SlotWrapperController::GetSlotCount(SlotType type) const {
       std::count_if(slots.begin(), slots.end(), [&](const Slot* slot) { return slot->Type() == type; }));
 }
 
-SlotHighlighter::SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter,
-                                 ICruiserBuildingMonitor& buildingMonitor)
-    : _slotAccessor(slotAccessor), _highlightableFilter(highlightableFilter) {
-  Listen(buildingMonitor.BuildingDestroyed(), [this](const BuildingDestroyedEventArgs& args) {
-    if (_highlighted && _highlighted->Type == args.DestroyedBuilding.GetSlotSpecification().Type)
-      HighlightAvailableSlotsCurrent();
-  });
-}
-
 bool SlotHighlighter::HighlightAvailableSlots(const SlotSpecification& wanted) {
   const SlotSpecification specification = wanted;  // may be the remembered one
   UnhighlightSlots();
@@ -307,10 +295,7 @@ void SlotHighlighter::HighlightSlots(const SlotSpecification& wanted) {
   const SlotSpecification specification = wanted;
   UnhighlightSlots();
   _highlighted = specification;
-  for (ISlot* slot : _slotAccessor.GetSlots(specification)) {
-    slot->StopBuildingPlacementFeedback();
-    slot->SetIsVisible(true);
-  }
+  for (ISlot* slot : _slotAccessor.GetSlots(specification)) slot->SetIsVisible(true);
 }
 
 void SlotHighlighter::UnhighlightSlots() {

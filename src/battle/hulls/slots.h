@@ -8,7 +8,6 @@
 
 namespace warfleet::battle {
 
-class ICruiserBuildingMonitor;
 class SlotBoostFeedbackMonitor;
 
 // Lays a building's root on the slot's placement point, turned and mirrored with the slot.
@@ -71,10 +70,10 @@ class SlotWrapperController final : public Component, public virtual ISlotAccess
 };
 
 // Shows the player where a building can stand.
-class SlotHighlighter final : public ISlotHighlighter, public Listener {
+class SlotHighlighter final : public ISlotHighlighter {
  public:
-  SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter,
-                  ICruiserBuildingMonitor& buildingMonitor);
+  SlotHighlighter(ISlotAccessor& slotAccessor, const ISlotFilter& highlightableFilter)
+      : _slotAccessor(slotAccessor), _highlightableFilter(highlightableFilter) {}
   bool HighlightAvailableSlots(const SlotSpecification& specification) override;
   void HighlightSlots(const SlotSpecification& specification) override;
   void UnhighlightSlots() override;
