@@ -269,6 +269,16 @@ TEST(ShipTest, TheArchonShootsAndSailsOnceItHasUnfolded) {
   EXPECT_LT(fleet.battle.opponent->Health(), fleet.battle.opponent->MaxHealth());
 }
 
+TEST(ShipTest, NobodySailsOffAfterTheVictory) {
+  Fleet fleet;
+  IFactory& factory = fleet.BuildFactory();
+  factory.StartBuildingUnit(fleet.Prefab(Units::ArchonBattleship));
+  auto& archon = dynamic_cast<IShip&>(fleet.Next(factory));  // which has yet to unfold
+  fleet.battle.opponent->Destroy();
+  fleet.battle.Run(9);
+  EXPECT_FALSE(archon.IsMoving());
+}
+
 // One small turret that idle builders mend must not keep her busy for the rest of the battle.
 TEST(ShipTest, TheArchonBurnsTheHullWhateverBuildersMend) {
   Fleet fleet(BattleRules(), data::StaticPrefabKeys::Hulls::Trident);  // whose turret is just in range

@@ -99,7 +99,7 @@ void ShipController::ShowCompleted() {
 
 void ShipController::OnShipCompleted() {
   InitialiseTurrets();
-  if (GetScene().Simulates()) SetupMovement();
+  if (GetScene().Simulates() && EnemyCruiser().IsAlive()) SetupMovement();  // a victor's ships lie still
 }
 
 void ShipController::InitialiseTurrets() {
