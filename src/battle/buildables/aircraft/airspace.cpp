@@ -144,6 +144,8 @@ void Airspace::PushApart() {
   }
 }
 
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers keep the loop from being vectorised
 // Each looks at all others. Numbers of one kind lie side by side, so that the processor compares several at once.
 void Airspace::LookAround() {
   const size_t count = _planes.size();
@@ -159,7 +161,6 @@ void Airspace::LookAround() {
   }
   for (size_t i = 0; i < count; ++i) {
     const Vector2 at{atX[i], atY[i]}, place{placeX[i], placeY[i]};
-#pragma clang diagnostic ignored "-Wpass-failed"  // sanitizers prevent it
 #pragma clang loop vectorize(assume_safety)
     for (size_t k = 0; k < count; ++k) {
       const Vector2 between = at - Vector2{atX[k], atY[k]}, way = place - Vector2{placeX[k], placeY[k]};
@@ -172,6 +173,7 @@ void Airspace::LookAround() {
     _planes[i].neighbours = neighbours[i] - 1;
   }
 }
+#pragma clang diagnostic pop
 
 // The more are there, the wider and the higher. Whoever hovers alone behind the bar would shoot unseen: it comes down.
 Vector2 Airspace::Plane::PlaceInCrowd(float ceiling, float seenWhole) const {
