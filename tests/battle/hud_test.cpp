@@ -299,7 +299,7 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
 }
 
-TEST_P(HudTest, TheBuildersButtonIsDownWhileAllOfThemAreThere) {
+TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
   const IBuildableWrapper<IBuilding>& station = Prefab(Buildings::DroneStation);
   ISlotAccessor& slots = battle->Mine().SlotAccessor();
   ISlot* slot = nullptr;
@@ -307,15 +307,21 @@ TEST_P(HudTest, TheBuildersButtonIsDownWhileAllOfThemAreThere) {
     slot = slots.GetFreeSlot(station.Buildable().GetSlotSpecification());
     ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, station));
   }
-  manager.SelectBuilding(*slot->Building().Value());
-  SceneObject& button = hud->GameObject().Child("Details/Buttons/ToggleDrones");
-  scene.Run(0.1);
-  EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected()) << "it waits";
-  for (const bool areAllThere : {false, true, false}) {
-    button.Get<ui::CanvasGroupButton>().TriggerClick();
+  const auto press = [&](const char* name, const std::vector<bool>& areAllThere) {
+    SceneObject& button = hud->GameObject().Child(std::string("Details/Buttons/") + name);
     scene.Run(0.1);
-    EXPECT_EQ(areAllThere, button.Get<ui::ButtonLook>().IsSelected());
-  }
+    EXPECT_FALSE(button.Get<ui::ButtonLook>().IsSelected()) << name << " waits";
+    for (const bool areAll : areAllThere) {
+      button.Get<ui::CanvasGroupButton>().TriggerClick();
+      scene.Run(0.1);
+      EXPECT_EQ(areAll, button.Get<ui::ButtonLook>().IsSelected()) << name;
+    }
+  };
+  manager.SelectBuilding(*slot->Building().Value());
+  press("ToggleDrones", {false, true, false});
+  battle->Mine().TakeDamage(1000, nullptr);
+  manager.ShowCruiserDetails(battle->Mine());
+  press("Repair", {true, false, true});
 }
 
 TEST_P(HudTest, SaysThatNoPlaceIsFree) {

@@ -123,14 +123,18 @@ void ItemDetailsPanel::ShowButtons() {
   const bool isInScene = item.IsInScene();
   const bool isMine = isInScene && item.GetFaction() == _cruiser->GetFaction(), isEnemy = isInScene && !isMine;
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
-  show(*repairButton, isMine && item.RepairCommand().CanExecute());
+  const bool canBeRepaired = isMine && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
+  show(*repairButton, canBeRepaired);
   show(*toggleDronesButton, isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute());
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
   show(*deleteButton, !_isTutorial && isMine && item.GetTargetType() == TargetType::Buildings);
   MakeRoomForDelete();
   // Down while all builders are here: the next press lets go of those who aren't needed.
-  const IDroneConsumer* const builders = buildable ? buildable->DroneConsumer() : nullptr;
-  toggleDronesButton->SetIsSelected(builders && builders->NumOfDrones() == _cruiser->DroneManager().NumOfDrones());
+  const auto areAllAt = [this](const IDroneConsumer* work) {
+    return work && work->NumOfDrones() == _cruiser->DroneManager().NumOfDrones();
+  };
+  repairButton->SetIsSelected(canBeRepaired && areAllAt(&_cruiser->RepairManager().GetDroneConsumer(item)));
+  toggleDronesButton->SetIsSelected(areAllAt(buildable ? buildable->DroneConsumer() : nullptr));
   chooseTargetButton->SetIsSelected(_userChosenTargetHelper->UserChosenTarget() == &item);
   deleteProgress->fillAmount = std::max(0.0f, _heldFor) / secondsToDelete;
   ShowMissing(item);
