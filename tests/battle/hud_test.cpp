@@ -184,6 +184,7 @@ TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
   Card("AirFactory").TriggerClick();
   EXPECT_FALSE(LitSlots().empty());
   drones.SetNumOfDrones(3);
+  EXPECT_TRUE(LitSlots().empty()) << "a press there would do nothing";
   EXPECT_TRUE(IsPale(Card("AirFactory")));
   EXPECT_FALSE(IsPale(Card("EngineeringBay")));
   Card("AirFactory").TriggerClick();
@@ -218,6 +219,10 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
   factory.Destroy();
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
   Card("AttackBoat").TriggerClick();  // while the panel is still sliding away
+
+  battle->Mine().Destroy();
+  manager.ShowFactoryUnits(factory);  // it was pressed a moment before
+  EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
 }
 
 // Units have many lives, and this one was finished in its last.
@@ -516,8 +521,10 @@ TEST_P(HudTest, TapsAndDoubleClicksAreChecked) {
   ISlot& slot = *LitSlots()[0];
   mine.DroneManager().SetNumOfDrones(1);
   Click(slot);
+  EXPECT_FALSE(battle->CommandsOf(GetParam()).Construct(slot));
   EXPECT_TRUE(slot.IsFree());
   mine.DroneManager().SetNumOfDrones(4);
+  Card("AirFactory").TriggerClick();
   Click(slot);
   ASSERT_FALSE(slot.IsFree());
 

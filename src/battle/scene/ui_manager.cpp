@@ -10,6 +10,18 @@
 
 namespace warfleet::battle {
 
+void UIManager::Initialise(const ManagerArgs& args) {
+  _args.emplace(args);
+  // Whoever loses a builder bay may have too few builders for what he has in hand.
+  _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] {
+    const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
+    if (inHand && !Args().Commands.SelectBuilding(*inHand)) HideSlotsIfCannotAffordable();
+  });
+}
+
+// Then nothing is left to be done, and a panel would lie over the cruiser that sinks.
+bool UIManager::IsDecided() const { return !Args().PlayerCruiser.IsAlive() || !Args().EnemyCruiser.IsAlive(); }
+
 void UIManager::HideCurrentlyShownMenu() {
   Args().DetailsManager.HideDetails();
   Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
@@ -38,7 +50,8 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
 }
 
 void UIManager::ShowFactoryUnits(IFactory& factory) {
-  if (&factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory)) return;
+  if (IsDecided() || &factory.ParentCruiser() != &Args().PlayerCruiser || !Args().BuildMenu.ShowUnitsMenu(factory))
+    return;
   HideSlotsIfCannotAffordable();  // they were for a building, whose menu has given way
   if (factory.SelectedSound()) Args().UISoundPlayer.PlaySound(*factory.SelectedSound());
 }
@@ -60,8 +73,7 @@ void UIManager::PeakUnitDetails(IUnit& unit) { Args().DetailsManager.ShowDetails
 
 template <class TItem>
 void UIManager::Select(TItem& item) {
-  // Nothing is left to be done, and a panel would lie over the cruiser that sinks.
-  if (!Args().PlayerCruiser.IsAlive() || !Args().EnemyCruiser.IsAlive()) return;
+  if (IsDecided()) return;
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
   if constexpr (requires { item.Deactivated(); }) {  // it has left the battle

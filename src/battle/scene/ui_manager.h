@@ -32,7 +32,7 @@ struct ManagerArgs {
 class UIManager : public IUIManager {
  public:
   // The battle is given the manager first; what it manages comes later.
-  void Initialise(const ManagerArgs& args) { _args.emplace(args); }
+  void Initialise(const ManagerArgs& args);
   // Explains once how buildings are placed.
   void SetHintDisplayer(IHintDisplayer& hintDisplayer) { _hintDisplayer = &hintDisplayer; }
 
@@ -57,6 +57,7 @@ class UIManager : public IUIManager {
 
  private:
   const ManagerArgs& Args() const { return _args.value(); }
+  bool IsDecided() const;
   template <class TItem>
   void Select(TItem& item);
   void ShowSelected();
@@ -65,7 +66,7 @@ class UIManager : public IUIManager {
   std::optional<ManagerArgs> _args;
   IHintDisplayer* _hintDisplayer = nullptr;
   std::variant<std::monostate, IBuilding*, IUnit*, ICruiser*> _selected;
-  Subscription _selectedDestroyed, _selectedDeactivated;
+  Subscription _selectedDestroyed, _selectedDeactivated, _droneNumChanged;
   Event<> _turnedElsewhere;
   Event<SlotType> _noPlaceIsFree;
   BuildingCategory _currentBuildingCategory = BuildingCategory::Factory;
