@@ -102,6 +102,14 @@ static bool IsNoAnswer(const std::exception_ptr& reason) {
   return status == ConnectStatus::Timeout || status == ConnectStatus::GenericDisconnect;
 }
 
+// A host or server that has no place for him, or that ends, may have one later. So may a service that is away: it may
+// be so for a moment only.
+static bool IsWorthWaiting(const std::exception_ptr& reason) {
+  const ConnectStatus status = StatusOf(reason);
+  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
+         status == ConnectStatus::Reconnecting;
+}
+
 Task<> PvPBootManager::StayWithOpponent() {
   while (ConnectionManager::Instance()->Record()) co_await GetScene().NextFrame(*this);
 }
@@ -127,7 +135,7 @@ Task<> PvPBootManager::JoinHost(std::string name, Route route) {
     }
     co_await StayWithOpponent();
     isTaken = _whyNot && StatusOf(_whyNot) == ConnectStatus::ServerFull;
-    if (_whyNot && !isTaken && !IsNoAnswer(_whyNot)) break;
+    if (_whyNot && !IsWorthWaiting(_whyNot)) break;
     co_await GetScene().RealSeconds(*this, 1);
   }
   Screen().ConnectionFailed(_whyNot);
@@ -166,14 +174,6 @@ Task<> PvPBootManager::LookWhereMatchesAre() {
   }
 }
 
-// A server that has no place for him after all, or that ends, sends him back into the queue. So does a service that is
-// away: it may be so for a moment only.
-static bool IsLeftToQueue(const std::exception_ptr& reason) {
-  const ConnectStatus status = StatusOf(reason);
-  return IsNoAnswer(reason) || status == ConnectStatus::ServerFull || status == ConnectStatus::HostEndedSession ||
-         status == ConnectStatus::Reconnecting;
-}
-
 Task<bool> PvPBootManager::WaitForServer() {
   ConnectionManager& connection = *ConnectionManager::Instance();
   const auto isWaiting = [&connection] { return connection.GetState() == ConnectionManager::State::ClientConnecting; };
@@ -189,7 +189,7 @@ Task<bool> PvPBootManager::WaitForServer() {
     } while (isWaiting() && _areMatchesOnServers);
     co_await StayWithOpponent();
     _silentHosts = _whyNot && IsNoAnswer(_whyNot) ? _silentHosts + 1 : 0;
-    if (_whyNot && (!IsLeftToQueue(_whyNot) || _silentHosts >= MostSilentHosts)) std::rethrow_exception(_whyNot);
+    if (_whyNot && (!IsWorthWaiting(_whyNot) || _silentHosts >= MostSilentHosts)) std::rethrow_exception(_whyNot);
   }
   _isJoining = false;
   connection.GoOffline();
