@@ -390,9 +390,11 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   scene.Run(6);
   EXPECT_TRUE(shows("NoRoom"));
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
+  manager.ShowCruiserDetails(battle->Mine());
   marks.Children().back()->Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
-  EXPECT_GT(factory.NumOfDrones(), 0);                          // they wait for room as well
+  EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
+  EXPECT_GT(factory.NumOfDrones(), 0);  // they wait for room as well
   const IBuildableWrapper<IBuilding>& artillery = Prefab(Buildings::Artillery);
   ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);

@@ -186,6 +186,7 @@ void WaitingMarks::Press(const WaitingMark& pressed) {
   if (!pressed.waits) return;
   IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
   if (pressed.IsOfLaunch()) {
+    _uiManager->HideItemDetails();  // of something else
     _uiManager->ShowFactoryUnits(dynamic_cast<IFactory&>(waiting));
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
