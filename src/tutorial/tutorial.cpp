@@ -279,6 +279,7 @@ Task<> Tutorial::Explain(std::string key, Place what, Dismiss dismiss, std::vect
   ui::ClickableTogglable& button = dismiss == Dismiss::Ok ? _panel->OkButton() : _panel->DoneButton();
   button.SetEnabled(true);
   co_await Next(button.Clicked());
+  Input::Current().UseUp(keys::Space);  // or the same press would also answer what is lit next
   button.SetEnabled(false);
   _highlighted = nullptr;
   _panel->SetIsVisible(false);

@@ -71,5 +71,12 @@ TEST_F(TutorialTest, LeadsANewPlayerToTheFirstVictory) {
   for (const log::Line& line : log.Lines()) EXPECT_EQ(log::Level::Message, line.level) << line.text;
 }
 
+// Space answers what is said, and does not press what is lit next as well.
+TEST_F(TutorialTest, OnePressIsOneStep) {
+  PlayFor(2, InputScript("1.5 key Space"));
+  EXPECT_EQ("Steps/MainMenu", tutorial->CurrentStep());
+  EXPECT_FALSE(ButtonAt({"Menu/Menu/Buttons/Resume"})) << "nobody has read yet what the menu is for";
+}
+
 }  // namespace
 }  // namespace warfleet::tutorial
