@@ -645,6 +645,25 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
   }
 }
 
+// Nothing else has so much to say as two fleets of fighters.
+TEST(MatchTest, NobodyTakesASkyFullOfFightersForNonsense) {
+  battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Rockjaw);
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildings = {Buildings::AirFactory};
+    side.units = {data::StaticPrefabKeys::Units::Fighter};
+  }
+  TwoDevices devices(rules);
+  std::string reason;
+  const Subscription ended = devices.guest->Ended().Subscribe([&](const MatchEnd& end) { reason = end.reason; });
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  PlayOn(devices, left, right, 60);
+  devices.way->isStalled = true;
+  PlayOn(devices, left, right, 9);
+  devices.way->isStalled = false;
+  PlayOn(devices, left, right, 1);
+  EXPECT_EQ("", reason);
+}
+
 // However much he has to say while his host waits for him.
 TEST(MatchTest, NobodyWaitsForAGuestWhoNeverBegins) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));

@@ -188,7 +188,8 @@ class Stream final {
   std::vector<NetworkObject*> _objects;
   std::vector<NetworkObject*> _waiting;
   std::string _frame, _received;
-  Allowance _entries{8000, 1000};  // that a guest takes in. In the largest war a host has 250 in a second
+  // That a guest takes in. While sixty Zedovavudos meet, a host has 2700 in a second. Those of ten may come at once.
+  Allowance _entries{50000, 5000};
   size_t _bytesSent = 0;
 };
 
