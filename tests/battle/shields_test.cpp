@@ -142,7 +142,10 @@ TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
     IBuilding& barrier = battle.player->ConstructBuilding(
         prefab, *battle.player->SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()));
     battle.Run(3);
-    ASSERT_NE(BuildableState::Completed, barrier.GetBuildableState());
+    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "nobody has begun it, and nothing hits it";
+    battle.player->DroneManager().SetNumOfDrones(prefab.Buildable().NumOfDronesRequired());
+    battle.Run(0.1);
+    ASSERT_EQ(BuildableState::InProgress, barrier.GetBuildableState());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     EXPECT_FALSE(barrier.IsBuildingImmune());
     barrier.Destroy();

@@ -283,19 +283,18 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   if (!ReachesFar()) return;
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
+  Listen(FactChanged(), [this](Fact fact) {
+    if (fact == Fact::BuildableState && GetBuildableState() == BuildableState::InProgress)
+      _shieldController->CoverBeforehand();
+  });
 }
 
-// Between two players it reaches beyond its light, and covers what stands there as soon as it is placed. It can be
-// covered in its turn: then its light alone suffers, so that has a bar of its own and fills up by itself. Local
-// boosters help it.
+// Between two players it reaches beyond its light, and covers what stands there as soon as it is begun: a plan, which
+// nothing hits, protects nobody. It can be covered in its turn: then its light alone suffers, so that has a bar of its
+// own and fills up by itself. Local boosters help it.
 bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
 
 bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }
-
-void GrapheneBarrier::StartConstruction() {
-  ShieldGenerator::StartConstruction();
-  if (ReachesFar()) _shieldController->CoverBeforehand();
-}
 
 void GrapheneBarrier::ShowCompleted() {
   ShieldGenerator::ShowCompleted();

@@ -166,7 +166,6 @@ class GrapheneBarrier final : public ShieldGenerator {
   using ShieldGenerator::StaticInitialise;
   void StaticInitialise(SceneObject& parent, HealthBarController& healthBar, const ILocTable& commonStrings) override;
   void Initialise(IUIManager& uiManager, IFactoryProvider& factoryProvider) override;
-  void StartConstruction() override;
   bool IsBoostable() const override;
 
  protected:
