@@ -239,6 +239,20 @@ TEST(BeamTest, HurtsABarrierThatStandsInItsWay) {
   EXPECT_TRUE(isHurt);
 }
 
+// In a match a barrier covers a bay that its light does not reach.
+TEST(BeamTest, TurnsFromWhoIsCoveredWhenItMeetsNobodyThere) {
+  BattleRules rules{.combat = CombatRules::OfMatch()};
+  rules.isRich = rules.isTurbo = true;
+  TestBattle battle(rules, data::StaticPrefabKeys::Hulls::Longbow);
+  const IBuilding& bay = battle.Build(Buildings::DroneStation, Faction::Reds);
+  battle.Build(Buildings::GrapheneBarrier, Faction::Reds);
+  battle.Run(3);
+  ASSERT_TRUE(bay.IsBuildingImmune());
+  battle.Build(Buildings::Railgun);
+  battle.Run(30);
+  EXPECT_LT(battle.opponent->Health(), battle.opponent->MaxHealth());
+}
+
 TEST(BeamTest, FallsSilentWhileTheBattleStandsStill) {
   BattleRules rules;
   rules.isRich = rules.isTurbo = true;

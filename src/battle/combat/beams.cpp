@@ -27,7 +27,7 @@ void BeamEmitter::Initialise(ITargetFilter& targetFilter, ITarget& parent) {
   if (constantSparks) constantSparks->Play();
 }
 
-void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
+std::optional<BeamEmitter::Collision> BeamEmitter::FindCollision(float angleInDegrees, bool isSourceMirrored) const {
   constexpr float farthest = 1000;
   static std::vector<RayHit> hits;  // its memory is kept
   const Vector2 source = GameObject().WorldPosition();
@@ -38,9 +38,14 @@ void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
     ITarget* const target = TargetOf(*hit.collider);
     if (!target || target->IsDestroyed() || !_targetFilter->IsMatch(*target)) continue;
     if (target->IsBuildingImmune()) continue;  // a barrier stands before its light, which takes the damage for it
-    HandleCollision({*target, hit.point});
-    return;
+    return Collision{*target, hit.point};
   }
+  return std::nullopt;
+}
+
+void BeamEmitter::FireBeam(float angleInDegrees, bool isSourceMirrored) {
+  if (const std::optional<Collision> collision = FindCollision(angleInDegrees, isSourceMirrored))
+    HandleCollision(*collision);
 }
 
 void BeamEmitter::DisposeManagedState() {

@@ -19,15 +19,16 @@ class BeamEmitter : public Component {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(ITargetFilter& targetFilter, ITarget& parent);
-  // Through one's own units and shields, to the first target that it may hit.
-  void FireBeam(float angleInDegrees, bool isSourceMirrored);
-  virtual void DisposeManagedState();
-
- protected:
   struct Collision {
     ITarget& target;
     Vector2 point;
   };
+  // Through one's own units and shields, to the first target that it may hit.
+  std::optional<Collision> FindCollision(float angleInDegrees, bool isSourceMirrored) const;
+  void FireBeam(float angleInDegrees, bool isSourceMirrored);
+  virtual void DisposeManagedState();
+
+ protected:
   virtual void HandleCollision(const Collision& collision) = 0;
   AudioSource& Sound() const { return *_audioSource; }
   ITarget& Parent() const { return *_parent; }

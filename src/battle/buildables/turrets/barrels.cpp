@@ -84,7 +84,8 @@ BarrelController::Aim BarrelController::FindAim(const ITarget& target) const {
   if (!aim.isInRange) return aim;
   aim.desiredAngle = _args->AngleCalculator.FindDesiredAngle(source, predicted, isMirrored);
   aim.limitedAngle = _args->AngleLimiter.LimitAngle(aim.desiredAngle);
-  aim.isInReach = std::abs(aim.limitedAngle - aim.desiredAngle) < 1;
+  aim.isInReach = std::abs(aim.limitedAngle - aim.desiredAngle) < 1 &&
+                  (!target.IsBuildingImmune() || MeetsAnybody(aim.desiredAngle));
   return aim;
 }
 

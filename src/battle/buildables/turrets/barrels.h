@@ -69,6 +69,8 @@ class BarrelController : public Component, public virtual ITargetConsumer {
   virtual int NumOfBarrels() const { return 1; }
   virtual float FiringDurationInS() const { return 0; }
   virtual float DelayInS() const { return 0; }  // between the order and the shot
+  // Whom it can hurt, when it fires at this angle.
+  virtual bool MeetsAnybody(float) const { return true; }
   // All of this kind that it fires with. It aims from the middle one.
   template <class TSpawner>
   std::vector<TSpawner*> FindSpawners();
@@ -80,7 +82,7 @@ class BarrelController : public Component, public virtual ITargetConsumer {
     Vector2 predictedPosition;
     float desiredAngle = 0, limitedAngle = 0;
     bool isInRange = false;  // neither too near, nor behind, nor too far to throw
-    bool isInReach = false;  // and the barrel turns so far
+    bool isInReach = false;  // and the barrel turns so far, and does not only meet whom shields cover
   };
   struct Adjustment {
     bool isOnTarget = false;
@@ -191,6 +193,9 @@ class LaserBarrelController final : public BarrelController {
   void CeaseFire() override { _laserEmitter->StopLaser(); }
   bool CanFireWithoutTarget() const override { return false; }
   float FiringDurationInS() const override { return _laserStats->laserDurationInS; }
+  bool MeetsAnybody(float angleInDegrees) const override {
+    return _laserEmitter->FindCollision(angleInDegrees, IsSourceMirrored()).has_value();
+  }
 
  private:
   LaserEmitter* _laserEmitter = nullptr;
