@@ -530,6 +530,8 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   auto& factory = dynamic_cast<battle::IFactory&>(*only(seen, Faction::Reds));
   battle::IBuilding& target = *only(seen, Faction::Blues);
   ASSERT_EQ(battle::BuildableState::Completed, factory.GetBuildableState());
+  EXPECT_TRUE(commands.ToggleChosenTarget(seen.Of(Faction::Blues)));
+  devices.Run(0.5);
   for (const Faction side : {Faction::Blues, Faction::Reds}) only(devices.host->GetBattle(), side)->Destroy();
 
   EXPECT_TRUE(commands.StartUnit(
@@ -538,7 +540,11 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   EXPECT_TRUE(commands.Demolish(factory));
   devices.Run(3);
   EXPECT_TRUE(factory.IsDestroyed());
-  EXPECT_TRUE(devices.host->GetBattle().Of(Faction::Reds).UnitMonitor().AliveUnits().empty());
+  battle::Cruiser& guests = devices.host->GetBattle().Of(Faction::Reds);
+  EXPECT_TRUE(guests.UnitMonitor().AliveUnits().empty());
+  EXPECT_EQ(nullptr, seen.UserChosenTargetHelper().UserChosenTarget());
+  EXPECT_EQ(nullptr, guests.CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget())
+      << "he has let go of the cruiser";
   EXPECT_EQ("", devices.Differences());
   construct(Faction::Reds, Buildings::NavalFactory);  // the match goes on
   EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());

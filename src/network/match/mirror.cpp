@@ -5,6 +5,7 @@
 #include "battle/buildables/units/unit.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
+#include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
@@ -224,9 +225,14 @@ void Mirror::CarryOut(uint8_t kind, uint32_t targetNumber, uint32_t slotNumber, 
     case Order::Kind::ResumeUnit:
       if (factory) commands.ResumeUnit(*factory);
       break;
-    case Order::Kind::ChooseTarget:
-      if (target) commands.ToggleChosenTarget(*target);
+    case Order::Kind::ChooseTarget: {
+      if (target && commands.ToggleChosenTarget(*target)) break;
+      // It has gone, and he has let go of the one before.
+      const RankedTarget* const before =
+          _battle.Of(side).CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget();
+      if (before) commands.ToggleChosenTarget(*before->Target);
       break;
+    }
     default: throw Malformed("an order that does not exist");
   }
 }
