@@ -592,6 +592,16 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));
   devices.Run(0.5);
   EXPECT_EQ(&frigate, factory.UnitWrapper());
+
+  devices.host->GetBattle().Of(Faction::Reds).DroneManager().SetNumOfDrones(10);
+  devices.Run(0.5);
+  for (const auto* unit : {&destroyer, &frigate}) {
+    EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, *unit));
+    devices.Run(0.3);
+  }
+  factoryOf(devices.host->GetBattle())->UnitUnderConstruction()->Destroy();
+  devices.Run(0.3);
+  EXPECT_EQ(battle::LaunchTrouble::None, factory.GetLaunchTrouble()) << "one was lost, the other given up";
 }
 
 TEST(MatchTest, EndsWithAReasonOnBothDevices) {

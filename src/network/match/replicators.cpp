@@ -270,7 +270,7 @@ FactoryReplicator::FactoryReplicator(NetworkObject& object, IFactory& factory, M
       _unit(*this,
             [this](uint32_t unit) {
               const auto* const chosen = unit == 0 ? nullptr : &_mirror.Template(unit).Get<IBuildableWrapper<IUnit>>();
-              if (chosen != _factory.UnitWrapper()) _factory.ApplyChosenUnit(chosen);
+              _factory.ApplyChosenUnit(chosen);  // also what he has taken for granted: only now the last one has gone
             }),
       _isPaused(*this, [this](bool isPaused) { _factory.ApplyIsUnitPaused(isPaused); }),
       _unitUnderConstruction(*this, [this](uint32_t number) {
