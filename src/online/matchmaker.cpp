@@ -7,7 +7,7 @@ namespace warfleet::online {
 using soci::into;
 using soci::use;
 
-static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000;
+static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000, longMs = 60'000;
 
 // The status of a ticket from where too many have come for whom others have waited in vain. It has its turn when nobody
 // else is there, or only somebody who has waited for long.
@@ -116,14 +116,19 @@ static void ListPlayers(soci::session& session, const std::string& id, int64_t n
   }
 }
 
+// With those who stand back whoever has waited for long has his turn. It takes longer than they can keep him at a
+// server: so two whom they keep busy still meet here.
+static const std::string TheirTurn =
+    " FROM tickets WHERE (status = :status OR (status = 0 AND created < :longAgo))"
+    " AND queue = :queue AND expires > :now";
+
 // The arena in which so many wait: that of whoever waits longest.
 static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
                                     int players) {
+  const int64_t longAgo = now - longMs;
   int map = 0;
-  session << "SELECT map FROM tickets WHERE status = :status AND queue = :queue AND expires > :now GROUP BY map HAVING "
-             "COUNT(*) >= :players"
-             " ORDER BY MIN(created) LIMIT 1",
-      use(status), use(queue), use(now), use(players), into(map);
+  session << "SELECT map" + TheirTurn + " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
+      use(status), use(longAgo), use(queue), use(now), use(players), into(map);
   return session.got_data() ? std::optional(map) : std::nullopt;
 }
 
@@ -163,22 +168,14 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
       map = backfill->players(0).map();
     else
       map = FindArena(*session, status, request->queue(), now, missing);
-    if (!map) {
-      // Until he asks again he is one of them. It takes longer than they can keep him at a server: so two whom they
-      // keep busy still meet here.
-      const int64_t longAgo = now - 60'000;
-      status = standsBack;
-      *session << "UPDATE tickets SET status = :status WHERE status = 0 AND queue = :queue AND created < :longAgo",
-          use(status), use(request->queue()), use(longAgo);
-      map = FindArena(*session, status, request->queue(), now, missing);
-    }
+    if (!map) map = FindArena(*session, status = standsBack, request->queue(), now, missing);
     if (!map) return;
+    const int64_t longAgo = now - longMs;
     std::vector<std::string> waiting;
     std::string id;
     soci::statement statement =
-        (session->prepare << "SELECT ticket_id FROM tickets WHERE status = :status AND queue = :queue AND map = :map "
-                             "AND expires > :now ORDER BY created LIMIT :missing",
-         use(status), use(request->queue()), use(*map), use(now), use(missing), into(id));
+        (session->prepare << "SELECT ticket_id" + TheirTurn + " AND map = :map ORDER BY created LIMIT :missing",
+         use(status), use(longAgo), use(request->queue()), use(now), use(*map), use(missing), into(id));
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);
     // Another server may have been quicker with one of them.

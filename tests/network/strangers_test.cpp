@@ -344,6 +344,10 @@ TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
     EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size()) << "somebody else may come for her";
     changeTickets("created = created - 60000");
     EXPECT_EQ(2u, Answer(ann->ApproveBackfill(places)).size()) << "nobody has";
+    changeTickets("backfill_id = '', status = 0, expires = CASE player_id WHEN '" + anns + "' THEN expires ELSE 1 END");
+    EXPECT_EQ(0u, Answer(ann->ApproveBackfill(places)).size());
+    places.Map = places.Count = 1;
+    EXPECT_EQ(1u, Answer(ann->ApproveBackfill(places)).size()) << "however many other servers have asked before";
   }
 }
 
