@@ -8,6 +8,7 @@ using soci::into;
 using soci::use;
 
 static constexpr int64_t lifeMs = 10'000, journeyMs = 15'000, longMs = 60'000;
+static constexpr int64_t lonelyMs = 5'000;  // in which nobody has come to somebody's arena
 
 // The status of a ticket from where too many have come for whom others have waited in vain. It has its turn when nobody
 // else is there, or only somebody who has waited for long.
@@ -52,13 +53,13 @@ grpc::ServerUnaryReactor* MatchmakerService::CreateTicket(grpc::CallbackServerCo
   });
 }
 
-// Servers look each second, and take two who wait in the same arena.
+// Servers look each second, and take any two to whose arenas nobody else comes.
 static bool IsServerMissing(soci::session& session, const std::string& ticket, int64_t now) {
   constexpr int64_t longestLook = 3000;
-  const int64_t since = now - longestLook;
+  const int64_t since = now - lonelyMs - longestLook;
   int waiting = 0;
-  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue AND other.map = own.map"
-             " WHERE own.ticket_id = :id AND own.created < :since AND other.status = 0 AND other.created < :since2"
+  session << "SELECT COUNT(*) FROM tickets own JOIN tickets other ON other.queue = own.queue WHERE own.ticket_id = :id "
+             "AND own.created < :since AND other.status = 0 AND other.created < :since2"
              " AND other.expires > :now",
       use(ticket), use(since), use(since), use(now), into(waiting);
   return waiting > 1;
@@ -122,14 +123,20 @@ static const std::string TheirTurn =
     " FROM tickets WHERE (status = :status OR (status = 0 AND created < :longAgo))"
     " AND queue = :queue AND expires > :now";
 
-// The arena in which so many wait: that of whoever waits longest.
+static constexpr int anyArena = -1;
+
+// The arena in which so many wait: that of whoever waits longest. Those to whom nobody comes there for a while come
+// together from any: the server takes them to the free one.
 static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
                                     int players) {
-  const int64_t longAgo = now - longMs;
-  int map = 0;
+  const int64_t longAgo = now - longMs, since = now - lonelyMs;
+  int map = 0, waiting = 0;
   session << "SELECT map" + TheirTurn + " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
       use(status), use(longAgo), use(queue), use(now), use(players), into(map);
-  return session.got_data() ? std::optional(map) : std::nullopt;
+  if (session.got_data()) return map;
+  session << "SELECT COUNT(*)" + TheirTurn + " AND created < :since", use(status), use(longAgo), use(queue), use(now),
+      use(since), into(waiting);
+  return waiting >= players ? std::optional(anyArena) : std::nullopt;
 }
 
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,
@@ -174,7 +181,7 @@ grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServe
     std::vector<std::string> waiting;
     std::string id;
     soci::statement statement =
-        (session->prepare << "SELECT ticket_id" + TheirTurn + " AND map = :map ORDER BY created LIMIT :missing",
+        (session->prepare << "SELECT ticket_id" + TheirTurn + " AND :map IN (map, -1) ORDER BY created LIMIT :missing",
          use(status), use(longAgo), use(request->queue()), use(now), use(*map), use(missing), into(id));
     statement.execute();
     while (statement.fetch()) waiting.push_back(id);

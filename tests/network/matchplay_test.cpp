@@ -147,14 +147,14 @@ TEST(MatchplayTest, WhoeverCouldPlayIsToldThatAllServersAreTaken) {
   const TestService place;
   Player ann(place, "ann"), bob(place, "bob"), eve(place, "eve");
   std::vector<std::string> tickets;
-  for (const auto& [player, map] : {std::pair(&ann, 1), std::pair(&bob, 1), std::pair(&eve, 2)}) {
+  for (const auto& [player, queue] : {std::pair(&ann, "a queue"), {&bob, "a queue"}, {&eve, "another one"}}) {
     Answer(player->service.SignIn());
-    tickets.push_back(Answer(player->service.CreateTicket("a queue", map)).Id);
+    tickets.push_back(Answer(player->service.CreateTicket(queue, 1)).Id);
   }
   const auto told = [&](Player& player, size_t i) { return Answer(player.service.GetTicket(tickets[i])).Message; };
   EXPECT_EQ("", told(ann, 0)) << "a server may look at any moment";
   EXPECT_TRUE(RunUntil([&] { return told(ann, 0) != "" && told(bob, 1) != ""; }));
-  EXPECT_EQ("", told(eve, 2)) << "nobody else is in her arena";
+  EXPECT_EQ("", told(eve, 2)) << "nobody else is in her queue";
 }
 
 TEST(MatchplayTest, OthersStandInLineAtAServerWithoutAQueue) {

@@ -242,6 +242,12 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Id = "second";
   places.Map = 1;
   EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
+
+  places.Map.reset();
+  Answer(ann->CreateTicket("queue", 1));
+  Answer(bob->CreateTicket("queue", 2));
+  EXPECT_TRUE(RunUntil([&] { return Answer(server->ApproveBackfill(places)).size() == 2; }))
+      << "nobody else comes to their arenas";
 }
 
 // Whoever gets to read the records, or the log, can act for nobody.
