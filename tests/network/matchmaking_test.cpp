@@ -194,6 +194,17 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   search.service.process.reset();  // before others can come to it
   ASSERT_TRUE(search.Reaches("Join with Lobby Loop"));
   search.service.Restart();
+  ASSERT_TRUE(search.Reaches("Created relay allocation"));
+  search.service.process.reset();
+  std::filesystem::remove(search.service.folder + "/online.db");  // it comes back with other records
+  EXPECT_FALSE(search.log.Has("No match: "));
+  search.log.Clear();
+  search.service.Restart();
+  ASSERT_TRUE(search.Reaches("does not know this player any more"));
+  search.service.process.reset();  // before he has signed in again
+  search.log.Clear();
+  ASSERT_TRUE(search.Reaches("can't be reached"));
+  search.service.Restart();
   EXPECT_TRUE(search.Reaches("Created relay allocation"));
   search.Flee();
 
@@ -213,7 +224,7 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   ASSERT_TRUE(search.Reaches("===> QueueName ---> "));
   search.service.process.reset();
   ASSERT_TRUE(search.Reaches("Reconnecting ("));
-  std::filesystem::remove(search.service.folder + "/online.db");  // it comes back with other records
+  std::filesystem::remove(search.service.folder + "/online.db");
   search.service.Restart();
   EXPECT_TRUE(RunUntil(isInQueue));
   EXPECT_FALSE(search.log.Has("No match: "));

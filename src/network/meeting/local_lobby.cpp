@@ -76,15 +76,14 @@ void LocalLobby::ApplyRemoteData(const Lobby& lobby) {
 
 void LocalLobby::CopyDataFrom(LobbyData data, const Users& users) {
   _data = std::move(data);
-  std::vector<std::shared_ptr<LocalLobbyUser>> gone;
   for (const auto& [id, user] : Users(_lobbyUsers)) {
     if (const auto found = users.find(id); found != users.end()) {
       user->CopyDataFrom(*found->second);
     } else {
-      gone.push_back(user);
+      _userChanges.erase(id);  // he may have another id by now
+      _lobbyUsers.erase(id);
     }
   }
-  for (const std::shared_ptr<LocalLobbyUser>& user : gone) Remove(*user);
   for (const auto& [id, user] : users) {
     if (!_lobbyUsers.contains(id)) Add(user);
   }

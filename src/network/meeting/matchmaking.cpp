@@ -202,13 +202,15 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
   MatchServices& services = Services();
   const bool isAuthorized = co_await services.authentication.EnsurePlayerIsAuthorized();
   if (!isAuthorized) throw std::runtime_error("The player is not signed in.");
-  services.localUser->SetID(services.service.PlayerId());
-  services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
-  services.localLobby->AddUser(services.localUser);
+  AuthenticationWrapper authentication(*warfleet::Services::Current().authentication);
 
   // The newest first, then those whose hosts play best, then the farthest.
   const LobbyQuery query{16, 1, {{DataIndex::None}, {DataIndex::N1}, {DataIndex::N2}}};
   while (!_areMatchesOnServers) {
+    co_await authentication.DoAuth(1);  // a service that comes back may not know him any more, and be away again
+    services.localUser->SetID(services.service.PlayerId());
+    services.localUser->SetDisplayName(Data().GetGameModel().PlayerName);
+    services.localLobby->AddUser(services.localUser);
     log::Message("===> Started Finding Lobbies");
     _latencies.clear();  // a way that was bad for a moment may be good again
     const std::optional<std::vector<Lobby>> found = co_await services.lobbies.QueryLobbyListAsync(query);
@@ -222,8 +224,12 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
         HandleClientLatency();
         co_return false;
       }
-      if (outcome == Outcome::Hosting) co_await WaitForOpponent(query);
-      if (outcome != Outcome::Nobody) {
+      if (outcome == Outcome::Hosting) {
+        _isJoining = true;  // whoever has lost his way to the service looks further
+        co_await WaitForOpponent(query);
+        _isJoining = false;
+      }
+      if (outcome != Outcome::Nobody && !_whyNot) {
         co_await StayWithOpponent();
         continue;
       }
@@ -395,6 +401,7 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
     const std::optional<std::vector<Lobby>> found = co_await Services().lobbies.QueryLobbyListAsync(query);
     if (!isWaiting()) continue;
     if (!found) {
+      if (Services().service.PlayerId().empty()) break;
       if (++unanswered > 1) Screen().SetMMStatus(MMStatus::NoAnswer);  // one may have been asked too soon
       continue;
     }
