@@ -227,6 +227,11 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   std::filesystem::remove(search.service.folder + "/online.db");
   search.service.Restart();
   EXPECT_TRUE(RunUntil(isInQueue));
+  OnlineService::Current().SignOut();  // as when it did not know him, and is away again
+  search.service.process.reset();
+  EXPECT_TRUE(search.Reaches("Player was not signed in"));
+  search.service.Restart();
+  EXPECT_TRUE(RunUntil(isInQueue));
   EXPECT_FALSE(search.log.Has("No match: "));
 }
 

@@ -130,7 +130,9 @@ void MatchplayMatchmaker::CancelMatchmaking() {
 Task<MatchmakingResult> ClientGameManager::GetMatchAsync(MatchplayUser user) {
   const AuthState state = co_await _authentication.DoAuth();
   if (state != AuthState::Authenticated)
-    co_return MatchmakingResult{MatchmakerPollingResult::TicketCreationError, "The player is not signed in."};
+    co_return MatchmakingResult{.result = MatchmakerPollingResult::TicketCreationError,
+                                .resultMessage = "The player is not signed in.",
+                                .isServiceAway = true};
   log::Message("Beginning Matchmaking with " + user.ToText());
   const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
   const MatchmakingResult result = co_await _matchmaker.Matchmake(game.QueueName, user.GamePreferences);
