@@ -276,6 +276,12 @@ TEST_P(HudTest, DetailsOfferWhatCanBeDone) {
   player.TakeDamage(100, nullptr);
   scene.Run(0.1);
   EXPECT_TRUE(isOffered("Repair"));
+
+  IBuilding& seenBefore = BuildFactory(Buildings::NavalFactory);
+  manager.SelectBuilding(seenBefore);
+  manager.ShowCruiserDetails(player);
+  seenBefore.Destroy();
+  EXPECT_EQ(&player, hud->ItemDetails().SelectedItem().Value()) << "the loss of something else closes nothing";
 }
 
 // All builders stay where they are until the player calls them.

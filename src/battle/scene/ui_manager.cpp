@@ -74,6 +74,7 @@ void UIManager::PeakUnitDetails(IUnit& unit) { Args().DetailsManager.ShowDetails
 template <class TItem>
 void UIManager::Select(TItem& item) {
   if (IsDecided()) return;
+  ForgetSelected();
   _selected = &item;
   _selectedDestroyed = item.Destroyed().Subscribe([this] { HideItemDetails(); });
   if constexpr (requires { item.Deactivated(); }) {  // it has left the battle
