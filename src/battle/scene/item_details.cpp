@@ -123,7 +123,7 @@ void ItemDetailsPanel::ShowButtons() {
   const bool isInScene = item.IsInScene();
   const bool isMine = isInScene && item.GetFaction() == _cruiser->GetFaction(), isEnemy = isInScene && !isMine;
   const auto show = [](ui::CanvasGroupButton& button, bool isShown) { button.GameObject().SetActive(isShown); };
-  const bool canBeRepaired = isMine && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
+  const bool canBeRepaired = isMine && !item.IsDestroyed() && _cruiser->IsAlive() && item.RepairCommand().CanExecute();
   show(*repairButton, canBeRepaired);
   show(*toggleDronesButton, isMine && buildable && buildable->ToggleDroneConsumerFocusCommand().CanExecute());
   show(*chooseTargetButton, !_isTutorial && isEnemy && CanBeChosen(item));
