@@ -214,9 +214,9 @@ int ScreensSceneGod::FindRandomBodykitForAI(int levelNum) const {
   return fitting.empty() ? -1 : Random::Shared().Item(fitting);
 }
 
-void ScreensSceneGod::GoToBodykitsShop() {
+void ScreensSceneGod::GoToBodykitsShop(const data::HullKey& hull) {
   GotoShopScreen();
-  if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().OpenFromShipyard();
+  if (shopPanelScreen) shopPanelScreen->GameObject().Get<screens::ShopPanelScreenController>().OpenFromShipyard(hull);
 }
 
 void ScreensSceneGod::LoadBattleScene() { ISceneNavigator::Current().GoToScene("BattleScene", true); }

@@ -31,7 +31,7 @@ class ScreensSceneGod : public Component, public screens::IScreensSceneGod {
   void GoStraightToTrashScreen(int levelNum) override;
   void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) override;
   void GotoShopScreen() override { GoToScreen(shopPanelScreen); }
-  void GoToBodykitsShop() override;
+  void GoToBodykitsShop(const data::HullKey& hull) override;
   void LoadBattleScene() override;
   void LoadBattleSceneSideQuest(int sideQuestID) override;
   void LoadCreditsScene() override;

@@ -80,7 +80,7 @@ void InfiniteLoadoutScreenController::AddFields(Fields& fields) {
   fields.Operation("BrowseLeft", [this] { Browse(-1); });
   fields.Operation("BrowseRight", [this] { Browse(1); });
   fields.Operation("Compare", [this] { Compare(); });
-  fields.Operation("GoToBodykitsShop", [this] { God().GoToBodykitsShop(); });
+  fields.Operation("GoToBodykitsShop", [this] { God().GoToBodykitsShop(std::get<HullKey>(_items[_selected].key)); });
 }
 
 void InfiniteLoadoutScreenController::OnInitialise() {

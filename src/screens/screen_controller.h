@@ -43,7 +43,7 @@ class IScreensSceneGod {
   virtual void GoStraightToTrashScreen(int levelNum) = 0;  // without the chapter's picture before it
   virtual void GoToSideQuestTrashScreen(int sideQuestID, int firstLevelOfStage) = 0;
   virtual void GotoShopScreen() = 0;
-  virtual void GoToBodykitsShop() = 0;
+  virtual void GoToBodykitsShop(const data::HullKey& hull) = 0;  // for her paint
   virtual void LoadBattleScene() = 0;
   virtual void LoadBattleSceneSideQuest(int sideQuestID) = 0;
   virtual void LoadCreditsScene() = 0;

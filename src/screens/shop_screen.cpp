@@ -99,17 +99,17 @@ void ShopPanelScreenController::OnInitialise() {
 }
 
 void ShopPanelScreenController::OnPresenting() {
-  _isFromShipyard = false;
+  _hullInShipyard.reset();
   Open(Tab::Captains);
 }
 
 void ShopPanelScreenController::Cancel() {
-  if (_isFromShipyard) return God().GoToLoadoutScreen();
+  if (_hullInShipyard) return God().GoToLoadoutScreen();
   God().GotoHubScreen();
 }
 
-void ShopPanelScreenController::OpenFromShipyard() {
-  _isFromShipyard = true;
+void ShopPanelScreenController::OpenFromShipyard(const data::HullKey& hull) {
+  _hullInShipyard = hull;
   Open(Tab::Bodykits);
 }
 
@@ -266,12 +266,12 @@ void ShopPanelScreenController::ShowNewPrices() {
   if (_tab == Tab::Heckles) SayWhatIsSold();  // and no longer that they are free
 }
 
-// Of paint that for the player's cruiser, if he may buy some.
+// Of paint that for the cruiser he has looked at in the shipyard, or sails, if he may buy some.
 size_t ShopPanelScreenController::FirstToShow(const std::vector<int>& offers) const {
   if (_tab != Tab::Bodykits) return 0;
-  const data::HullKey& own = Services().data.GetGameModel().PlayerLoadout->Hull;
+  const data::HullKey wanted = _hullInShipyard.value_or(Services().data.GetGameModel().PlayerLoadout->Hull);
   const auto found = std::find_if(offers.begin(), offers.end(),
-                                  [&](int paint) { return IsForSale(paint) && HullKeyOf(paint) == own; });
+                                  [&](int paint) { return IsForSale(paint) && HullKeyOf(paint) == wanted; });
   return found == offers.end() ? 0 : found - offers.begin();
 }
 

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,7 +52,7 @@ class ShopPanelScreenController final : public ScreenController {
   void OnDismissing() override;
   void Cancel() override;
   void Open(Tab tab);
-  void OpenFromShipyard();  // for paint; the way back leads there again
+  void OpenFromShipyard(const data::HullKey& hull);  // for her paint; the way back leads there again
 
   void Purchase();
   void LumoEquipBody();  // and sails the hull that wears it, as the button says
@@ -113,7 +114,7 @@ class ShopPanelScreenController final : public ScreenController {
 
   std::unique_ptr<battle::PrefabFactory> _prefabFactory;
   Tab _tab = Tab::Captains;
-  bool _isFromShipyard = false;
+  std::optional<data::HullKey> _hullInShipyard;  // whose player comes from there
   std::vector<Item> _items;
   size_t _selected = 0;
   int _listNumber = 0;  // a list that is still being filled ends when another one begins

@@ -1,6 +1,6 @@
 #include "screens/loadout_screen.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "battle/buildables/variants.h"
 #include "core/string_tables.h"
@@ -57,6 +57,15 @@ TEST_F(LoadoutScreenTest, CategoriesTellWhatIsNewAndWhatIsEmpty) {
   EXPECT_EQ(static_cast<float>(ItemType::Hull), slider.Value()) << "the mark is below the open one";
   slider.SetValue(static_cast<float>(ItemType::Heckle));
   EXPECT_EQ(static_cast<int>(ItemType::Heckle), tabs.Get<ui::Tabs>().Selected());
+}
+
+TEST_F(LoadoutScreenTest, ColoursAreOfferedForTheCruiserThatIsLookedAt) {
+  game.AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
+  const SceneObject& screen = Open(ItemType::Hull).GameObject();
+  screen.FindAllBelow<LoadoutCard>().at(1)->TriggerClick();
+  screen.Child("Colours").Get<ui::CanvasGroupButton>().TriggerClick();
+  const SceneObject& offer = scene.FindObject("Screens")->Child("ShopPanelScreen/Side/Details/Description");
+  EXPECT_THAT(offer.Get<ui::Text>().GetText(), testing::HasSubstr("Raptor"));
 }
 
 TEST_F(LoadoutScreenTest, CruisersStillToBeWonFillTheRow) {
