@@ -18,6 +18,7 @@
 #include "engine/ui/texts.h"
 #include "engine/ui/widgets.h"
 #include "scenes/landing_scene.h"
+#include "screens/cruiser_pictures.h"
 #include "ui/buttons.h"
 #include "ui/destruction_ranker.h"
 
@@ -172,6 +173,8 @@ void DestructionSceneGod::PopulateScreen() {
   const std::string& enemyHull = battle::DestructionStatistics::Last().enemyHull;
   if (!enemyHull.empty()) {
     cards[2]->image->shows = &Templates::Load("Hulls/" + enemyHull);
+    cards[2]->image->look =
+        screens::LookOfHull(battle::DestructionStatistics::Last().enemyBodykit, cards[2]->image->look);
     if (_isMatch) cards[2]->description->SetText(texts::Find("Common/Cruisers/" + enemyHull + "Name"));
   }
   rewards->SetActive(false);

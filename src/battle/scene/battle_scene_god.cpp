@@ -83,6 +83,7 @@ Task<> BattleSceneGod::SetUp() {
                     .score = &statistics};
   statistics.Reset(setup.rules.difficulty, setup.localSide);
   statistics.enemyHull = setup.rules.Of(Opposite(setup.localSide)).hull.PrefabName();
+  statistics.enemyBodykit = setup.rules.Of(Opposite(setup.localSide)).bodykit;
   _view->Prepare(setup, data.GetSettingsManager());
   _battle = std::make_unique<Battle>(scene, setup);
   Cruiser& enemy = _battle->Theirs();

@@ -47,6 +47,7 @@ class DestructionStatistics final : public IBattleScore {
     _deadBuildables.at(type).Set(count, credits, playedTime);
   }
   std::string enemyHull;  // the template's name: "Trident"
+  int enemyBodykit = -1;  // -1: as drawn
 
  private:
   std::map<TargetType, DeadBuildableCounter> _deadBuildables{{TargetType::Aircraft, {}},

@@ -324,6 +324,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   const Difficulty difficulty = data.GetSettingsManager().AIDifficulty();
   statistics.Reset(difficulty, mine);
   statistics.enemyHull = _record->Of(battle::Opposite(mine)).playerHullPrefabName;
+  statistics.enemyBodykit = _record->Of(battle::Opposite(mine)).playerBodykit;
   _score = std::make_unique<MatchScore>(statistics, difficulty);
 
   // Both devices look at their opponents for as long, so that they begin together.
