@@ -192,6 +192,11 @@ TEST_P(HudTest, WhatTheDronesCannotBuildIsPaleAndLightsNoPlace) {
   EXPECT_NE(nullptr, hud->ItemDetails().SelectedItem().Value());  // it still explains itself
   drones.SetNumOfDrones(4);
   EXPECT_FALSE(IsPale(Card("AirFactory")));
+  EXPECT_FALSE(LitSlots().empty()) << "it is still in hand";
+  drones.SetNumOfDrones(3);
+  manager.ShowCruiserDetails(battle->Mine());
+  drones.SetNumOfDrones(4);
+  EXPECT_TRUE(LitSlots().empty()) << "the player has turned elsewhere";
 }
 
 TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {

@@ -12,10 +12,15 @@ namespace warfleet::battle {
 
 void UIManager::Initialise(const ManagerArgs& args) {
   _args.emplace(args);
-  // Whoever loses a builder bay may have too few builders for what he has in hand.
+  // Whoever loses a builder bay may have too few builders for what he has in hand, until another one stands.
   _droneNumChanged = args.PlayerCruiser.DroneManager().DroneNumChanged().Subscribe([this] {
     const IBuildableWrapper<IBuilding>* const inHand = Args().PlayerCruiser.SelectedBuildingPrefab();
-    if (inHand && !Args().Commands.SelectBuilding(*inHand)) HideSlotsIfCannotAffordable();
+    if (!inHand) return;
+    if (!Args().Commands.SelectBuilding(*inHand)) return HideSlotsIfCannotAffordable();
+    ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
+    const SlotSpecification& places = inHand->Buildable().GetSlotSpecification();
+    const bool isStillChosen = _selected == decltype(_selected)(&inHand->Buildable());
+    if (isStillChosen && !highlighter.AreHighlighted(places.Type)) highlighter.HighlightAvailableSlots(places);
   });
 }
 
