@@ -227,6 +227,7 @@ TEST_P(HudTest, AFactorysCardStartsPausesAndResumesItsUnit) {
 
   battle->Mine().Destroy();
   manager.ShowFactoryUnits(factory);  // it was pressed a moment before
+  manager.SelectBuildingGroup(BuildingCategory::Factory);
   EXPECT_EQ(ui::PanelState::Hidden, hud->GetBuildMenu().SelectorPanel().TargetState());
 }
 

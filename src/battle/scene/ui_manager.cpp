@@ -35,6 +35,7 @@ void UIManager::HideCurrentlyShownMenu() {
 }
 
 void UIManager::SelectBuildingGroup(BuildingCategory category) {
+  if (IsDecided()) return;
   HideItemDetails();
   _currentBuildingCategory = category;
   Args().BuildMenu.ShowBuildingGroupMenu(category);
