@@ -122,14 +122,32 @@ TEST_F(SaveTest, WhatTheShopDoesNotSellIsDropped) {
   old->Heckles[7]->isOwned = true;
   old->AddHeckle(32767);
   old->PlayerLoadout->CurrentHeckles = {32767, 7, -2};
-  old->PlayerLoadout->SelectedBodykit = 4000;
+  old->Bodykits.push_back(std::make_shared<BodykitData>());
+  old->PlayerLoadout->SelectedBodykit = 46;
   Leave(*old);
   const auto provider = Start();
   const GameModel& game = provider->GetGameModel();
+  EXPECT_EQ(46u, game.Bodykits.size()) << "the shop would look for its ship";
   EXPECT_EQ(7, game.Heckles[7]->index);
   EXPECT_EQ(3u, game.GetHeckles().size());
   EXPECT_EQ(std::vector{7}, game.PlayerLoadout->CurrentHeckles);
   EXPECT_EQ(-1, game.PlayerLoadout->SelectedBodykit);
+}
+
+TEST_F(SaveTest, WhatTheShopHasComeToSellIsAdded) {
+  const auto old = NewGame();
+  old->Heckles.pop_back();
+  old->Bodykits.pop_back();
+  old->Bodykits[7]->isOwned = true;
+  old->Hotkeys->Bomber = keys::P;
+  Leave(*old);
+  const auto provider = Start();
+  const GameModel& game = provider->GetGameModel();
+  ASSERT_EQ(280u, game.Heckles.size());
+  EXPECT_EQ(279, game.Heckles.back()->index);
+  EXPECT_EQ(46u, game.Bodykits.size());
+  EXPECT_TRUE(game.Bodykits[7]->isOwned);
+  EXPECT_EQ(keys::P, game.Hotkeys->Bomber);
 }
 
 TEST_F(SaveTest, NoDamageBringsTheGameDown) {

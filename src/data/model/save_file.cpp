@@ -35,16 +35,22 @@ void Serializer::SaveGame(const GameModel& game) const {
 
 void Serializer::DeleteSavedGame() const { std::filesystem::remove(_path); }
 
-// No save of ours has a gap among the shop's records, and each stands at the place of its number.
+// An older game lacks what the shop has come to sell since, a newer one has what nobody here knows. Each record stands
+// at the place of its number, and no save of ours has a gap among them.
 template <class TRecord>
-static void CheckRecords(const std::vector<std::shared_ptr<TRecord>>& records) {
-  if (std::find(records.begin(), records.end(), nullptr) != records.end())
-    throw std::runtime_error("a saved game with a gap in its lists");
-}
-template <class TRecord>
-static void Number(const std::vector<std::shared_ptr<TRecord>>& records) {
-  CheckRecords(records);
-  for (size_t i = 0; i < records.size(); ++i) records[i]->index = static_cast<int>(i);
+static void Fit(std::vector<std::shared_ptr<TRecord>>& records, std::vector<std::shared_ptr<TRecord>>& outstanding,
+                std::vector<std::shared_ptr<TRecord>> catalogue) {
+  for (const auto* list : {&records, &outstanding}) {
+    if (std::find(list->begin(), list->end(), nullptr) != list->end())
+      throw std::runtime_error("a saved game with a gap in its lists");
+  }
+  const int known = static_cast<int>(catalogue.size());
+  for (int i = 0; i < std::min(known, static_cast<int>(records.size())); ++i) {
+    catalogue[i] = records[i];
+    catalogue[i]->index = i;
+  }
+  records = std::move(catalogue);
+  std::erase_if(outstanding, [&](const auto& record) { return record->index < 0 || record->index >= known; });
 }
 
 static std::string ReadSavedGame(const std::string& path) {
@@ -58,16 +64,13 @@ static std::string ReadSavedGame(const std::string& path) {
 std::shared_ptr<GameModel> Serializer::LoadGame(const Loadout& initialLoadout) const {
   const auto game = std::make_shared<GameModel>(Blank{});
   nrbf::Read(ReadSavedGame(_path), *game);
-  Number(game->Captains);
-  Number(game->Heckles);
-  Number(game->Bodykits);
-  Number(game->Variants);
-  CheckRecords(game->OutstandingCaptainTransactions);
-  CheckRecords(game->OutstandingHeckleTransactions);
-  CheckRecords(game->OutstandingBodykitTransactions);
-  CheckRecords(game->OutstandingVariantTransactions);
+  const bool isCompatible = IsCompatible(*game);
+  Fit(game->Captains, game->OutstandingCaptainTransactions, ShopCatalogue::Captains());
+  Fit(game->Heckles, game->OutstandingHeckleTransactions, ShopCatalogue::Heckles());
+  Fit(game->Bodykits, game->OutstandingBodykitTransactions, ShopCatalogue::Bodykits());
+  Fit(game->Variants, game->OutstandingVariantTransactions, ShopCatalogue::Variants());
   game->DropUnknownItems();
-  return IsCompatible(*game) ? game : MakeCompatible(*game, initialLoadout);
+  return isCompatible ? game : MakeCompatible(*game, initialLoadout);
 }
 
 bool Serializer::IsCompatible(const GameModel& game) {
@@ -82,7 +85,7 @@ static void CarryOver(const std::vector<std::shared_ptr<TRecord>>& old,
                       const std::vector<std::shared_ptr<TRecord>>& catalogue, GameModel& game,
                       void (GameModel::*add)(int)) {
   for (const std::shared_ptr<TRecord>& record : old) {
-    if (!record->isOwned || record->index < 0 || record->index >= static_cast<int>(catalogue.size())) continue;
+    if (!record->isOwned) continue;
     (game.*add)(record->index);
     catalogue[record->index]->isOwned = true;
   }

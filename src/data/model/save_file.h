@@ -30,6 +30,8 @@ struct UnreadableFile : std::runtime_error {
 // the save in which it happens.
 class Serializer {
  public:
+  // Games with fewer are of an older kind. What is added to the shop leaves these numbers as they are: or every player
+  // would lose his settings, his keys and most of his side quests.
   static constexpr int NUM_OF_CAPTAINS = 51;
   static constexpr int NUM_OF_VARIANTS = 131;
 
