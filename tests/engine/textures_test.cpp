@@ -94,7 +94,6 @@ TEST_F(TexturesTest, WhatTheGraphicsCardRefusesIsShownSmallerOrNotAtAll) {
   textures.BeginFrame();
   EXPECT_FALSE(Show("ui-Stage1"));
   EXPECT_FALSE(Show("star"));
-  EXPECT_FALSE(textures.View("view", 64, 64));
   s_mostPixels = 1'000'000;
   textures.MakeRoom();  // the next scene tries again
   textures.BeginFrame();

@@ -13,7 +13,6 @@ void Curve::AddFields(Fields& fields) {
   fields.Add("of", of);
   fields.Add("track", track);
   fields.Add("keys", keys);
-  fields.Add("pictures", pictures);
   fields.Add("smooth", smooth);
 }
 
@@ -136,12 +135,6 @@ void Animator::Apply() {
         break;
       case Track::Built:
         if (rest.renderer) rest.renderer->built = value;
-        break;
-      case Track::Picture:
-        if (rest.renderer && !curve.pictures.empty()) {
-          const float share = Clamp(_time / _current->length, 0, 0.9999f);
-          rest.renderer->sprite = curve.pictures[static_cast<size_t>(share * curve.pictures.size())];
-        }
         break;
     }
   }

@@ -9,18 +9,16 @@
 namespace warfleet {
 
 class IFadable;
-class Picture;
 class SpriteRenderer;
 
 // What a curve moves.
-enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Picture, Built };
-inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Picture Built"; }
+enum class Track { X, Y, Turn, ScaleX, ScaleY, Scale, Alpha, Active, Built };
+inline const char* NamesOf(Track) { return "X Y Turn ScaleX ScaleY Scale Alpha Active Built"; }
 
 struct Curve {
   std::string of;  // the child that is moved; empty: the object itself
   Track track = Track::X;
-  std::vector<Vector2> keys;             // (seconds, value); values of X, Y and Turn are added to the place at rest
-  std::vector<const Picture*> pictures;  // of a Picture track: shown one after another
+  std::vector<Vector2> keys;  // (seconds, value); values of X, Y and Turn are added to the place at rest
   bool smooth = true;
   void AddFields(Fields& fields);
 };

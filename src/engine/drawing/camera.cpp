@@ -15,18 +15,14 @@ Screen& Screen::Current() {
 
 void Camera::AddFields(Fields& fields) {
   fields.Add("orthographicSize", orthographicSize).Within(0.01, 10000).Main();
-  fields.Add("shows", shows).Optional();
   fields.Add("tint", tint);
   fields.Add("lamps", lamps);
   fields.Add("background", background);
   fields.Add("sky", sky).Optional();
-  fields.Add("viewMin", viewMin);
-  fields.Add("viewMax", viewMax);
-  fields.Add("target", target);
 }
 
-int Camera::PixelWidth() const { return static_cast<int>(Screen::Current().width * (viewMax.x - viewMin.x)); }
-int Camera::PixelHeight() const { return static_cast<int>(Screen::Current().height * (viewMax.y - viewMin.y)); }
+int Camera::PixelWidth() const { return Screen::Current().width; }
+int Camera::PixelHeight() const { return Screen::Current().height; }
 float Camera::Aspect() const { return PixelHeight() > 0 ? static_cast<float>(PixelWidth()) / PixelHeight() : 1; }
 
 Vector2 Camera::Eye() const { return GameObject().WorldPosition() + Vector2{aside, -lift * Height()}; }
@@ -39,15 +35,12 @@ Vector2 Camera::WorldToViewport(Vector2 world) const {
 
 Vector2 Camera::WorldToScreen(Vector2 world) const {
   const Vector2 share = WorldToViewport(world);
-  const Screen& screen = Screen::Current();
-  return {viewMin.x * screen.width + share.x * PixelWidth(), viewMin.y * screen.height + share.y * PixelHeight()};
+  return {share.x * PixelWidth(), share.y * PixelHeight()};
 }
 
 Vector2 Camera::ScreenToWorld(Vector2 position) const {
-  const Screen& screen = Screen::Current();
   const float height = Height();
-  const Vector2 share{(position.x - viewMin.x * screen.width) / std::max(1, PixelWidth()),
-                      (position.y - viewMin.y * screen.height) / std::max(1, PixelHeight())};
+  const Vector2 share{position.x / std::max(1, PixelWidth()), position.y / std::max(1, PixelHeight())};
   return Eye() + Vector2{(share.x - 0.5f) * height * Aspect(), (share.y - 0.5f) * height};
 }
 

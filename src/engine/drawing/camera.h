@@ -1,5 +1,4 @@
-// A view of the scene. Cameras draw in the order of the hierarchy; each shows one branch of the scene, with its own
-// tint.
+// A view of the scene, which fills the window. Several draw over each other, in the order of the hierarchy.
 #pragma once
 
 #include "engine/objects/scene_object.h"
@@ -16,15 +15,10 @@ class Camera final : public Component {
   float widening = 0;                  // by which share more is seen than that size says
   float lift = 0;                      // by which share of its height everything is drawn higher, sky and all
   float aside = 0;                     // by how many metres everything in the scene is drawn further to the left
-  SceneObject* shows = nullptr;        // the branch that it draws; none: everything that no other camera names
   Colour tint;                         // of all that the sky lights
   float lamps = 0;                     // how bright lamps and windows shine, 0 by day
   Colour background{0, 0, 0, 0};       // painted first, unless clear
   const class Picture* sky = nullptr;  // fills the whole view behind everything
-  // Part of the window that the view fills, from the lower left, 0 to 1.
-  Vector2 viewMin{0, 0};
-  Vector2 viewMax{1, 1};
-  std::string target;  // "view-NAME": draws into the picture of this name, which images show, and not into the window
 
   float Aspect() const;
   int PixelWidth() const;

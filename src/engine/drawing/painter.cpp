@@ -14,7 +14,6 @@ void Painter::Begin(int width, int height) {
   drawCalls = quads = 0;
   // The last frame may have ended with an exception.
   _sorted.clear();
-  elsewhere = nullptr;
   isOverlay = false;
   Drop();
 }
@@ -25,8 +24,6 @@ float Painter::PixelsPerUnit() const { return std::sqrt(std::abs(state.frame.Det
 
 void Painter::Branch(const SceneObject& object) {
   if (!object.IsActive() || object.IsRemoved()) return;
-  if (elsewhere && &object != shown && std::find(elsewhere->begin(), elsewhere->end(), &object) != elsewhere->end())
-    return;
   const State before = state;
   state.frame = before.frame * object.ToParent();
   Contents(object);
@@ -324,10 +321,6 @@ bool Painter::Picture(const warfleet::Picture& picture, const Bounds& box, const
   Bounds part = style.part;
   if (style.flipX) std::swap(part.min.x, part.max.x);
   if (style.flipY) std::swap(part.min.y, part.max.y);
-  if (picture.isView) {
-    Quad(_textures.ViewOf(picture.name), shown, part, colour, colour);
-    return true;
-  }
   const float sharpness = Sharpness(picture, box);
   const std::string_view look = style.look.empty() ? state.look : style.look;
   const int number = Textures::LookOf(picture, look);
@@ -387,8 +380,7 @@ void Painter::Pie(const warfleet::Picture* picture, const Bounds& box, float sha
   Region region = UseWhite();
   if (picture) {
     const Region* const found =
-        picture->isView ? nullptr
-                        : _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
+        _textures.Find(*picture, Textures::LookOf(*picture, state.look), Sharpness(*picture, box));
     if (!found) return;
     region = *found;
   }

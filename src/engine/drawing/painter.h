@@ -125,9 +125,7 @@ class Painter {
   bool IsAsBefore();
   void Drop();  // instead of flushing
   bool isOverlay = false;
-  const Component* overlay = nullptr;                          // the canvas that is being drawn
-  const std::vector<const SceneObject*>* elsewhere = nullptr;  // branches that cameras of their own show
-  const SceneObject* shown = nullptr;                          // the one that is being shown
+  const Component* overlay = nullptr;  // the canvas that is being drawn
   const SceneObject* watched = nullptr;
   std::optional<Bounds> watchedArea;  // where it was drawn, in pixels from the lower left
   int drawCalls = 0;

@@ -91,16 +91,7 @@ void Renderer::Compose(const std::vector<Scene*>& scenes) {
   _painter->Begin(screen.width, screen.height);
 
   FindCameras(scenes);
-  std::vector<const SceneObject*> shown;
-  for (const Camera* camera : _cameras) {
-    if (camera->shows) shown.push_back(camera->shows);
-  }
-  // Pictures that images show are drawn before the window in which they appear.
-  for (const bool toPicture : {true, false}) {
-    for (const Camera* camera : _cameras) {
-      if (camera->target.empty() != toPicture) DrawView(*camera, scenes, shown);
-    }
-  }
+  for (const Camera* camera : _cameras) DrawView(*camera, scenes);
 
   if (Overlay()) {
     _painter->isOverlay = true;
@@ -124,29 +115,13 @@ void Renderer::FindCameras(const std::vector<Scene*>& scenes) {
   }
 }
 
-void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
-                        const std::vector<const SceneObject*>& elsewhere) {
-  const Screen& screen = Screen::Current();
+void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes) {
   const Painter::State before = _painter->state;
   const int width = camera.PixelWidth(), height = camera.PixelHeight();
-  const bool toPicture = !camera.target.empty();
-  int left = 0, top = 0;
-  if (toPicture) {
-    _painter->Flush();
-    SDL_Texture* const target = _textures->View(camera.target, width, height);
-    if (!target) return;
-    SDL_SetRenderTarget(_renderer, target);
-    SDL_SetRenderDrawColor(_renderer, 0, 0, 0, 0);
-    SDL_RenderClear(_renderer);
-  } else {
-    left = static_cast<int>(std::lround(camera.viewMin.x * screen.width));
-    top = static_cast<int>(std::lround((1 - camera.viewMax.y) * screen.height));
-  }
   Painter::State& state = _painter->state;
-  state.clip = {left, top, left + width, top + height};
 
   // Pixels = middle of the view + (place - place of the camera) * scale, upside down.
-  const Vector2 middle{left + width / 2.0f, top + height / 2.0f};
+  const Vector2 middle{width / 2.0f, height / 2.0f};
   const float scale = height / camera.Height();
   const SceneObject& object = camera.GameObject();
   const Vector2 at = camera.Eye();
@@ -156,8 +131,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
   const Vector2 start = middle - view.Vector(at);
   state.frame = {1, 0, 0, -1, middle.x, middle.y};
   if (camera.background.a > 0) {
-    const Vector2 half{width / 2.0f, height / 2.0f};
-    _painter->Area({-half, half}, camera.background);
+    _painter->Area({-middle, middle}, camera.background);
   }
   if (camera.sky) {
     // It covers the whole view without being distorted.
@@ -168,21 +142,7 @@ void Renderer::DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
   state.frame = state.world = {view.a, view.b, view.c, view.d, start.x, start.y};
   state.sky = camera.tint;
   state.lamps = camera.lamps;
-
-  _painter->elsewhere = &elsewhere;
-  if (camera.shows) {
-    if (const SceneObject* const parent = camera.shows->Parent()) state.frame = state.world * parent->ToWorld();
-    _painter->shown = camera.shows;
-    _painter->Branch(*camera.shows);
-  } else {
-    _painter->shown = nullptr;
-    for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
-  }
-  _painter->elsewhere = nullptr;
-  if (toPicture) {
-    _painter->Flush();
-    SDL_SetRenderTarget(_renderer, nullptr);
-  }
+  for (const Scene* scene : scenes) _painter->Roots(scene->Roots());
   _painter->state = before;
 }
 

@@ -51,8 +51,7 @@ class Renderer {
   void Submit();
   SDL_Texture* Enlarged(int width, int height);
   void FindCameras(const std::vector<Scene*>& scenes);
-  void DrawView(const Camera& camera, const std::vector<Scene*>& scenes,
-                const std::vector<const SceneObject*>& elsewhere);
+  void DrawView(const Camera& camera, const std::vector<Scene*>& scenes);
 
   SDL_Renderer* _renderer;
   SDL_Texture* _enlarged = nullptr;  // goes with the renderer

@@ -82,7 +82,6 @@ Textures::~Textures() {
   ClearTexts();
   for (const auto& [page, height] : _shared) SDL_DestroyTexture(page);
   for (const Entry* entry : _large) SDL_DestroyTexture(entry->region.texture);
-  for (const auto& [name, texture] : _views) SDL_DestroyTexture(texture);
 }
 
 static SDL_BlendMode Premultiplied() {
@@ -95,8 +94,8 @@ static SDL_BlendMode Premultiplied() {
 constexpr Uint32 Format = SDL_PIXELFORMAT_ABGR8888;  // as pictures lie in their files
 
 // None when the graphics card refuses it: it may be too large, or memory is short.
-static SDL_Texture* MakeTexture(SDL_Renderer& renderer, Uint32 format, int access, int width, int height) {
-  SDL_Texture* const texture = SDL_CreateTexture(&renderer, format, access, width, height);
+static SDL_Texture* MakeTexture(SDL_Renderer& renderer, Uint32 format, int width, int height) {
+  SDL_Texture* const texture = SDL_CreateTexture(&renderer, format, SDL_TEXTUREACCESS_STATIC, width, height);
   if (!texture) return nullptr;
   SDL_SetTextureScaleMode(texture, SDL_ScaleModeLinear);
   SDL_SetTextureBlendMode(texture, Premultiplied());
@@ -111,8 +110,7 @@ std::vector<Textures::Space> Textures::AllOf(int height) {
 bool Textures::AddPage(Book& book, int least) {
   int height = std::max(least, book.heights[std::min(book.pages.size(), book.heights.size() - 1)]);
   SDL_Texture* texture = nullptr;
-  for (; !texture && height >= least; height /= 2)
-    texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_STATIC, PageWidth, height);
+  for (; !texture && height >= least; height /= 2) texture = MakeTexture(_renderer, Format, PageWidth, height);
   if (!texture) return false;
   SDL_QueryTexture(texture, nullptr, nullptr, nullptr, &height);
   const std::vector<uint32_t> white(WhiteSpot * WhiteSpot, 0xffffffff);
@@ -214,7 +212,7 @@ Region Textures::Place(SDL_Surface* pixels, Book& book) {
 
 Region Textures::Alone(SDL_Surface* pixels) {
   ++_changes;
-  SDL_Texture* const texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_STATIC, pixels->w, pixels->h);
+  SDL_Texture* const texture = MakeTexture(_renderer, Format, pixels->w, pixels->h);
   if (!texture) return {};
   SDL_UpdateTexture(texture, nullptr, pixels->pixels, pixels->pitch);
   return {texture, 0, 0, 1, 1};
@@ -222,8 +220,7 @@ Region Textures::Alone(SDL_Surface* pixels) {
 
 Region Textures::Alone(const Film& film) {
   ++_changes;
-  SDL_Texture* const texture =
-      MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, SDL_TEXTUREACCESS_STATIC, film.width, film.height);
+  SDL_Texture* const texture = MakeTexture(_renderer, SDL_PIXELFORMAT_IYUV, film.width, film.height);
   if (!texture) return {};
   SDL_UpdateYUVTexture(texture, nullptr, film.light.data(), film.width, film.blue.data(), (film.width + 1) / 2,
                        film.red.data(), (film.width + 1) / 2);
@@ -242,7 +239,7 @@ Textures::Known& Textures::Of(const Picture& picture) {
 }
 
 const Region* Textures::Find(const Picture& picture, int look, float pixelsPerMetre, bool asSilhouette) {
-  if (picture.isStandIn || picture.isView) return nullptr;
+  if (picture.isStandIn) return nullptr;
   Known& known = Of(picture);
   const size_t count = known.sizes.size();
   const size_t first = ((static_cast<size_t>(look) + 1) * 2 + asSilhouette) * count;
@@ -411,7 +408,6 @@ size_t Textures::Megabytes() const {
   for (const auto& [page, height] : _shared) add(page);
   for (const Entry* entry : _large) add(entry->region.texture);
   for (SDL_Texture* text : _longTexts) add(text);
-  for (const auto& [name, view] : _views) add(view);
   return bytes >> 20;
 }
 
@@ -484,25 +480,6 @@ const Region* Textures::AddText(const std::string& key, SDL_Surface* pixels) {
     SDL_FreeSurface(pixels);
   }
   return &(_texts[key] = region);
-}
-
-SDL_Texture* Textures::View(const std::string& name, int width, int height) {
-  ++_changes;
-  SDL_Texture*& texture = _views[name];
-  int oldWidth = 0, oldHeight = 0;
-  if (texture) SDL_QueryTexture(texture, nullptr, nullptr, &oldWidth, &oldHeight);
-  if (texture && (oldWidth != width || oldHeight != height)) {
-    SDL_DestroyTexture(texture);
-    texture = nullptr;
-  }
-  if (!texture)
-    texture = MakeTexture(_renderer, Format, SDL_TEXTUREACCESS_TARGET, std::max(1, width), std::max(1, height));
-  return texture;
-}
-
-Region Textures::ViewOf(const std::string& name) const {
-  const auto found = _views.find(name);
-  return found == _views.end() ? Region{} : Region{found->second, 0, 0, 1, 1};
 }
 
 }  // namespace warfleet

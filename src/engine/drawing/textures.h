@@ -54,10 +54,6 @@ class Textures {
     return AddText(key, draw());
   }
 
-  // What cameras draw into; none when the graphics card refuses it.
-  SDL_Texture* View(const std::string& name, int width, int height);
-  Region ViewOf(const std::string& name) const;
-
   // Of the graphics card, for all that is ready to be drawn.
   size_t Megabytes() const;
   // Grows with whatever changes their pixels.
@@ -150,7 +146,6 @@ class Textures {
   std::vector<SDL_Texture*> _longTexts;
   std::unordered_map<SDL_Texture*, int> _shared;  // all pages and their heights: a white spot is in their corner
   std::unordered_map<std::string, Region> _texts;
-  std::unordered_map<std::string, SDL_Texture*> _views;
   unsigned _changes = 0;
   unsigned _frames = 0;
   bool _waits = false;

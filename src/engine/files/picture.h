@@ -20,7 +20,6 @@ class Picture {
   std::vector<float> scales;       // pixels a metre of the files there are
   float edge = 0;                  // of a plate that stretches: what keeps its size, in units
   bool isStandIn = false;          // no such picture was found
-  bool isView = false;             // "view-NAME": what a camera draws into it
   int number = 0;                  // among all pictures, for whoever keeps something about each
 
   const Vector2* FindPoint(std::string_view point) const {
@@ -34,7 +33,7 @@ class Picture {
 namespace pictures {
 
 // The picture of that name, "bld-AirFactory", or fixed address, "Sprites/Skies/Skybox1-Morning.png". A missing one is
-// a plain stand-in, with one log line. "view-Captains" is what the camera with that target draws.
+// a plain stand-in, with one log line.
 const Picture* Find(std::string_view name);
 bool Exists(std::string_view name);
 // The pictures of a sheet, in its order.

@@ -79,9 +79,7 @@ const Picture* Find(std::string_view nameOrAddress) {
     picture = std::make_unique<Picture>();
     picture->name = name;
     picture->number = static_cast<int>(catalogue.pictures.size()) - 1;
-    picture->isView = name.starts_with("view-");
     picture->box = {{-1, -0.5f}, {1, 1.5f}};
-    if (picture->isView) return picture.get();
     picture->isStandIn = true;
     log::Warning("There is no picture \"" + name + "\"; a stand-in is shown.");
   }
@@ -90,7 +88,7 @@ const Picture* Find(std::string_view nameOrAddress) {
 
 bool Exists(std::string_view nameOrAddress) {
   const auto found = TheCatalogue().pictures.find(NameOf(nameOrAddress));
-  return found != TheCatalogue().pictures.end() && found->second && !found->second->isStandIn && !found->second->isView;
+  return found != TheCatalogue().pictures.end() && found->second && !found->second->isStandIn;
 }
 
 // The slices of a sheet are called "air-Fighter.sheet#0" and so on.

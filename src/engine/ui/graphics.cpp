@@ -10,7 +10,7 @@
 
 namespace warfleet::ui {
 
-static const RegisterComponents<Image, Text, LocalisedImage, LocalisedText, ObjectView, RenderImage, Mask> registered;
+static const RegisterComponents<Image, Text, LocalisedImage, LocalisedText, ObjectView, Mask> registered;
 
 void Graphic::OnLoaded() { Rect::Of(GameObject()); }
 
@@ -30,7 +30,6 @@ void Image::AddFields(Fields& fields) {
   fields.Add("fillAmount", fillAmount).Within(0, 1);
   fields.Add("keepsShape", keepsShape);
   fields.Add("covers", covers);
-  fields.Add("isNeverMirrored", isNeverMirrored);
   fields.Add("turnsWithLanguage", turnsWithLanguage);
   fields.Add("takesPointer", takesPointer);
 }
@@ -42,9 +41,9 @@ void Image::SetSprite(const Picture* sprite) {
   if ((sprite ? sprite->box.Size() : Vector2{}) != before) ContentChanged();
 }
 
-float Image::NaturalWidth() const { return _sprite && !_sprite->isView ? _sprite->box.Size().x : -1; }
+float Image::NaturalWidth() const { return _sprite ? _sprite->box.Size().x : -1; }
 float Image::NaturalHeight(float width) const {
-  if (!_sprite || _sprite->isView) return -1;
+  if (!_sprite) return -1;
   const Vector2 size = _sprite->box.Size();
   return keepsShape && size.x > 0 ? width * size.y / size.x : size.y;
 }
@@ -92,7 +91,7 @@ void Image::Draw(Painter& painter) const {
       return;
     }
   }
-  if ((_rect->IsMirrored() && !isNeverMirrored) != turnsNow) painter.state.frame = turned;
+  if (_rect->IsMirrored() != turnsNow) painter.state.frame = turned;
   switch (fill) {
     case Fill::None:
       if (!painter.Plate(*_sprite, box, style) && meanwhile) painter.Plate(*meanwhile, box, style);
@@ -407,17 +406,6 @@ void ObjectView::Draw(Painter& painter) const {
   painter.BranchAtOrigin(*shows);
   painter.state = before;
   if (water.a > 0) painter.Area({_rect->Box().min, {_rect->Box().max.x, at.y}}, water);
-}
-
-void RenderImage::AddFields(Fields& fields) {
-  fields.Add("camera", camera).Main();
-  fields.Add("colour", colour);
-  fields.Add("takesPointer", takesPointer);
-}
-
-void RenderImage::Draw(Painter& painter) const {
-  if (const Picture* const view = pictures::Find("view-" + camera); view && _rect)
-    painter.Picture(*view, _rect->Box(), {.colour = colour});
 }
 
 // ---------------------------------------------------------------- masks

@@ -62,10 +62,9 @@ class Image final : public Graphic, public virtual IPictured {
   friend const char* NamesOf(Fill) { return "None Right Left Up Radial"; }
 
   Fill fill = Fill::None;
-  float fillAmount = 1;     // 0 to 1
-  bool keepsShape = false;  // as large as it fits without being distorted
-  bool covers = false;      // fills its place without being distorted; what does not fit is cut off
-  bool isNeverMirrored = false;
+  float fillAmount = 1;                // 0 to 1
+  bool keepsShape = false;             // as large as it fits without being distorted
+  bool covers = false;                 // fills its place without being distorted; what does not fit is cut off
   bool turnsWithLanguage = false;      // the other way round for languages that are read from the right
   const Picture* meanwhile = nullptr;  // in place of one that is still being read
 
@@ -172,14 +171,6 @@ class ObjectView final : public Graphic {
   Template<Component> _object;
   mutable const SceneObject* _measured = nullptr;
   mutable Bounds _bounds;
-};
-
-// What a camera with the target "view-NAME" draws.
-class RenderImage final : public Graphic {
- public:
-  std::string camera;  // "Captains"
-  void AddFields(Fields& fields) override;
-  void Draw(Painter& painter) const override;
 };
 
 // Nothing below it is seen or hit outside of it. Inverted, it darkens everything but a hole, through which the pointer
