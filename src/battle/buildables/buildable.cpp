@@ -185,7 +185,6 @@ void Buildable::SimulateFrame(float deltaTime) {
 void Buildable::SetBuildProgress(float buildProgress) {
   _buildProgress = buildProgress;
   _progressDisplay->ShowProgress(buildProgress);
-  RaiseFactChanged(Fact::BuildProgress);
   _buildableProgress.Raise({*this});
 }
 
@@ -258,10 +257,7 @@ void Buildable::SetBuildableState(BuildableState state) {
   RaiseFactChanged(Fact::BuildableState);
 }
 
-void Buildable::EnableRenderers(bool areEnabled) {
-  _progressDisplay->ShowProgress(areEnabled ? 1.0f : 0.0f);
-  RaiseFactChanged(Fact::RenderersShown);
-}
+void Buildable::EnableRenderers(bool areEnabled) { _progressDisplay->ShowProgress(areEnabled ? 1.0f : 0.0f); }
 
 void Buildable::SetColor(Colour colour) {
   for (SpriteRenderer* renderer : _inGameRenderers) renderer->paint.outline = TargetColours::OutlineOf(colour);
@@ -305,7 +301,7 @@ void Buildable::ApplyVariant(int index) {
   const Variant* const variant = FindVariant(index);
   if (!variant) return;
   _healthBar->ShowVariant(variant->icon);
-  if (std::exchange(_variantIndex, index) != index) RaiseFactChanged(Fact::VariantIndex);
+  _variantIndex = index;
   ApplyVariantStats(variant->stats);
 }
 

@@ -95,12 +95,6 @@ void Building::Deactivate() {
   EndEvents();
 }
 
-void Building::SetBuildingImmunity(bool isCovered) {
-  const bool wasImmune = IsBuildingImmune();
-  _numOfShields += isCovered ? 1 : -1;
-  if (IsBuildingImmune() != wasImmune) RaiseFactChanged(Fact::Immunity);
-}
-
 void SatelliteLauncherController::AddFields(Fields& fields) {
   Building::AddFields(fields);
   fields.Add("satellitePrefab", _satellitePrefab);

@@ -28,7 +28,7 @@ class Building : public Buildable, public virtual IBuilding {
   Vector2 PuzzleRootPoint() const override { return _puzzleRootPoint; }
   const AudioClip* PlacementSound() const override { return placementSound; }
   bool IsBoostable() const override { return isBoostable; }
-  void SetBuildingImmunity(bool isCovered) override;
+  void SetBuildingImmunity(bool isCovered) override { _numOfShields += isCovered ? 1 : -1; }
   bool IsBuildingImmune() const override { return _numOfShields > 0; }
   ISlot& ParentSlot() const { return *_parentSlot; }
 

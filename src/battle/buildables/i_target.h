@@ -103,23 +103,15 @@ struct Layer {
   static constexpr uint32_t Targets = (1u << Projectiles) - (1u << Buildings);  // a mask: whatever can be hit
 };
 
-// What a side decides for a target is told to the other device fact by fact.
+// What the other device hears of at once. Health, progress and the like it is told from time to time.
 enum class Fact {
-  Health,
-  MaxHealth,
-  Faction,
   BuildableState,
-  BuildProgress,
   DroneConsumer,
-  RenderersShown,
   Place,
-  HealthBarOffset,
   Activated,
   Completed,
   Hit,
   Destroyed,
-  VariantIndex,
-  Immunity,
   Ramming,
   Rammed,
   Unfolding,

@@ -68,7 +68,6 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
   _commonStrings = &commonStrings;
   _healthTracker = std::make_unique<HealthTracker>(maxHealth);
   _healthGone = _healthTracker->HealthGone().Subscribe([this] { OnHealthGone(); });
-  _healthChanged = _healthTracker->HealthChanged().Subscribe([this] { RaiseFactChanged(Fact::Health); });
   _attackCapabilities.clear();
   _healthGainPerDroneS = defaultHealthGainPerDroneS;
   if (_repairCommand) return;  // a template may be initialised again, by each scene that reads it
@@ -82,12 +81,6 @@ void Target::StaticInitialise(const ILocTable& commonStrings) {
 void Target::SetPosition(Vector2 position) {
   GameObject().SetWorldPosition(position);
   RaiseFactChanged(Fact::Place);
-}
-
-void Target::SetFaction(Faction faction) {
-  if (faction == _faction) return;
-  _faction = faction;
-  RaiseFactChanged(Fact::Faction);
 }
 
 void Target::AddAttackCapability(TargetType type) {

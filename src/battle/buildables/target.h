@@ -103,7 +103,7 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   std::string ToString() const { return GameObject().name; }
 
  protected:
-  void SetFaction(Faction faction);
+  void SetFaction(Faction faction) { _faction = faction; }
   void SetHealthGainPerDroneS(float gain) { _healthGainPerDroneS = gain; }
   void AddAttackCapability(TargetType type);
   void ClearAttackCapabilities() { _attackCapabilities.clear(); }
@@ -128,7 +128,6 @@ class Target : public Component, public virtual IPrefab, public virtual ITarget,
   const ILocTable* _commonStrings = nullptr;
   std::unique_ptr<HealthTracker> _healthTracker;
   Subscription _healthGone;
-  Subscription _healthChanged;
   IRepairCommand* _repairCommand = nullptr;
   Faction _faction = Faction::Blues;
   float _healthGainPerDroneS = 0;
