@@ -12,7 +12,6 @@
 #include "battle/updaters.h"
 #include "core/i_scene_navigator.h"
 #include "core/services.h"
-#include "core/string_tables.h"
 #include "data/content/prioritised_sound_keys.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/application_model.h"
@@ -26,6 +25,7 @@
 #include "engine/objects/fields.h"
 #include "engine/objects/physics.h"
 #include "engine/objects/scenes.h"
+#include "engine/ui/texts.h"
 #include "network/match/heckles.h"
 #include "network/match/stakes.h"
 #include "network/meeting/application_controller.h"
@@ -43,10 +43,6 @@ static const RegisterComponents<PvPBattleSceneGod> registered;
 // A match that ends before has hardly been played: it changes no rating, but of whoever runs away, and costs nothing.
 constexpr float CountsAfterInS = online::MatchCountsAfterInS;
 constexpr const char* Flight = "Flight";
-
-static std::string CommonText(const std::string& key) {
-  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key);
-}
 
 // ---------------------------------------------------------------- score and rating
 
@@ -340,7 +336,7 @@ Task<> PvPBattleSceneGod::SetUp() {
     ApplicationController::Instance()->Services().reconnects->Publish(
         {attempt == 0 ? Link::MostAttempts : attempt - 1, Link::MostAttempts});
   });
-  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(CommonText("EnemySilent")); });
+  Listen(_match->OpponentSilent(), [] { ISceneNavigator::Current().Tell(texts::Find("Common/EnemySilent")); });
   using Role = Match::Role;
   _match->Begin(std::move(link),
                 connection.IsHost()      ? Role::Host
@@ -353,7 +349,8 @@ Task<> PvPBattleSceneGod::SetUp() {
       MatchTunnel::Listeners{[this](int heckle, Faction speaker) { _heckles->Hear(heckle, speaker); },
                              [this] { _completion->HasStatistics(); },
                              [this] {  // a host who says so is still there
-                               if (_record->IsOnServer()) ISceneNavigator::Current().Tell(CommonText("EnemyLeft"));
+                               if (_record->IsOnServer())
+                                 ISceneNavigator::Current().Tell(texts::Find("Common/EnemyLeft"));
                              }});
   _view->Show(_match->GetBattle(), {PlaceOf(*_record, mine, data), data, *_completion,
                                     GetScene().Make<battle::DummyArtificialIntelligence>(), statistics});
@@ -401,9 +398,9 @@ void PvPBattleSceneGod::OnMatchEnded(const MatchEnd& end) {
   // Whoever sleeps has left: the other one is given the victory, where somebody knows who was there.
   const bool hasOpponentWon =
       end.cause == Cause::Slept && (_record->IsOnServer() || ConnectionManager::Instance()->HasWitness());
-  ISceneNavigator::Current().Tell(CommonText(isOpponentsFault ? "EnemyLeft"
-                                             : hasOpponentWon ? "BattleWentOn"
-                                                              : "BattleCutOff"));
+  ISceneNavigator::Current().Tell(texts::Find(isOpponentsFault ? "Common/EnemyLeft"
+                                              : hasOpponentWon ? "Common/BattleWentOn"
+                                                               : "Common/BattleCutOff"));
   if (isOpponentsFault) {
     _score->SinkAbandoned(_match->GetBattle().Theirs());
     return _completion->HasStatistics();

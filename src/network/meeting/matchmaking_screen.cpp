@@ -4,7 +4,6 @@
 #include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/i_scene_navigator.h"
-#include "core/string_tables.h"
 #include "data/model/application_model.h"
 #include "data/model/data_provider.h"
 #include "data/model/game_model.h"
@@ -31,9 +30,6 @@ namespace warfleet::network {
 static const RegisterComponents<PlayerCard, MatchmakingScreenController> registered;
 static MatchmakingScreenController* s_instance = nullptr;
 
-static std::string CommonText(const std::string& key) {
-  return LocTableFactory::Instance().LoadTable(LocTableFactory::TableName::COMMON).GetString(key);
-}
 static data::DataProvider& Data() { return data::ApplicationModelProvider::ApplicationModel().GetDataProvider(); }
 
 // ---------------------------------------------------------------- a player
@@ -55,7 +51,8 @@ void PlayerCard::Show(const ConnectionPayload& player, battle::Faction side, boo
   const bool fits = worn && worn->cruiserType == player.playerHullPrefabName;
   screens::ShowCruiser(*cruiser, player.playerHullPrefabName, fits ? player.playerBodykit : -1,
                        side == battle::Faction::Reds);
-  cruiserName->SetText(CommonText(fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name"));
+  cruiserName->SetText(
+      texts::Find("Common/" + (fits ? worn->nameKey : "Cruisers/" + player.playerHullPrefabName + "Name")));
   captain->SetSprite(ui::PortraitOf(player.playerCaptainPrefabName));
 }
 
@@ -101,9 +98,9 @@ void MatchmakingScreenController::OnStart() {
   Listen(connection.OpponentLost(), [this](bool hasLeft) { LoseCompetitor(hasLeft); });
   Listen(connection.CameForLess(), [this](data::Map map) { ShowOtherArena(map); });
   Listen(connection.CameWithOtherVersion(), [this](OtherVersion version) {
-    ShowStatus(CommonText(version == OtherVersion::Older   ? "OlderVersionCame"
-                          : version == OtherVersion::Newer ? "NewerVersionCame"
-                                                           : "OtherVersionCame"));
+    ShowStatus(texts::Find(version == OtherVersion::Older   ? "Common/OlderVersionCame"
+                           : version == OtherVersion::Newer ? "Common/NewerVersionCame"
+                                                            : "Common/OtherVersionCame"));
   });
 }
 
@@ -114,7 +111,7 @@ void MatchmakingScreenController::OnRemoved() {
 void MatchmakingScreenController::ShowSearch() {
   const data::GameModel& game = Data().GetGameModel();
   ShowArena(data::ArenaAt(game.GameMap));
-  heading->SetText(CommonText("LookingForOpponents"));
+  heading->SetText(texts::Find("Common/LookingForOpponents"));
   leftCard->Show(ConnectionPayload::OfThisDevice(game.PlayerName), battle::Faction::Blues, true);
   SetMMStatus(ConnectionManager::Instance()->IsHost() ? MMStatus::LookingVictim : MMStatus::FindingLobby);
   battle::MusicPlayer::Current().PlayTrashMusic();
@@ -122,9 +119,7 @@ void MatchmakingScreenController::ShowSearch() {
 
 void MatchmakingScreenController::ShowArena(data::Map map) {
   sky->SetSprite(MaterialFetcher().GetMaterialAsync(Data().GetPvPLevel(map).SkyMaterialName));
-  title->SetText(LocTableFactory::Instance()
-                     .LoadTable(LocTableFactory::TableName::SCREENS_SCENE)
-                     .GetString(data::ArenaNameKey(map)));
+  title->SetText(texts::Find("ScreensScene/" + data::ArenaNameKey(map)));
   const data::Arena* const arena = FindArena(Data().GetGameModel(), map);
   const data::Arena shown = arena ? *arena : data::Arena();
   const auto show = [](ui::Text& coins, int numOfCoins, ui::Text& credits, int numOfCredits) {
@@ -138,16 +133,16 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status, const std::string& address) {
-  static constexpr const char* texts[] = {
+  static constexpr const char* keys[] = {
       "FindingLobby",  "JoiningLobby", "CreatingLobby",  "Connecting",  "LoadingAssets",
       "LookingVictim", "NoAnswer",     "WaitingForHost", "WatersTaken", "Disconnected/IncompatibleBuildType",
       "OlderVersions", "NewerVersions"};
-  ShowStatus(texts::Fill(CommonText(texts[static_cast<int>(status)]), {address}));
+  ShowStatus(texts::Fill(texts::Find(std::string("Common/") + keys[static_cast<int>(status)]), {address}));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 
 void MatchmakingScreenController::ShowOtherArena(data::Map map) {
-  ShowStatus(texts::Fill(CommonText("OtherArena"), {texts::Find("ScreensScene/" + data::ArenaNameKey(map))}));
+  ShowStatus(texts::Fill(texts::Find("Common/OtherArena"), {texts::Find("ScreensScene/" + data::ArenaNameKey(map))}));
 }
 
 void MatchmakingScreenController::ShowStatus(const std::string& words) {
@@ -175,7 +170,7 @@ void MatchmakingScreenController::FoundCompetitor() {
   _newsUntil = 0;
   log::Message("Opponent sighted: " + record.Of(battle::Opposite(record.mine)).playerName);
   ShowArena(record.map);  // the host's, which need not be the one that was wished for
-  heading->SetText(CommonText("FoundOpponent"));
+  heading->SetText(texts::Find("Common/FoundOpponent"));
   SetMMStatus(MMStatus::LoadingAssets);
   rightCard->GameObject().SetActive(true);
   for (const battle::Faction side : {battle::Faction::Blues, battle::Faction::Reds}) {
@@ -206,7 +201,7 @@ void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
   for (SceneObject* const found : {&rightCard->GameObject(), versus, &loading->GameObject()}) found->SetActive(false);
   for (SceneObject* const sought : {searching, buttons}) sought->SetActive(true);
   ShowSearch();
-  statusText->SetText(CommonText(hasLeft ? "EnemyLeftBefore" : "Popups/ConnectionLost"));
+  statusText->SetText(texts::Find(hasLeft ? "Common/EnemyLeftBefore" : "Common/Popups/ConnectionLost"));
   _newsUntil = GetScene().GetClock().UnscaledTime() + longestNewsInS;
 }
 
