@@ -235,7 +235,8 @@ void Hud::ChangeSides(SceneObject& menuButton) {
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
   const auto react = [&loser, &other](bool maybeTaunts) {
-    maybeTaunts&& Random::Shared().Below(2) == 1 ? other.Taunt() : other.Happy();
+    const bool taunts = maybeTaunts && Random::Shared().Below(2) == 1;
+    taunts ? other.Taunt() : other.Happy();
     loser.Angry();
   };
   Listen(cruiser.BuildingMonitor().BuildingDestroyed(), [this, react] {
