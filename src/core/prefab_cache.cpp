@@ -7,8 +7,6 @@
 
 namespace warfleet {
 
-static const RegisterComponents<StandIn> registered;
-
 SceneObject& PrefabCache::GetPrefab(const IPrefabKey& key) {
   SceneObject*& prefab = _prefabs[key.PrefabPath()];
   if (!prefab) {

@@ -31,7 +31,4 @@ class PrefabCache {
   std::unordered_map<std::string, SceneObject*> _prefabs;  // by path, as keys compare
 };
 
-// Marks a template that nobody has made yet: it only has its name and a picture.
-class StandIn final : public Prefab {};
-
 }  // namespace warfleet

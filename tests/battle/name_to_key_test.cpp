@@ -20,20 +20,14 @@ TEST(NameToKeyTest, EverythingThatAPlayerCanOwnIsFoundByItsName) {
   TestBattle battle;
   IPrefabFactory& factory = battle.battle->Factories().PrefabFactory();
   const data::StaticData data;
-  const auto made = [&](auto keys) {
-    std::erase_if(keys, [&](const auto& key) { return factory.Prefab(key).template Find<StandIn>(); });
-    return keys;
-  };
-  const std::vector<data::BuildingKey> buildingKeys = made(data.BuildingKeys());
-  const BuildingNameToKey buildings(buildingKeys, factory);
-  for (const data::BuildingKey& key : buildingKeys) {
+  const BuildingNameToKey buildings(data.BuildingKeys(), factory);
+  for (const data::BuildingKey& key : data.BuildingKeys()) {
     const IBuilding& building = factory.GetBuildingWrapperPrefab(key).Buildable();
     EXPECT_EQ(key, buildings.GetKey(building.Name()));
     EXPECT_EQ(key, BuildableKeyFactory::CreateBuildingKey(building));
   }
-  const std::vector<data::UnitKey> unitKeys = made(data.UnitKeys());
-  const UnitNameToKey units(unitKeys, factory);
-  for (const data::UnitKey& key : unitKeys) {
+  const UnitNameToKey units(data.UnitKeys(), factory);
+  for (const data::UnitKey& key : data.UnitKeys()) {
     const IUnit& unit = factory.GetUnitWrapperPrefab(key).Buildable();
     EXPECT_EQ(key, units.GetKey(unit.Name()));
     EXPECT_EQ(key, BuildableKeyFactory::CreateUnitKey(unit));

@@ -25,22 +25,18 @@ TEST(PrefabFactoryTest, MakesEverythingByItsKey) {
   factory.PrefabCache().Fill(AllBattleKeys());
   const size_t known = factory.PrefabCache().Count();
   DummyUIManager uiManager;
-  const auto isMade = [&](const IPrefabKey& key) { return !factory.Prefab(key).Find<StandIn>(); };
   for (const data::BuildingKey& key : Buildings::AllKeys()) {
-    if (!isMade(key)) continue;
     const IBuilding& building = factory.CreateBuilding(factory.GetBuildingWrapperPrefab(key), uiManager, factories);
     EXPECT_TRUE(building.IsInitialised()) << key.PrefabName();
     EXPECT_EQ(key.PrefabName(), building.PrefabName());
     EXPECT_EQ(key.GetBuildingCategory(), building.Category()) << key.PrefabName();
   }
   for (const data::UnitKey& key : Units::AllKeys()) {
-    if (!isMade(key)) continue;
     const IUnit& unit = factory.CreateUnit(factory.GetUnitWrapperPrefab(key), uiManager, factories);
     EXPECT_TRUE(unit.IsInitialised()) << key.PrefabName();
     EXPECT_EQ(key.GetUnitCategory(), unit.Category()) << key.PrefabName();
   }
   for (const data::HullKey& key : Hulls::AllKeys()) {
-    if (!isMade(key)) continue;
     const Cruiser& cruiser = factory.CreateCruiser(factory.GetCruiserPrefab(key));
     EXPECT_FALSE(cruiser.Name().empty()) << key.PrefabName();
     if (!cruiser.GetHullType().empty())
