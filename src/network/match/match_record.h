@@ -13,7 +13,7 @@ namespace warfleet::network {
 
 // Changes with every change of what two devices say to each other, of numbers that the code holds, and of points in
 // drawings, so that different versions never meet in a battle.
-constexpr uint32_t ProtocolVersion = 11;
+constexpr uint32_t ProtocolVersion = 12;
 // Both players need the same: the game's own version, that one, and the same templates.
 std::string MatchVersion();
 enum class OtherVersion { Unknown, Older, Newer };
