@@ -275,6 +275,7 @@ class Wounds final {
 static Result Play(const Match& match, uint64_t seed, float showEvery = 0) {
   const std::unique_ptr<data::GameModel> unlocks[] = {Unlocks(match.left), Unlocks(match.right)};
   BattleRules rules;
+  if (std::getenv("MATCH")) rules.combat = CombatRules::OfMatch();
   rules.mode = match.quest >= 0 ? GameMode::SideQuest : GameMode::Campaign;
   rules.level = match.level;
   rules.sideQuest = match.quest;

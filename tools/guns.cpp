@@ -51,6 +51,7 @@ struct Damage {
 
 BattleRules Rules(const data::HullKey& attacker, const data::HullKey& defender) {
   BattleRules rules;
+  if (std::getenv("MATCH")) rules.combat = CombatRules::OfMatch();
   rules.isRich = true;  // everything costs one drone
   rules.Of(Faction::Blues) = {.isPerson = true, .hull = attacker};
   rules.Of(Faction::Reds) = {.isPerson = true, .hull = defender};
