@@ -140,8 +140,10 @@ void ConnectionManager::ShowFrame(float) {
   if (_link && _link->GetState() != Link::State::Open)
     return LoseOpponent(_link->GetState() == Link::State::Left, _link->Reason());
   if (_state != State::Hosting || !_host) return;
-  if (!_record && _host->GetState() != Link::State::Open)
-    return Fail(std::make_exception_ptr(std::runtime_error(_host->Reason())));
+  if (const Link::State state = _host->GetState(); !_record && state != Link::State::Open) {
+    const ConnectStatus why = state == Link::State::Closed ? ConnectStatus::Undefined : ConnectStatus::Reconnecting;
+    return Fail(std::make_exception_ptr(Disconnected({why}, _host->Reason())));
+  }
   while (std::optional<Caller> caller = _callers.Next(*_host, GetScene().GetClock().UnscaledTime()))
     Approve(*std::move(caller));
 }

@@ -228,6 +228,7 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
         _isJoining = true;  // whoever has lost his way to the service looks further
         co_await WaitForOpponent(query);
         _isJoining = false;
+        if (_whyNot && !IsWorthWaiting(_whyNot)) std::rethrow_exception(_whyNot);
       }
       if (outcome != Outcome::Nobody && !_whyNot) {
         co_await StayWithOpponent();

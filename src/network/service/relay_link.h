@@ -15,7 +15,7 @@ class Host {
  public:
   virtual ~Host() = default;                   // sends all guests away: keep it as long as the match
   virtual std::unique_ptr<Link> Accept() = 0;  // the next one who has come, if any; close his link to refuse him
-  virtual Link::State GetState() const = 0;
+  virtual Link::State GetState() const = 0;    // Closed: no relay has ever let this device in
   virtual const std::string& Reason() const = 0;
 };
 

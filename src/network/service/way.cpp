@@ -11,6 +11,8 @@ Way::Way(RelayStream::Side side, OnlineService& service, const Allocation& alloc
   _open.set_key(allocation.Key);
   if (side == RelayStream::Side::Guest) _open.set_place(allocation.ConnectionData);
   _stream = RelayStream::Open(side, service.ChannelTo(allocation.Address), _open);
+  // Nobody waits for ever to be let in. Guests lose patience before.
+  if (side == RelayStream::Side::Host) _brokenSince = _lastTry = Time::now();
 }
 
 void Way::Close() {
@@ -33,7 +35,7 @@ Way::News Way::Read(std::vector<Frame>& frames) {
   const Time::time_point now = Time::now();
   if (_brokenSince && now - *_brokenSince > LongestSearch) {
     if (_stream) Leave(now);  // or it would still take the place
-    return End(Link::State::Lost, _reason);
+    return End(_wasIn ? Link::State::Lost : Link::State::Closed, _reason);
   }
   if (!_stream) {
     if (now >= _nextTry) Try(now);
