@@ -146,7 +146,7 @@ void Mirror::OnMade(const ObjectMadeEventArgs& made) {
 // Units come back from their pools, buildings don't. Twice as many as the longest and richest war has ever needed; more
 // would only fill this device's memory.
 void Mirror::CheckNumber(bool isUnit) {
-  constexpr int mostUnits = 400, mostOthers = 500;
+  constexpr int mostUnits = 700, mostOthers = 500;
   constexpr double mostPerSecond = 2;
   const double seconds = Object().GetScene().GetClock().UnscaledTime() - _since;
   if (isUnit ? ++_numOfUnits > mostUnits : ++_numOfOthers > mostOthers + mostPerSecond * seconds)
