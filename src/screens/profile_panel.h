@@ -28,7 +28,6 @@ class IdentityPopup : public ScreenController {
 // Asks for the player's name.
 class InputNamePopupPanelController final : public IdentityPopup {
  public:
-  static constexpr int longestName = 18;
   void AddFields(Fields& fields) override;
   void OnPresenting() override;
   void Cancel() override;

@@ -741,14 +741,15 @@ TEST(MatchTest, OnlyPlayersWhoCanBePlayedAgainstAreAccepted) {
   ConnectionPayload player;
   player.playerHullPrefabName = "Trident";
   player.gameVersion = MatchVersion();
-  player.playerName = std::string(40, 'a') + "é";
+  const std::string longest = "القبطان عبد الرحمن";
+  player.playerName = longest + "\n!";
   player.playerCaptainPrefabName = "Nobody";
   player.playerBodykit = 4711;
   player.variants = {{"Mortar", 4711}, {"Nothing", 0}};
   player.units = {"TestAircraft", "Canoe", "Bomber", "Bomber"};
   for (const data::BuildingKey& key : Buildings::AllKeys()) player.buildings.push_back(key.PrefabName());
   ASSERT_TRUE(Accept(player));
-  EXPECT_EQ(29u, player.playerName.size());
+  EXPECT_EQ(longest, player.playerName);
   EXPECT_EQ("CaptainExo000", player.playerCaptainPrefabName);
   EXPECT_EQ(-1, player.playerBodykit);
   EXPECT_TRUE(player.variants.empty());

@@ -12,8 +12,9 @@
 #include "data/model/remote_config.h"
 #include "engine/base/device.h"
 #include "engine/base/enums.h"
+#include "engine/base/utf8.h"
 #include "engine/objects/templates.h"
-#include "network/match/message.h"
+#include "engine/ui/texts.h"
 
 namespace warfleet::network {
 
@@ -133,10 +134,19 @@ void MatchRecord::Rate(float own, float opponents) {
   guest.playerRating = isOnLeft ? opponents : own;
 }
 
+// No longer than the field in which a player chooses it.
+static std::string AsChosen(std::string name) {
+  constexpr int mostLetters = 18;
+  std::string_view rest = name;
+  for (int i = 0; i < mostLetters && !rest.empty(); ++i) utf8::Take(rest);
+  name.resize(name.size() - rest.size());
+  return name;
+}
+
 bool Accept(ConnectionPayload& player) {
   if (player.gameVersion != MatchVersion()) return false;
   if (!FindHull(player.playerHullPrefabName)) return false;
-  player.playerName = FixedPlayerName(player.playerName);
+  player.playerName = AsChosen(texts::WithoutMarks(player.playerName));
   if (KeysOf({player.playerCaptainPrefabName}, CaptainExos::AllKeys()).empty())
     player.playerCaptainPrefabName = "CaptainExo000";
   const battle::Bodykit* const bodykit = battle::FindBodykit(player.playerBodykit);
