@@ -3,7 +3,6 @@
 #include "core/fetchers.h"
 #include "core/i_prefab_key.h"
 #include "engine/base/log.h"
-#include "engine/objects/component_type.h"
 
 namespace warfleet {
 

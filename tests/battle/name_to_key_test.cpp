@@ -5,7 +5,6 @@
 #include "battle/buildables/variants.h"
 #include "battle/test_battle.h"
 #include "core/fetchers.h"
-#include "core/prefab_cache.h"
 #include "data/content/static_data.h"
 #include "data/content/static_prefab_keys.h"
 #include "data/model/game_model.h"

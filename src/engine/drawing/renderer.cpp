@@ -87,7 +87,6 @@ SDL_Texture* Renderer::Enlarged(int width, int height) {
 void Renderer::Compose(const std::vector<Scene*>& scenes) {
   const Screen& screen = Screen::Current();
   _textures->BeginFrame();
-  SDL_SetRenderTarget(_renderer, nullptr);  // the last frame may have ended in one of its pictures
   _painter->Begin(screen.width, screen.height);
 
   FindCameras(scenes);
