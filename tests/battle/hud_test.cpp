@@ -6,6 +6,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
 #include "battle/hulls/slots.h"
+#include "battle/player_commands.h"
 #include "battle/scene/battle_scene_helpers.h"
 #include "battle/scene/build_menu.h"
 #include "battle/scene/click_handlers.h"
@@ -15,6 +16,7 @@
 #include "battle/scene/i_camera.h"
 #include "battle/scene/losses.h"
 #include "battle/scene/ui_manager.h"
+#include "battle/scene/waiting_marks.h"
 #include "core/fetchers.h"
 #include "core/time.h"
 #include "data/content/static_data.h"
@@ -309,6 +311,20 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   SceneObject& mark = hud->GameObject().Child("WaitingMarks/Waits");
   ASSERT_TRUE(mark.IsActiveInScene());
   EXPECT_EQ(texts::Find("BattleScene/Waits/Repair"), mark.Child("Words/Caption").Get<ui::Text>().GetText());
+  // A guest's orders are carried out elsewhere, a moment later.
+  struct GuestCommands final : PlayerCommands {
+    using PlayerCommands::PlayerCommands;
+    void CarryOut(const Order&, const std::function<void()>&) override {}
+  } guests(mine, battle->UserChosenTargetHelper());
+  WaitingMarks& marks = hud->MarksOverWhatWaits();
+  ISingleSoundPlayer& sounds = battle->Factories().Sound().UISoundPlayer();
+  marks.Initialise(mine, guests, manager, sounds);
+  mark.Get<ui::CanvasGroupButton>().TriggerClick();
+  scene.Run(0.1);
+  EXPECT_FALSE(mark.IsActiveInScene()) << "a second press would call all builders";
+  scene.Run(1);
+  EXPECT_TRUE(mark.IsActiveInScene()) << "nobody has come";
+  marks.Initialise(mine, battle->CommandsOf(GetParam()), manager, sounds);
   mark.Get<ui::CanvasGroupButton>().TriggerClick();
   scene.Run(0.1);
   EXPECT_FALSE(mark.IsActiveInScene());

@@ -182,7 +182,7 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   shown.Show(isIdle ? Cause::Idle : Cause::Building, *employer);
 }
 
-void WaitingMarks::Press(const WaitingMark& pressed) {
+void WaitingMarks::Press(WaitingMark& pressed) {
   if (!pressed.waits) return;
   IBuilding& waiting = const_cast<IBuilding&>(*pressed.waits);
   if (pressed.IsOfLaunch()) {
@@ -191,6 +191,8 @@ void WaitingMarks::Press(const WaitingMark& pressed) {
   } else if (pressed.NeedsMoreBuilders()) {
     _uiManager->SelectBuildingGroup(BuildingCategory::Factory);
   } else {
+    // It goes at once. A guest's builders come a moment later, and a second press would call all that he has.
+    pressed.seconds = 0;
     _called.Raise();
     _commands->ToggleDroneFocus(waiting);
   }

@@ -71,7 +71,7 @@ class WaitingMarks final : public Component {
   bool Waits(const IBuilding& building) const { return Waits(*_cruiser, building) || HasNoUnit(building); }
   void ShowCause(WaitingMark& shown) const;
   const IBuilding* BuiltSoonest() const;  // of those that wait
-  void Press(const WaitingMark& pressed);
+  void Press(WaitingMark& pressed);
   void Remind(const WaitingMark& speaker);
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
