@@ -133,11 +133,13 @@ void MatchmakingScreenController::ShowArena(data::Map map) {
 }
 
 void MatchmakingScreenController::SetMMStatus(MMStatus status, const std::string& address) {
-  static constexpr const char* keys[] = {
-      "FindingLobby",  "JoiningLobby", "CreatingLobby",  "Connecting",  "LoadingAssets",
-      "LookingVictim", "NoAnswer",     "WaitingForHost", "WatersTaken", "Disconnected/IncompatibleBuildType",
-      "OlderVersions", "NewerVersions"};
-  ShowStatus(texts::Fill(texts::Find(std::string("Common/") + keys[static_cast<int>(status)]), {address}));
+  static constexpr const char* keys[] = {"Common/FindingLobby",  "Common/JoiningLobby",
+                                         "Common/CreatingLobby", "Common/Connecting",
+                                         "Common/LoadingAssets", "Common/LookingVictim",
+                                         "Common/NoAnswer",      "Common/WaitingForHost",
+                                         "Common/WatersTaken",   "Common/Disconnected/IncompatibleBuildType",
+                                         "Common/OlderVersions", "Common/NewerVersions"};
+  ShowStatus(texts::Fill(texts::Find(keys[static_cast<int>(status)]), {address}));
   if (status == MMStatus::NoAnswer) SetConnectionQuality(std::nullopt);
 }
 
