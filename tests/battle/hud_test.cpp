@@ -332,6 +332,20 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
 }
 
+// Whom builders prefer, a guest's device doesn't know.
+TEST_P(HudTest, OfEqualEmployersAMarkNamesTheOneOrderedFirst) {
+  battle->Mine().DroneManager().SetNumOfDrones(2 * Prefab(Buildings::NavalFactory).Buildable().NumOfDronesRequired());
+  ISlot* slot = nullptr;
+  for (const IPrefabKey* const key : {&Buildings::NavalFactory, &Buildings::AirFactory, &Buildings::Artillery}) {
+    slot = battle->Mine().SlotAccessor().GetFreeSlot(Prefab(*key).Buildable().GetSlotSpecification());
+    ASSERT_TRUE(battle->CommandsOf(GetParam()).Construct(*slot, Prefab(*key)));
+    if (key == &Buildings::AirFactory) battle->CommandsOf(GetParam()).ToggleDroneFocus(*slot->Building().Value());
+  }
+  scene.Run(1);
+  EXPECT_EQ("First: Naval Factory",
+            hud->GameObject().Child("WaitingMarks/Waits/Words/Caption").Get<ui::Text>().GetText());
+}
+
 TEST_P(HudTest, ButtonsThatCallBuildersAreDownWhileAllOfThemAreThere) {
   const IBuildableWrapper<IBuilding>& station = Prefab(Buildings::DroneStation);
   ISlotAccessor& slots = battle->Mine().SlotAccessor();

@@ -168,12 +168,15 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
     return shown.Show(factory.GetUnitCategory() == UnitCategory::Aircraft ? Cause::NoSky : Cause::NoRoom);
   }
   const std::vector<IDroneConsumer*>& consumers = _cruiser->DroneManager().DroneConsumers().Items();
-  const IDroneConsumer* const busiest = *std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones);
+  const int most = (*std::ranges::max_element(consumers, {}, &IDroneConsumer::NumOfDrones))->NumOfDrones();
   const bool canBeBuilt = waiting.DroneConsumer()->NumOfDronesRequired() <= _cruiser->DroneManager().NumOfDrones();
   if (!canBeBuilt) return shown.Show(Cause::Missing);
-  if (busiest->NumOfDrones() == 0) return shown.Show(Cause::Nobody);
+  if (most == 0) return shown.Show(Cause::Nobody);
+  // Of equals the one ordered first. Whom the builders prefer, a guest's device doesn't know.
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
-  const auto employer = std::ranges::find(buildings, busiest, &IBuilding::DroneConsumer);
+  const auto employer = std::ranges::find_if(buildings, [most](const IBuilding* building) {
+    return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == most;
+  });
   if (employer == buildings.end()) return shown.Show(Cause::Repair);
   const auto* const factory = dynamic_cast<const IFactory*>(*employer);
   const bool isFleetFull = _cruiser->UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
