@@ -271,9 +271,10 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
       {Buildings::NavalFactory, data::StaticPrefabKeys::Units::AttackBoat}};
   for (const auto& [factory, unit] : factories) {
     const auto& prefab = prefabs.GetBuildingWrapperPrefab(factory);
-    ASSERT_TRUE(
-        commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification()), prefab));
-    scenes[1].FindFirst<battle::BattleView>()->GetUIManager().ShowCruiserDetails(cruiser);
+    battle::UIManager& uiManager = scenes[1].FindFirst<battle::BattleView>()->GetUIManager();
+    uiManager.SelectBuildingFromMenu(prefab);
+    ASSERT_TRUE(commands.Construct(*cruiser.SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification())));
+    uiManager.ShowCruiserDetails(cruiser);
     run(15);
     EXPECT_TRUE(
         scenes[1].FindFirst<battle::Hud>()->ItemDetails().SelectedItem().Value());  // the host's answer closes nothing

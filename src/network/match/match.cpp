@@ -4,8 +4,10 @@
 
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/factories.h"
+#include "battle/hulls/cruiser.h"
 #include "battle/hulls/drones.h"
 #include "battle/hulls/slots.h"
+#include "battle/i_ui_manager.h"
 #include "battle/player_commands.h"
 #include "battle/pool_filler.h"
 #include "core/i_sound_players.h"
@@ -28,7 +30,7 @@ class GuestCommands final : public battle::PlayerCommands {
  public:
   GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper,
                 std::function<void(const battle::Order&)> send)
-      : PlayerCommands(cruiser, userChosenTargetHelper), _send(std::move(send)) {}
+      : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
 
  protected:
   void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
@@ -36,6 +38,7 @@ class GuestCommands final : public battle::PlayerCommands {
     _send(order);
     if (order.kind == Kind::ChooseTarget) act();  // its mark is seen here
     if (order.kind == Kind::Construct) {
+      if (IsLastPlace(*order.slot)) dynamic_cast<battle::Cruiser&>(_cruiser).UiManager().HideCurrentlyShownMenu();
       order.slot->ShowOutline(order.prefab->Get<battle::IBuildableWrapper<battle::IBuilding>>());
       order.slot->ControlBuildingPlacementFeedback(true);
     }
@@ -46,6 +49,13 @@ class GuestCommands final : public battle::PlayerCommands {
   }
 
  private:
+  // Of those that are lit: then the menu closes, and not when the host answers and he looks at something else.
+  bool IsLastPlace(const battle::ISlot& slot) const {
+    const std::vector<battle::ISlot*> free = _cruiser.SlotAccessor().GetFreeSlots(slot.Type());
+    return _cruiser.SlotHighlighter().AreHighlighted(slot.Type()) &&
+           std::ranges::all_of(free, [&](const auto* other) { return other == &slot || other->HasOutline(); });
+  }
+  battle::ICruiser& _cruiser;
   const std::function<void(const battle::Order&)> _send;
 };
 
