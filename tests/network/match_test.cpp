@@ -603,6 +603,13 @@ TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   factoryOf(devices.host->GetBattle())->UnitUnderConstruction()->Destroy();
   devices.Run(0.3);
   EXPECT_EQ(battle::LaunchTrouble::None, factory.GetLaunchTrouble()) << "one was lost, the other given up";
+
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory));
+  devices.Run(0.12);
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).StartUnit(factory, destroyer));
+  EXPECT_TRUE(seen.CommandsOf(Faction::Reds).PauseUnit(factory)) << "that the last one rests he only hears now";
+  devices.Run(0.5);
+  EXPECT_FALSE(seen.Of(Faction::Reds).DroneManager().HasDroneConsumer(*factory.DroneConsumer()));
 }
 
 TEST(MatchTest, EndsWithAReasonOnBothDevices) {

@@ -260,6 +260,9 @@ void BuildingReplicator::ApplyStarted() {
 // A building's own drones are counted here; its units have the same ones.
 void BuildingReplicator::ApplyWork(const Work& work) {
   BuildableReplicator::ApplyWork(work);
+  // Those who are new rest with their unit.
+  if (auto* const factory = dynamic_cast<IFactory*>(&_building))
+    factory->ApplyIsUnitPaused(factory->IsUnitPaused().Value());
   if (IDroneConsumer* const consumer = _building.DroneConsumer()) consumer->SetNumOfDrones(work.numOfDrones);
 }
 

@@ -79,7 +79,6 @@ void Factory::ToggleDroneConsumerFocus() {
 
 // Drones that build no unit are free for others.
 void Factory::ApplyIsUnitPaused(bool isPaused) {
-  if (isPaused == _isUnitPaused.Value()) return;
   if (IDroneConsumer* const consumer = DroneConsumer()) {
     IDroneConsumerProvider& provider = ParentCruiser().DroneConsumerProvider();
     isPaused ? provider.ReleaseDroneConsumer(*consumer) : provider.ActivateDroneConsumer(*consumer);
