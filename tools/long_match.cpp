@@ -33,24 +33,12 @@ static battle::BattleRules RulesOf(const data::HullKey& left, const data::HullKe
 
 // The host has lost a building on either side; the guest still sees them, and orders something of everything.
 static void OrderTooLate(const network::TwoDevices& devices, Random& random) {
-  battle::Battle &seen = devices.guest->GetBattle(), &real = devices.host->GetBattle();
-  battle::IPlayerCommands& commands = seen.CommandsOf(Faction::Reds);
   for (const Faction side : Both) {
-    const std::vector<battle::IBuilding*> buildings = real.Of(side).BuildingMonitor().AliveBuildings();
+    const std::vector<battle::IBuilding*>& buildings =
+        devices.host->GetBattle().Of(side).BuildingMonitor().AliveBuildings();
     if (!buildings.empty()) random.Item(buildings)->Destroy();
   }
-  for (const Faction side : Both) {
-    for (battle::IBuilding* building : std::vector(seen.Of(side).BuildingMonitor().AliveBuildings())) {
-      commands.ToggleChosenTarget(*building);
-      commands.ToggleDroneFocus(*building);
-      commands.ToggleRepairFocus(*building);
-      if (auto* const factory = dynamic_cast<battle::IFactory*>(building)) {
-        commands.PauseUnit(*factory);
-        commands.ResumeUnit(*factory);
-      }
-      if (random.Below(4) == 0) commands.Demolish(*building);
-    }
-  }
+  for (int times = 0; times < 50; ++times) network::PressAnything(devices.guest->GetBattle(), Faction::Reds, random);
 }
 
 // How many times something differed.

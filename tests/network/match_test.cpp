@@ -551,6 +551,39 @@ TEST(MatchTest, OrdersThatComeTooLateChangeNothing) {
   EXPECT_EQ(1u, devices.host->GetBattle().Of(Faction::Reds).BuildingMonitor().AliveBuildings().size());
 }
 
+// Orders cross answers, and are for what has gone.
+TEST(MatchTest, AHailOfOrdersLeavesBothDevicesAlike) {
+  using Units = data::StaticPrefabKeys::Units;
+  battle::BattleRules rules = QuickRules(Hulls::Longbow, Hulls::Rockjaw);
+  for (battle::SideSetup& side : rules.sides) {
+    side.buildings = {Buildings::NavalFactory, Buildings::AirFactory, Buildings::DroneStation, Buildings::Artillery};
+    side.units = {Units::Frigate, Units::AttackBoat, Units::Bomber, Units::Gunship};
+  }
+  TwoDevices devices(rules);
+  for (const Faction side : {Faction::Blues, Faction::Reds}) devices.host->GetBattle().Of(side).MakeInvincible();
+  MatchPlayer left = devices.PlayerOf(Faction::Blues), right = devices.PlayerOf(Faction::Reds);
+  Random random(1);
+  const auto press = [&](int times) {
+    for (; times > 0; --times) {
+      PressAnything(devices.host->GetBattle(), Faction::Blues, random);
+      PressAnything(devices.guest->GetBattle(), Faction::Reds, random);
+      devices.Run(0.1);
+    }
+  };
+  for (int round = 0; round < 25; ++round) {
+    PlayOn(devices, left, right, 3);
+    press(3);
+    devices.way->isStalled = true;
+    const std::vector<battle::IBuilding*>& targets =
+        devices.host->GetBattle().Mine().BuildingMonitor().AliveBuildings();
+    if (!targets.empty()) random.Item(targets)->Destroy();
+    press(5);
+    devices.way->isStalled = false;
+    devices.Run(1);
+    EXPECT_EQ("", devices.Differences()) << "round " << round;
+  }
+}
+
 TEST(MatchTest, AGuestSeesAtOnceWhatHeOrdered) {
   TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
   devices.Run(1);

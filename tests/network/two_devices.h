@@ -3,6 +3,7 @@
 
 #include "battle/buildables/buildable.h"
 #include "battle/buildables/units/unit_factories.h"
+#include "battle/combat/target_chain.h"
 #include "battle/factories.h"
 #include "battle/hulls/cruiser.h"
 #include "battle/hulls/i_drones.h"
@@ -10,6 +11,7 @@
 #include "battle/hulls/slots.h"
 #include "data/content/static_prefab_keys.h"
 #include "engine/base/enums.h"
+#include "engine/base/random.h"
 #include "engine/objects/scene.h"
 #include "network/match/match.h"
 #include "sandbox/local_link.h"
@@ -68,6 +70,8 @@ class TwoDevices {
       const std::string ofHost = Describe(host->GetBattle().Of(side)), ofGuest = Describe(guest->GetBattle().Of(side));
       if (ofHost != ofGuest) differences += ofHost + " / " + ofGuest + "\n";
     }
+    const std::string ofHost = TargetOf(*host), ofGuest = TargetOf(*guest);
+    if (ofHost != ofGuest) differences += "the guest has chosen " + ofHost + " / " + ofGuest + "\n";
     hostScene.GetClock().SetTimeScale(1);
     Run(way->delayInS + 0.05);  // as long as the guest went on without it
     guestScene.GetClock().SetTimeScale(1);
@@ -105,7 +109,23 @@ class TwoDevices {
       if (buildable->DroneConsumer())
         text += " " + std::to_string(buildable->DroneConsumer()->NumOfDrones()) + " drones";
     }
+    const auto* const factory = dynamic_cast<const battle::IFactory*>(target);
+    if (factory && factory->UnitWrapper()) {
+      text +=
+          (factory->IsUnitPaused().Value() ? " rests from " : " builds ") + factory->UnitWrapper()->GameObject().name;
+      if (factory->ParentCruiser().DroneManager().HasDroneConsumer(*factory->DroneConsumer())) text += " with builders";
+    }
     return text;
+  }
+
+  // Of the guest's guns.
+  std::string TargetOf(const Match& match) const {
+    battle::Cruiser& cruiser = match.GetBattle().Of(guest->GetBattle().Mine().GetFaction());
+    const battle::RankedTarget* const chosen =
+        cruiser.IsAlive()
+            ? cruiser.CruiserSpecificFactories().Targets().UserChosenTargetTracker().HighestPriorityTarget()
+            : nullptr;
+    return chosen ? chosen->Target->GameObject().name : "nothing";
   }
 
   // What displays, warnings and buttons go by.
@@ -135,6 +155,35 @@ class TwoDevices {
     return Distance(first->Position(), second->Position()) < offInM + offInS * first->Velocity().Length();
   }
 };
+
+// Somebody presses all that can be done with something on the sea, and a card of each factory once or twice.
+inline void PressAnything(battle::Battle& battle, battle::Faction side, Random& random) {
+  std::vector<battle::ITarget*> all;
+  for (const battle::Faction either : {battle::Faction::Blues, battle::Faction::Reds}) {
+    all.push_back(&battle.Of(either));
+    const std::vector<battle::IBuilding*>& buildings = battle.Of(either).BuildingMonitor().AliveBuildings();
+    all.insert(all.end(), buildings.begin(), buildings.end());
+  }
+  battle::ITarget& pressed = *random.Item(all);
+  battle::IPlayerCommands& commands = battle.CommandsOf(side);
+  commands.ToggleChosenTarget(pressed);
+  commands.ToggleRepairFocus(pressed);
+  auto* const building = dynamic_cast<battle::IBuilding*>(&pressed);
+  if (!building) return;
+  commands.ToggleDroneFocus(*building);
+  if (random.Below(20) == 0) commands.Demolish(*building);
+  auto* const factory = dynamic_cast<battle::IFactory*>(building);
+  if (!factory) return;
+  const auto& unit =
+      battle.Factories().PrefabFactory().GetUnitWrapperPrefab(random.Item(battle.Context().rules.Of(side).units));
+  for (int times = random.Below(3); times >= 0; --times) {
+    if (factory->UnitWrapper() != &unit) {
+      commands.StartUnit(*factory, unit);
+    } else if (!commands.ResumeUnit(*factory)) {
+      commands.PauseUnit(*factory);
+    }
+  }
+}
 
 // Both players build what a long war is fought with, as fast as they can, and neither cruiser ever sinks: for
 // measuring.
