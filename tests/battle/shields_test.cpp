@@ -148,6 +148,10 @@ TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
     ASSERT_EQ(BuildableState::InProgress, barrier.GetBuildableState());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     EXPECT_FALSE(barrier.IsBuildingImmune());
+    battle.player->DroneManager().SetNumOfDrones(0);
+    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "nobody aims at what its builders have left";
+    battle.player->DroneManager().SetNumOfDrones(prefab.Buildable().NumOfDronesRequired());
+    EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     barrier.Destroy();
     EXPECT_EQ(0, NumOfImmune(*battle.player));
   }

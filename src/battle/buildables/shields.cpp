@@ -284,14 +284,13 @@ void GrapheneBarrier::Initialise(IUIManager& uiManager, IFactoryProvider& factor
   _shieldController->ShowHealth();
   _shieldController->Stats().shieldRechargeRateModifier = rechargeRateWhenCovered;
   Listen(FactChanged(), [this](Fact fact) {
-    if (fact == Fact::BuildableState && GetBuildableState() == BuildableState::InProgress)
-      _shieldController->CoverBeforehand();
+    if (fact == Fact::BuildableState) _shieldController->CoverBeforehand(GetBuildableState() != BuildableState::Paused);
   });
 }
 
-// Between two players it reaches beyond its light, and covers what stands there as soon as it is begun: a plan, which
-// nothing hits, protects nobody. It can be covered in its turn: then its light alone suffers, so that has a bar of its
-// own and fills up by itself. Local boosters help it.
+// Between two players it reaches beyond its light, and covers what stands there while it is built, too: a plan, which
+// nothing hits, or a half-built one that its builders have left protects nobody. It can be covered in its turn: then
+// its light alone suffers, so that has a bar of its own and fills up by itself. Local boosters help it.
 bool GrapheneBarrier::ReachesFar() const { return FactoryProvider().Context().rules.combat.sectorShieldReachInM > 0; }
 
 bool GrapheneBarrier::IsBoostable() const { return ShieldGenerator::IsBoostable() || ReachesFar(); }

@@ -54,7 +54,7 @@ class Shield : public Target {
   ShieldStats& Stats() const { return *_stats; }
 
   // Before its owner is finished.
-  void CoverBeforehand() { CoverBuildings(true); }
+  void CoverBeforehand(bool isUp) { CoverBuildings(isUp); }
   // Its owner is finished, and begins or ends its work.
   virtual void PutUp() { GameObject().SetActive(true); }
   void TakeAway();
