@@ -107,6 +107,15 @@ TEST(ShieldTest, TheBarrierIsAsHealthyAsItsLight) {
   EXPECT_EQ(1, deaths);
 }
 
+TEST(ShieldTest, OfABarriersLightAGuestHearsFromHisHostAlone) {
+  TestBattle battle(Quick());
+  IBuilding& barrier = battle.Build(Buildings::GrapheneBarrier);
+  Shield& shield = ShieldOf(barrier);
+  shield.ApplyHealth(shield.MaxHealth());
+  dynamic_cast<Target&>(barrier).ApplyHealth(barrier.MaxHealth() / 2);
+  EXPECT_EQ(shield.MaxHealth(), shield.Health()) << "it has filled up since";
+}
+
 static BattleRules RulesOf(bool isMatch) {
   BattleRules rules = Quick();
   if (isMatch) rules.combat = CombatRules::OfMatch();

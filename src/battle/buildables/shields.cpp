@@ -128,7 +128,7 @@ void Shield::TakeAway() {
 }
 
 void Shield::MirrorHealth(float health) {
-  if (health > 0 && health != Health()) Tracker().SetHealth(health);
+  if (health > 0 && health != Health() && Tracker().CanLose(health)) Tracker().SetHealth(health);
 }
 
 // A turtle that sails on leaves behind what it covered. What another shield covers as well stays covered.

@@ -60,7 +60,7 @@ class Shield : public Target {
   void TakeAway();
   // Of the variant that the building has.
   void ApplyVariantStats(const IBuilding& building);
-  // For the barrier, whose health is its shield's.
+  // For the barrier, whose health is its shield's. A guest hears of both from his host.
   void MirrorHealth(float health);
   void ShowHit();
   // Of many hits some are heard. Which ones is decided once, for both players.
