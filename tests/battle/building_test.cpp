@@ -70,6 +70,8 @@ TEST(BuildingTest, ItsBarTellsOfHitsNotOfTheBuildersWork) {
   station.TakeDamage(1, nullptr);
   EXPECT_EQ(1, seenAfter(0.1));
   EXPECT_EQ(0, seenAfter(2));
+  dynamic_cast<Target&>(station).ApplyHealth(station.Health() * 0.9f);
+  EXPECT_EQ(0, seenAfter(0.1)) << "a guest's device had only gone on too far by itself";
 }
 
 TEST(BuildingTest, AStationsBuildersGoOnToWhoeverWaitsForMany) {

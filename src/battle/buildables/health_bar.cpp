@@ -69,7 +69,6 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   _damagable = &damagable;
   _target = dynamic_cast<const ITarget*>(&damagable);
   _buildable = dynamic_cast<const IBuildable*>(&damagable);
-  _health = damagable.Health();
   _maxHealth = damagable.MaxHealth();
   _offset = GameObject().WorldPosition() - damagable.GameObject().WorldPosition();
   _followDamagable = followDamagable;
@@ -81,6 +80,7 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
     NoteChange();
     OnProgressChanged(_damagable->Health() / _maxHealth);
   });
+  Listen(damagable.Damaged(), [this](const DamagedEventArgs&) { _sinceHit = 0; });
 }
 
 bool HealthBarController::IsBeingBuilt() const {
@@ -90,13 +90,10 @@ bool HealthBarController::IsBeingBuilt() const {
 // While it is built its health grows all the time, which its drawing tells already.
 void HealthBarController::NoteChange() {
   constexpr float longAgo = 100;
-  const float before = std::exchange(_health, _damagable->Health());
   if (!IsBeingBuilt()) {
     _sinceHit = 0;
   } else if (_buildable->GetBuildableState() == BuildableState::NotStarted) {
     _sinceHit = longAgo;
-  } else if (_health < before) {
-    _sinceHit = 0;
   }
 }
 

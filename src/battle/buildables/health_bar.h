@@ -69,7 +69,6 @@ class HealthBarController final : public BaseProgressBarController {
   const ITarget* _target = nullptr;        // the same
   const IBuildable* _buildable = nullptr;  // the same, unless it is a shield
   const DrawnAside* _aside = nullptr;
-  float _health = 0;
   float _sinceHit = 0;  // seconds
   bool _followDamagable = false;
   bool _hasVariant = false;
