@@ -330,6 +330,11 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_FALSE(mark.IsActiveInScene());
   EXPECT_EQ(BuildableState::InProgress, slot.Building().Value()->GetBuildableState());
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
+
+  battle->Theirs().Destroy();
+  mine.DroneManager().SetNumOfDrones(1);
+  scene.Run(1);
+  EXPECT_EQ("0" + all, textOf("Number")) << "nobody needs to hear of builders any more";
 }
 
 // Whom builders prefer, a guest's device doesn't know.

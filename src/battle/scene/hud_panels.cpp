@@ -93,6 +93,11 @@ void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor
   ShowFrame(0);
 }
 
+void DronesPanel::Rest() {
+  StopListening();
+  _cruiser = nullptr;
+}
+
 void DronesPanel::ShowFrame(float) {
   if (!_cruiser) return;
   const IDroneManager& drones = _cruiser->DroneManager();
@@ -172,6 +177,7 @@ void Hud::Initialise(const Args& args) {
   cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
+  for (const Cruiser* cruiser : {&player, &enemy}) Listen(cruiser->Destroyed(), [this] { drones->Rest(); });
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
   if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
   losses->Initialise({*_battle, *notice, uiSoundPlayer});
