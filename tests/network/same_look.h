@@ -107,6 +107,10 @@ class SameLook {
       if (&hosts[i]->Type() == &TypeOf<FillImage>()) {
         ExpectNear(static_cast<FillImage&>(*hosts[i]).fillAmount, static_cast<FillImage&>(*guests[i]).fillAmount, 0.1f,
                    where, "fill");
+        if (hosts[i]->Enabled() && guests[i]->Enabled()) {  // how quiet it has become differs a little
+          ExpectNear(static_cast<FillImage&>(*hosts[i]).colour.a, static_cast<FillImage&>(*guests[i]).colour.a, 0.5f,
+                     where, "strength");
+        }
       }
     }
     // What is taken out of the object or put into it meanwhile is compared by name.

@@ -77,7 +77,7 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
   StopListening();
   Listen(damagable.HealthChanged(), [this] {
     ShowSide();
-    NoteChange();
+    if (!IsBeingBuilt()) _sinceHit = 0;  // its drawing tells already how its health grows
     OnProgressChanged(_damagable->Health() / _maxHealth);
   });
   Listen(damagable.Damaged(), [this](const DamagedEventArgs&) { _sinceHit = 0; });
@@ -85,16 +85,6 @@ void HealthBarController::Initialise(IDamagable& damagable, bool followDamagable
 
 bool HealthBarController::IsBeingBuilt() const {
   return _buildable && _buildable->GetBuildableState() != BuildableState::Completed;
-}
-
-// While it is built its health grows all the time, which its drawing tells already.
-void HealthBarController::NoteChange() {
-  constexpr float longAgo = 100;
-  if (!IsBeingBuilt()) {
-    _sinceHit = 0;
-  } else if (_buildable->GetBuildableState() == BuildableState::NotStarted) {
-    _sinceHit = longAgo;
-  }
 }
 
 // Whose it is can change in flight.

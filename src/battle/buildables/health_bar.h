@@ -59,7 +59,6 @@ class HealthBarController final : public BaseProgressBarController {
 
  private:
   bool IsBeingBuilt() const;
-  void NoteChange();
   void Place();
   void ShowSide();
   SceneObject* variantIcon = nullptr;
@@ -69,7 +68,7 @@ class HealthBarController final : public BaseProgressBarController {
   const ITarget* _target = nullptr;        // the same
   const IBuildable* _buildable = nullptr;  // the same, unless it is a shield
   const DrawnAside* _aside = nullptr;
-  float _sinceHit = 0;  // seconds
+  float _sinceHit = 100;  // seconds
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;
