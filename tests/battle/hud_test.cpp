@@ -331,10 +331,15 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   EXPECT_EQ(BuildableState::InProgress, slot.Building().Value()->GetBuildableState());
   EXPECT_NE(all, textOf("Parts/Repairing/Number"));
 
+  mine.DroneManager().SetNumOfDrones(0);
+  scene.Run(1);
+  const SceneObject& callForOrders = hud->GameObject().Child("Drones/Highlight");
+  EXPECT_TRUE(callForOrders.IsActive());
   battle->Theirs().Destroy();
   mine.DroneManager().SetNumOfDrones(1);
   scene.Run(1);
-  EXPECT_EQ("0" + all, textOf("Number")) << "nobody needs to hear of builders any more";
+  EXPECT_EQ("00", textOf("Number")) << "nobody needs to hear of builders any more";
+  EXPECT_FALSE(callForOrders.IsActive());
 }
 
 // Whom builders prefer, a guest's device doesn't know.

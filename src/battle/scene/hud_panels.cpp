@@ -96,6 +96,7 @@ void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor
 void DronesPanel::Rest() {
   StopListening();
   _cruiser = nullptr;
+  highlight->SetActive(false);
 }
 
 void DronesPanel::ShowFrame(float) {
