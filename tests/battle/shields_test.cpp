@@ -158,7 +158,7 @@ TEST(ShieldTest, InAMatchAnUnfinishedBarrierCoversItsNeighboursButNotItself) {
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     EXPECT_FALSE(barrier.IsBuildingImmune());
     battle.player->DroneManager().SetNumOfDrones(0);
-    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "nobody aims at what its builders have left";
+    EXPECT_EQ(0, NumOfImmune(*battle.player)) << "guns leave it alone until half of it stands, which may be never";
     battle.player->DroneManager().SetNumOfDrones(prefab.Buildable().NumOfDronesRequired());
     EXPECT_EQ(isMatch, NumOfImmune(*battle.player) > 0);
     barrier.Destroy();
