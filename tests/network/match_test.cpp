@@ -679,6 +679,14 @@ TEST(MatchTest, EndsWithAReasonOnBothDevices) {
          };
        },
        OpponentLeft, Misunderstood},
+      {"a fleet without end",
+       [](TwoDevices& devices) {
+         devices.way->damage = [](std::string& message, bool isToGuest) {
+           const std::string shell("\0\3\1", 3);
+           for (int i = 0; isToGuest && i < 100; ++i) message += shell;
+         };
+       },
+       OpponentLeft, Misunderstood},
       {"orders without end",
        [](TwoDevices& devices) {
          battle::Battle& battle = devices.guest->GetBattle();

@@ -35,7 +35,6 @@ Mirror::Mirror(NetworkObject& object, Battle& battle)
         if (side == mine.GetFaction() && answer)
           mine.FactoryProvider().Sound().PrioritisedSoundPlayer().PlaySound(*answer);
       }) {
-  _since = object.GetScene().GetClock().UnscaledTime();
   ListTemplates();
   for (const Faction side : {Faction::Blues, Faction::Reds}) Join(battle.Of(side).GameObject());
   Listen(battle.Factories().PrefabFactory().ObjectMade(), [this](const ObjectMadeEventArgs& made) { OnMade(made); });
@@ -143,19 +142,9 @@ void Mirror::OnMade(const ObjectMadeEventArgs& made) {
   }
 }
 
-// Units come back from their pools, buildings don't. Twice as many as the longest and richest war has ever needed; more
-// would only fill this device's memory.
-void Mirror::CheckNumber(bool isUnit) {
-  constexpr int mostUnits = 700, mostOthers = 500;
-  constexpr double mostPerSecond = 2;
-  const double seconds = Object().GetScene().GetClock().UnscaledTime() - _since;
-  if (isUnit ? ++_numOfUnits > mostUnits : ++_numOfOthers > mostOthers + mostPerSecond * seconds)
-    throw Malformed("more than a war needs");
-}
-
 void Mirror::Make(uint32_t number) {
   const SceneObject& prefab = Template(number);
-  CheckNumber(prefab.Find<IBuildableWrapper<IUnit>>());
+  if (!_things.Take(Object().GetScene().GetClock().UnscaledTime())) throw Malformed("more than a war needs");
   IFactoryProvider& factories = _battle.Factories();
   IUIManager& uiManager = _battle.Mine().UiManager();
   _isMaking = true;

@@ -51,7 +51,6 @@ class Mirror final : public NetworkBehaviour {
   void Join(SceneObject& object);
   void OnMade(const battle::ObjectMadeEventArgs& made);
   void Make(uint32_t number);
-  void CheckNumber(bool isUnit);
   void SendDrones(const battle::IDroneConsumer* consumer, const std::function<void()>& order);
   void CarryOut(uint8_t kind, uint32_t target, uint32_t slot, uint32_t prefab);
 
@@ -59,12 +58,13 @@ class Mirror final : public NetworkBehaviour {
   std::vector<data::ProjectileKey> _projectiles;  // the first templates
   std::vector<const SceneObject*> _templates;
   bool _isMaking = false;
-  double _since = 0;
-  int _numOfUnits = 0, _numOfOthers = 0;  // that the host had made
-  std::set<size_t> _greeted;              // by whom
+  // That a guest lets his host make: more would only fill this device's memory. Ships, aircraft and shots are used
+  // again, buildings and satellites never. Two players who order anew whatever is shot need 1500 in five minutes.
+  Allowance _things{2000, 2};
+  std::set<size_t> _greeted;  // by whom
   uint32_t _latestTime = 0;
   // Nobody who plays gives more. Each order is answered with more than it takes, and the way to a host bears only so
-  // much; and the other player's device takes only so many buildings for true (CheckNumber).
+  // much; and the other player's device takes only so many buildings for true.
   struct Orders {
     Allowance all{500, 50}, constructions{100, 0.5};
   };
