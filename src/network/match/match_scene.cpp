@@ -110,7 +110,7 @@ void MatchScore::Watch(battle::Battle& battle) {
     fleet.most =
         dearest * std::max(static_cast<int64_t>(std::ceil(cruiser.MaxHealth())), int64_t{WorthOfAbandoned(cruiser)});
     const auto begin = [&fleet](const battle::IBuildable& begun) {
-      constexpr float mostTooMuch = 0.1f;  // that builders do in their last moment
+      constexpr float mostTooMuch = 0.5f;  // that builders do in their last moment, which is long on a slow device
       fleet.most += dearest * static_cast<int64_t>(std::ceil(begun.CostInDroneS() * (1 + mostTooMuch)));
     };
     const auto complete = [&fleet](const battle::IBuildable& completed) {
