@@ -1087,6 +1087,22 @@ TEST(MatchTest, WhoeverBuildsAndDemolishesWithoutEndDrivesNobodyAway) {
   EXPECT_GT(constructions, 700);
 }
 
+TEST(MatchTest, AGuestChangesHisMindAsOftenAsHeLikes) {
+  TwoDevices devices(QuickRules(Hulls::Trident, Hulls::Raptor));
+  devices.Run(1);
+  battle::Battle& battle = devices.guest->GetBattle();
+  const auto& prefab = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::Artillery);
+  const std::vector<battle::IBuilding*>& buildings = battle.Mine().BuildingMonitor().AliveBuildings();
+  for (int i = 0; i < 250; ++i) {
+    battle::ISlot* const slot = battle.Mine().SlotAccessor().GetFreeSlot(prefab.Buildable().GetSlotSpecification());
+    ASSERT_TRUE(slot && battle.CommandsOf(Faction::Reds).Construct(*slot, prefab));
+    devices.Run(0.3);
+    ASSERT_EQ(1u, buildings.size()) << i;
+    battle.CommandsOf(Faction::Reds).Demolish(*buildings.front());
+    devices.Run(0.3);
+  }
+}
+
 TEST(MatchTest, DevicesWithOtherRulesDoNotPlay) {
   battle::BattleRules other = QuickRules(Hulls::Trident, Hulls::Raptor);
   other.sides[1].variants["Mortar"] = 77;

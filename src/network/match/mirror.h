@@ -66,7 +66,7 @@ class Mirror final : public NetworkBehaviour {
   // Nobody who plays gives more. Each order is answered with more than it takes, and the way to a host bears only so
   // much; and the other player's device takes only so many buildings for true.
   struct Orders {
-    Allowance all{500, 50}, constructions{100, 0.5};
+    Allowance all{500, 50}, constructions{300, 1};
   };
   std::map<battle::Faction, Orders> _orders;  // of a host's guests
   ClientCall<uint32_t> _welcome;
