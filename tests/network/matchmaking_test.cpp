@@ -177,7 +177,9 @@ TEST(MatchmakingTest, AWayThatWasBadForAMomentIsTriedAgain) {
   const TestService elsewhere;
   Search search(R"("otherRegions": {"elsewhere": ")" + elsewhere.address + "\"}, ");
   const int usual = std::exchange(Device::Current().processorFrequencyInMHz, 1);
-  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().MinCPUFreq = 1;
+  data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  game.MinCPUFreq = 1;
+  game.MaxLatency = 2000;  // a busy machine answers late, and a frozen service not at all
   OpenLobby(search.other, "Far off", "PracticeWreckyards", MatchVersion(), "elsewhere");
   elsewhere.process->Freeze();
   search.Begin();

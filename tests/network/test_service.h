@@ -171,17 +171,19 @@ class TestService {
   const int _callsPerSecond;
 };
 
-// Lets the game's frames go by until something is so. While a busy machine leaves no time for them, none is counted.
+// Lets the game's frames go by until something is so. While a busy machine leaves no time for them, none is counted;
+// for the game they are as long as they were, or its pauses would take for ever there.
 template <class Condition>
 bool RunUntil(Condition isSo, int longestMs = 20000) {
   using Clock = std::chrono::steady_clock;
-  constexpr Clock::duration longestFrame = std::chrono::milliseconds(50);
-  Clock::duration waited{};
+  constexpr std::chrono::duration<double> shortestFrame{0.001}, longestFrame{0.05};
+  std::chrono::duration<double> waited{};
   for (Clock::time_point last = Clock::now(); !isSo();) {
     const Clock::time_point now = Clock::now();
-    waited += std::min(longestFrame, now - std::exchange(last, now));
+    const std::chrono::duration<double> frame = std::min(longestFrame, {now - std::exchange(last, now)});
+    waited += frame;
     if (waited > std::chrono::milliseconds(longestMs)) return false;
-    Scenes::Current().Frame(0.001);
+    Scenes::Current().Frame(std::max(shortestFrame, frame).count());
     std::this_thread::sleep_for(std::chrono::microseconds(200));
   }
   return true;
