@@ -206,7 +206,7 @@ Lobby LobbiesService::ChangeLobby(const std::string& player, const LobbyChange& 
 
 // Nobody fills the list that the others look through, nor all the places in it.
 void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, const std::string& player) {
-  const int64_t now = Now();
+  const Clock::time_point now = Clock::now();
   constexpr size_t many = 4096;
   const std::lock_guard lock(_mutex);
   const auto isOld = [now](const auto& player) { return player.second < now; };
@@ -218,7 +218,7 @@ void LobbiesService::KeepOrigin(Origins& origins, const std::string& address, co
   std::erase_if(players, isOld);
   if (static_cast<int>(players.size()) >= _desk.settings.lobbiesPerAddress && !players.contains(player))
     throw Refusal{grpc::StatusCode::RESOURCE_EXHAUSTED, "Too many players have lobbies where you are.", RATE_LIMIT};
-  players[player] = now + lifeMs;
+  players[player] = now + std::chrono::milliseconds(lifeMs);
 }
 
 // How lobbies remember an address, and whoever has left them again. Their records are short.

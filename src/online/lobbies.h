@@ -33,7 +33,9 @@ class LobbiesService final : public Lobbies::CallbackService {
   // Reads, changes and stores one lobby; begins again when somebody else was quicker.
   template <class Change>
   Lobby ChangeLobby(const std::string& player, const LobbyChange& request, Change change);
-  using Origins = std::map<std::string, std::map<std::string, int64_t>>;  // by address: until when each player counts
+  using Clock = std::chrono::steady_clock;
+  // By address: until when each player counts.
+  using Origins = std::map<std::string, std::map<std::string, Clock::time_point>>;
   void KeepOrigin(Origins& origins, const std::string& address, const std::string& player);
   bool IsShut(const std::string& player, const std::string& home, Lobby& lobby);
   void TakeInvitation(const std::string& player, const Lobby& left);
