@@ -98,7 +98,6 @@ bool Door::HasRoomFor(const std::string& address) {
 void Door::Listen() {
   constexpr int wait = 200;  // ms
   constexpr size_t manyAddresses = 4096;
-  int64_t lastRefusal = 0;
   while (!_isClosing) {
     pollfd listening{_listener, POLLIN, 0};
     if (::poll(&listening, 1, wait) <= 0) continue;
@@ -114,11 +113,7 @@ void Door::Listen() {
     const std::string address = HomeOf(NameOf(from, false));
     if (address != _proxy && !HasRoomFor(address)) {
       ++_refusals;
-      constexpr int64_t quiet = 10'000;  // ms: a flood must not fill the log
-      if (Now() - lastRefusal > quiet) {
-        Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
-        lastRefusal = Now();
-      }
+      Log("No more than " + std::to_string(_connectionsPerAddress) + " connections from " + address + ".");
       ::close(connection);
       continue;
     }

@@ -92,16 +92,17 @@ void MarkLog(const char* newMark) { mark = newMark; }
 // Lines of one kind begin alike, up to the first number or colon. Whatever goes wrong with each call is told a few
 // times, and then counted.
 void Log(const std::string& text) {
-  constexpr std::time_t period = 600;
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::minutes period{10};
   constexpr int mostInPeriod = 12;
   struct Kind {
-    std::time_t since = 0;
+    Clock::time_point since;
     int lines = 0;
   };
   static std::mutex mutex;
   static std::map<std::string, Kind> kinds;
   const std::lock_guard lock(mutex);
-  const std::time_t now = std::time(nullptr);
+  const Clock::time_point now = Clock::now();
   Kind& kind = kinds[text.substr(0, text.find_first_of("0123456789:"))];
   std::string line = text;
   if (now - kind.since >= period) {
@@ -110,8 +111,9 @@ void Log(const std::string& text) {
     kind = {now, 0};
   }
   if (++kind.lines > mostInPeriod) return;
+  const std::time_t date = std::time(nullptr);
   std::tm local{};
-  localtime_r(&now, &local);
+  localtime_r(&date, &local);
   char time[32];
   std::strftime(time, sizeof(time), "%F %T", &local);
   std::replace_if(line.begin(), line.end(), [](unsigned char c) { return c < ' '; }, ' ');
