@@ -126,17 +126,20 @@ static const std::string TheirTurn =
 static constexpr int anyArena = -1;
 
 // The arena in which so many wait: that of whoever waits longest. Those to whom nobody comes there for a while come
-// together from any: the server takes them to the free one.
+// together from any: the server takes them to the free one. They have their turn, however many meet elsewhere.
 static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
                                     int players) {
   const int64_t longAgo = now - longMs, since = now - lonelyMs;
   int map = 0, waiting = 0;
-  session << "SELECT map" + TheirTurn + " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
-      use(status), use(longAgo), use(queue), use(now), use(players), into(map);
-  if (session.got_data()) return map;
-  session << "SELECT COUNT(*)" + TheirTurn + " AND created < :since", use(status), use(longAgo), use(queue), use(now),
-      use(since), into(waiting);
-  return waiting >= players ? std::optional(anyArena) : std::nullopt;
+  int64_t first = 0, longest = 0;
+  session << "SELECT map, MIN(created)" + TheirTurn +
+                 " GROUP BY map HAVING COUNT(*) >= :players ORDER BY MIN(created) LIMIT 1",
+      use(status), use(longAgo), use(queue), use(now), use(players), into(map), into(first);
+  const bool isFound = session.got_data();
+  session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + TheirTurn + " AND created < :since", use(status),
+      use(longAgo), use(queue), use(now), use(since), into(waiting), into(longest);
+  if (waiting >= players && (!isFound || longest + lonelyMs < first)) return anyArena;
+  return isFound ? std::optional(map) : std::nullopt;
 }
 
 grpc::ServerUnaryReactor* MatchmakerService::ApproveBackfill(grpc::CallbackServerContext* context,

@@ -10,7 +10,9 @@ namespace warfleet::network {
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Field;
 
 class OnlineServiceTest : public testing::Test {
  protected:
@@ -246,8 +248,19 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Map.reset();
   Answer(ann->CreateTicket("queue", 1));
   Answer(bob->CreateTicket("queue", 2));
-  EXPECT_TRUE(RunUntil([&] { return Answer(server->ApproveBackfill(places)).size() == 2; }))
-      << "nobody else comes to their arenas";
+  const auto waitMore = [&service] { service.Change("tickets SET created = created - 6000"); };
+  EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
+  waitMore();
+  EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size()) << "nobody else comes to their arenas";
+
+  places.Id = "third";
+  Answer(ann->CreateTicket("queue", 1));
+  waitMore();
+  Answer(bob->CreateTicket("queue", 2));
+  Answer(cid->CreateTicket("queue", 2));
+  waitMore();
+  EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
+      << "others always meet in theirs";
 }
 
 // Whoever gets to read the records, or the log, can act for nobody.

@@ -318,12 +318,7 @@ TEST(StrangersTest, WhoeverNeverComesOrNeverBeginsKeepsNoServerBusy) {
     const auto ann = Player(service, "ann"), bob = Player(service, "bob");
     const std::string anns = ann->PlayerId(), bobs = bob->PlayerId();
     FreePlaces places{"test", "a server", "queue", "127.0.0.1", 7777, 2, 1};
-    const auto changeTickets = [&service](const std::string& how) {
-      const std::string change =
-          "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute("
-          "'UPDATE tickets SET ' + sys.argv[2])";
-      EXPECT_EQ(0, Process({"python3", "-c", change, service.folder + "/online.db", how}).Wait());
-    };
+    const auto changeTickets = [&service](const std::string& how) { service.Change("tickets SET " + how); };
     const auto findPlaces = [&](const std::vector<std::string>& absent) {
       if (!comes) changeTickets("expires = 1 WHERE status = 1");
       if (comes) places.Absent = absent;
@@ -435,12 +430,8 @@ TEST(StrangersTest, WhoeverNeverPlayedIsForgotten) {
   Win(*ann);
   Answer(bob->SetPlayerName("Bob"));
   const auto passDays = [&service](int days) {
-    const std::string age =
-        "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute("
-        "'UPDATE players SET seen = seen - " +
-        std::to_string(days) + " * 86400000')";
     service.process.reset();
-    EXPECT_EQ(0, Process({"python3", "-c", age, service.folder + "/online.db"}).Wait());
+    service.Change("players SET seen = seen - " + std::to_string(days) + " * 86400000");
     service.Restart();
   };
   const auto isForgotten = [](OnlineService& player) {
@@ -462,11 +453,8 @@ TEST(StrangersTest, AClockThatWasHoursAheadLeavesNoTrace) {
   Win(*ann);
   EXPECT_EQ(15, BestScore(*ann));
   service.process.reset();
-  const char* const advance =
-      "import sqlite3, sys; records = sqlite3.connect(sys.argv[1], isolation_level=None);"
-      "records.execute('UPDATE lobbies SET expires = expires + 18000000');"
-      "records.execute('UPDATE played SET counted = counted + 18000000')";
-  EXPECT_EQ(0, Process({"python3", "-c", advance, service.folder + "/online.db"}).Wait());
+  service.Change("lobbies SET expires = expires + 18000000");
+  service.Change("played SET counted = counted + 18000000");
   service.Restart();
   EXPECT_TRUE(RunUntil([&] { return Answer(ann->QueryLobbies({16})).empty(); })) << "its host has gone long ago";
   Win(*ann);

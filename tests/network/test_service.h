@@ -160,6 +160,13 @@ class TestService {
     Start();
   }
   void SetValues(const std::string& values) { std::ofstream(folder + "/values.json") << values; }
+  // In its records, also while it runs: how time passes there, or what its clock did.
+  void Change(const std::string& records) const {
+    const char* const change =
+        "import sqlite3, sys; sqlite3.connect(sys.argv[1], isolation_level=None).execute('UPDATE ' + sys.argv[2])";
+    if (Process({"python3", "-c", change, folder + "/online.db", records}).Wait() != 0)
+      throw std::runtime_error("the records can't be changed");
+  }
 
   std::string folder;
   const OwnPort port;
