@@ -311,6 +311,7 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
   Pair match(service);
   ASSERT_TRUE(match.CanTalk());
   service.process.reset();
+  const std::unique_ptr<Host> late = HostMatch(*match.ann, match.hosts);
   const auto both = [&](auto isSo) {
     return RunUntil([&] {
       const bool isGuest = isSo(*match.guest);  // each looks every frame, as in a game
@@ -323,6 +324,7 @@ TEST(ServiceFaultsTest, AServiceThatDoesNotComeBackEndsTheMatchForBoth) {
       << match.toGuest->Reason();
   EXPECT_TRUE(both([](Link& link) { return link.GetState() == Link::State::Lost && link.Attempt() == 0; }));
   EXPECT_NE("", match.guest->Reason());
+  EXPECT_TRUE(RunUntil([&] { return late->GetState() == Link::State::Closed; }, 1000)) << "it has never let him in";
 }
 
 TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {

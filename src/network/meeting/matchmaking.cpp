@@ -219,18 +219,12 @@ Task<bool> PvPBootManager::JoinWithLobbyRequest() {
       if (!found->empty()) log::Message("Found Lobbies :\n" + NamesOf(*found));
       Outcome outcome = co_await TryLobbies(*found, true);
       if (outcome == Outcome::Nobody) outcome = co_await TryLobbies(*found, false);
-      if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby();
+      if (outcome == Outcome::Nobody && mayHost) outcome = co_await OpenLobby(query);
       if (outcome == Outcome::TooFar) {
         HandleClientLatency();
         co_return false;
       }
-      if (outcome == Outcome::Hosting) {
-        _isJoining = true;  // whoever has lost his way to the service looks further
-        co_await WaitForOpponent(query);
-        _isJoining = false;
-        if (_whyNot && !IsWorthWaiting(_whyNot)) std::rethrow_exception(_whyNot);
-      }
-      if (outcome != Outcome::Nobody && !_whyNot) {
+      if (outcome != Outcome::Nobody) {
         co_await StayWithOpponent();
         continue;
       }
@@ -314,7 +308,7 @@ Task<bool> PvPBootManager::TryJoin(Lobby lobby) {
   co_return isIn;
 }
 
-Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
+Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby(LobbyQuery query) {
   MatchServices& services = Services();
   const bool isNear = co_await IsNear();
   if (!isNear) co_return _joinTryCount >= JoinTryLimit ? Outcome::TooFar : Outcome::Nobody;
@@ -337,13 +331,12 @@ Task<PvPBootManager::Outcome> PvPBootManager::OpenLobby() {
   _whyNot = nullptr;
   connection.StartHostLobby(Data().GetGameModel().PlayerName);
   while (connection.GetState() == ConnectionManager::State::StartingHost) co_await GetScene().NextFrame(*this);
+  if (!_whyNot) co_await WaitForOpponent(std::move(query));
   _isJoining = false;
-  if (!_whyNot) {
-    _joinTryCount = 0;
-    co_return Outcome::Hosting;
-  }
-  if (++_joinTryCount > JoinTryLimit) std::rethrow_exception(_whyNot);
-  co_return Outcome::Nobody;  // the service was away for a moment, or the way to it was bad
+  const bool isBad = _whyNot && !IsWorthWaiting(_whyNot);  // as when the relay has never let him in
+  _joinTryCount = isBad ? _joinTryCount + 1 : 0;
+  if (_joinTryCount > JoinTryLimit) std::rethrow_exception(_whyNot);
+  co_return _whyNot ? Outcome::Nobody : Outcome::Hosted;
 }
 
 // Those who can't be played with are no reason to wait in silence: neither of two comes to the other where each stakes

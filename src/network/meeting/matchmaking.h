@@ -38,7 +38,7 @@ class PvPBootManager final : public GameStateBehaviour {
   static bool CheckMinCPUReq();
 
  private:
-  enum class Outcome { Nobody, Joined, Hosting, TooFar };
+  enum class Outcome { Nobody, Joined, Hosted, TooFar };
 
   Task<> Start();
   // True: the operators have changed where matches are played, and nobody comes here any more.
@@ -53,9 +53,9 @@ class PvPBootManager final : public GameStateBehaviour {
   bool Fits(const Lobby& lobby, bool onlyWantedMap) const;
   void ShowWaiting(const std::vector<Lobby>& others);
   Task<bool> TryJoin(Lobby lobby);
-  Task<Outcome> OpenLobby();
-  Task<bool> IsNear();                      // else counts it, and waits a little
-  int LatencyTo(const Lobby& lobby) const;  // as far as it was measured
+  Task<Outcome> OpenLobby(LobbyQuery query);  // and waits in it
+  Task<bool> IsNear();                        // else counts it, and waits a little
+  int LatencyTo(const Lobby& lobby) const;    // as far as it was measured
   void HandleClientLatency();
   std::string GenerateName() const;
   data::Map WantedMap() const;
