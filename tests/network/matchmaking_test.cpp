@@ -19,7 +19,8 @@ namespace {
 
 // A player who looks for an opponent on this device, and somebody else.
 struct Search {
-  explicit Search(const std::string& settings = "") : service(R"("serversKey": "swordfish", )" + settings) {
+  explicit Search(const std::string& settings = "", int callsPerSecond = 1000)
+      : service(R"("serversKey": "swordfish", )" + settings, R"({"CURRENT_VERSION": "1.0.0"})", "", callsPerSecond) {
     BeginAnew();
     Answer(other.SignIn());
     Answer(Services::Current().remoteConfiguration->Fetch());
@@ -234,6 +235,17 @@ TEST(MatchmakingTest, AServiceThatIsAwayForAMomentSendsNobodyHome) {
   EXPECT_TRUE(search.Reaches("Player was not signed in"));
   search.service.Restart();
   EXPECT_TRUE(RunUntil(isInQueue));
+  EXPECT_FALSE(search.log.Has("No match: "));
+}
+
+// As in a school where all begin at the same moment.
+TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
+  Search search("", 5);
+  Answer(OnlineService::Current().SignIn());
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("===> Started Finding Lobbies"));
+  for (int i = 0; i < 600; ++i) search.other.IsReachable(1000);
+  EXPECT_TRUE(search.Reaches("Created relay allocation"));
   EXPECT_FALSE(search.log.Has("No match: "));
 }
 

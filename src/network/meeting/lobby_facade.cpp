@@ -105,8 +105,9 @@ Task<LobbyServiceFacade::Found> LobbyServiceFacade::TryJoinLobbyAsync(std::strin
         lobbyCode.empty() ? _service.JoinLobbyById(lobbyId, data) : _service.JoinLobbyByCode(lobbyCode, data);
     _obtaining = answer;
     joined = co_await answer;
-  } catch (const std::exception&) {
-    // Somebody else was quicker: there are others.
+  } catch (const ServiceError& error) {
+    // Somebody else was quicker: there are others. Unless too many come from here at once.
+    if (error.kind == ServiceError::Kind::TooMany) _rateLimitJoin.PutOnCooldown();
   }
   co_return joined;
 }

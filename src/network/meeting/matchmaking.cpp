@@ -91,6 +91,8 @@ static ConnectStatus StatusOf(const std::exception_ptr& reason) {
     std::rethrow_exception(reason);
   } catch (const Disconnected& disconnected) {
     return disconnected.reason.Reason;
+  } catch (const ServiceError&) {
+    return ConnectStatus::Reconnecting;  // the service was away, or busy
   } catch (const std::exception&) {
     return ConnectStatus::Undefined;
   }
@@ -425,14 +427,21 @@ Task<> PvPBootManager::WaitForOpponent(LobbyQuery query) {
 
 // Only the nearest region says how good this player's own way is. Lobbies that are in others, or say so, are left out.
 Task<bool> PvPBootManager::IsNear() {
-  const std::vector<LatencyResult> results = co_await Services().service.MeasureLatency({});
-  if (results.empty()) throw std::runtime_error("No relay answers.");
+  const int limit = ConnectionManager::LatencyLimit() / 2;
+  if (!_latencies.empty() && _ownLatency <= limit) co_return true;  // as of a moment ago
+  std::vector<LatencyResult> results;
+  try {
+    results = co_await Services().service.MeasureLatency({});
+  } catch (const ServiceError& error) {
+    log::Message(error.what());
+    co_return false;  // the service is away, or busy, for a moment
+  }
   _latencies.clear();
   for (const LatencyResult& result : results) _latencies[result.Region] = result.AverageLatencyMs;
   _ownLatency = results.front().AverageLatencyMs;
   log::Message("===>client latency ---> " + std::to_string(_ownLatency));
   Screen().SetConnectionQuality(_ownLatency);
-  if (_ownLatency <= ConnectionManager::LatencyLimit() / 2) co_return true;
+  if (_ownLatency <= limit) co_return true;
   if (_joinTryCount < JoinTryLimit) {
     ++_joinTryCount;
     co_await GetScene().RealSeconds(*this, 0.5f);

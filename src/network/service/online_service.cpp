@@ -602,7 +602,8 @@ Task<> OnlineService::Wires::Probe(contract::Region region, std::shared_ptr<std:
       if (i == 0) continue;
       ++answers;
       sum += elapsed;
-    } catch (const ServiceError&) {
+    } catch (const ServiceError& error) {
+      if (error.kind == ServiceError::Kind::TooMany) co_return;  // that says nothing about the way
       if (i == 0) break;
     }
   }
