@@ -21,7 +21,7 @@ class RestlessPlayer final : public Component {
 
  private:
   Task<> ComeAndGo() {
-    constexpr float patienceInS = 10, longestIntroductionInS = 4.5f;
+    constexpr float patienceInS = 10, longestIntroductionInS = 4;
     data::OnlineStart& online = data::ApplicationModelProvider::ApplicationModel().Online();
     online.Begin();
     while (online.Matches().Value() != data::MatchService::Available) co_await GetScene().NextFrame(*this);
