@@ -42,13 +42,13 @@ class PlayerCommands : public IPlayerCommands {
 
  protected:
   virtual void CarryOut(const Order&, const std::function<void()>& act) { act(); }
+  ICruiser& _cruiser;
 
  private:
   bool IsMine(const ITarget& target) const;
   bool HasDronesFor(const IBuildable& buildable) const;
   const BattleRules& Rules() const;
   const SideSetup& Side() const;
-  ICruiser& _cruiser;
   IUserChosenTargetHelper& _userChosenTargetHelper;
 };
 

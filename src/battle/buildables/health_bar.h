@@ -68,7 +68,7 @@ class HealthBarController final : public BaseProgressBarController {
   const ITarget* _target = nullptr;        // the same
   const IBuildable* _buildable = nullptr;  // the same, unless it is a shield
   const DrawnAside* _aside = nullptr;
-  float _sinceHit = 100;  // seconds
+  float _sinceHit = 100;  // seconds: at first, long ago
   bool _followDamagable = false;
   bool _hasVariant = false;
   float _maxHealth = 1;

@@ -30,7 +30,7 @@ class GuestCommands final : public battle::PlayerCommands {
  public:
   GuestCommands(battle::ICruiser& cruiser, battle::IUserChosenTargetHelper& userChosenTargetHelper,
                 std::function<void(const battle::Order&)> send)
-      : PlayerCommands(cruiser, userChosenTargetHelper), _cruiser(cruiser), _send(std::move(send)) {}
+      : PlayerCommands(cruiser, userChosenTargetHelper), _send(std::move(send)) {}
 
  protected:
   void CarryOut(const battle::Order& order, const std::function<void()>& act) override {
@@ -55,7 +55,6 @@ class GuestCommands final : public battle::PlayerCommands {
     return _cruiser.SlotHighlighter().AreHighlighted(slot.Type()) &&
            std::ranges::all_of(free, [&](const auto* other) { return other == &slot || other->HasOutline(); });
   }
-  battle::ICruiser& _cruiser;
   const std::function<void(const battle::Order&)> _send;
 };
 
