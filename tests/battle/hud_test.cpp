@@ -335,11 +335,13 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   scene.Run(1);
   const SceneObject& callForOrders = hud->GameObject().Child("Drones/Highlight");
   EXPECT_TRUE(callForOrders.IsActive());
+  EXPECT_TRUE(mark.IsActiveInScene());
   battle->Theirs().Destroy();
   mine.DroneManager().SetNumOfDrones(1);
   scene.Run(1);
   EXPECT_EQ("00", textOf("Number")) << "nobody needs to hear of builders any more";
   EXPECT_FALSE(callForOrders.IsActive());
+  EXPECT_FALSE(mark.IsActiveInScene());
 }
 
 // Whom builders prefer, a guest's device doesn't know.

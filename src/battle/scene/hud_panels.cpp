@@ -178,7 +178,12 @@ void Hud::Initialise(const Args& args) {
   cruiserHealth[static_cast<int>(player.GetFaction())]->Initialise(player, args.mine);
   cruiserHealth[static_cast<int>(enemy.GetFaction())]->Initialise(enemy, args.theirs);
   drones->Initialise(player, *_droneManagerMonitor);
-  for (const Cruiser* cruiser : {&player, &enemy}) Listen(cruiser->Destroyed(), [this] { drones->Rest(); });
+  for (const Cruiser* cruiser : {&player, &enemy}) {
+    Listen(cruiser->Destroyed(), [this] {
+      drones->Rest();
+      waitingMarks->GameObject().SetActive(false);
+    });
+  }
   waitingMarks->Initialise(player, commands, args.uiManager, uiSoundPlayer);
   if (!isTutorial) attackers->Initialise(player, enemy, args.uiManager, uiSoundPlayer);
   losses->Initialise({*_battle, *notice, uiSoundPlayer});

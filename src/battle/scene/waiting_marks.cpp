@@ -108,13 +108,13 @@ void WaitingMarks::ShowLate(float) {
   if (!_cruiser) return;
   const std::vector<IBuilding*>& buildings = _cruiser->BuildingMonitor().AliveBuildings();
   for (WaitingMark* shown : _marks) {
-    const bool stillWaits = shown->waits && _cruiser->IsAlive() &&
+    const bool stillWaits = shown->waits &&
                             std::find(buildings.begin(), buildings.end(), shown->waits) != buildings.end() &&
                             Waits(*shown->waits);
     if (!stillWaits) shown->waits = nullptr;
     shown->GameObject().SetActive(stillWaits);
   }
-  const IBuilding* const speaker = _cruiser->IsAlive() ? BuiltSoonest() : nullptr;
+  const IBuilding* const speaker = BuiltSoonest();
   if (!speaker) {
     _uncalledFor = 0;
     return;
