@@ -249,6 +249,17 @@ TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
   EXPECT_FALSE(search.log.Has("No match: "));
 }
 
+// A lobby says how to come to its host. When the service has not heard that, he opens another one.
+TEST(MatchmakingTest, NobodyWaitsWhereNobodyFindsHim) {
+  Search search("", 10);
+  Answer(OnlineService::Current().SignIn());
+  search.Begin();
+  ASSERT_TRUE(search.Reaches("server: connection data"));
+  for (int i = 0; i < 40; ++i) OnlineService::Current().GetScores(Board);
+  ASSERT_TRUE(search.Reaches("Created relay allocation"));
+  EXPECT_TRUE(Answer(search.other.QueryLobbies({16, 1})).at(0).ValueOf("RelayJoinCode"));
+}
+
 // A slow device first, which waits in no lobby of its own.
 TEST(MatchmakingTest, WhoeverWaitsComesAlongWhenMatchesArePlayedElsewhere) {
   Search search;

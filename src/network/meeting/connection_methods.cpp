@@ -12,6 +12,7 @@
 #include "data/model/game_model.h"
 #include "engine/base/log.h"
 #include "network/match/match_record.h"
+#include "network/meeting/connection_status.h"
 #include "network/meeting/lobby_facade.h"
 #include "network/service/authentication.h"
 
@@ -166,7 +167,8 @@ Task<> ConnectionMethodLobby::SetupHostConnectionAsync() {
   _localLobby.SetRelayJoinCode(allocation.JoinCode);
   _localLobby.SetRegion(allocation.Region);
   _localLobby.SetLatency(std::to_string(latency));
-  co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
+  const bool isHeard = co_await _lobbyServiceFacade.UpdateLobbyDataAsync(_localLobby.GetDataForOnlineServices());
+  if (!isHeard) throw Disconnected({ConnectStatus::Reconnecting}, "nobody would find the way to this host");
   co_await _lobbyServiceFacade.UpdatePlayerRelayInfoAsync(allocation.AllocationId, allocation.JoinCode);
   _setup.route = {allocation};
 }

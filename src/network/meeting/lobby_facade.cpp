@@ -280,8 +280,8 @@ Task<> LobbyServiceFacade::UpdatePlayerRelayInfoAsync(std::string allocationId, 
   }
 }
 
-Task<> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
-  if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return;
+Task<bool> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
+  if (!_rateLimitQuery.CanCall() || !_currentOnlineLobby) co_return false;
   for (const auto& [key, entry] : data) _currentOnlineLobby->Data[key] = entry;
   try {
     LobbyChange change;
@@ -290,7 +290,9 @@ Task<> LobbyServiceFacade::UpdateLobbyDataAsync(DataMap data) {
     const Lobby updated = co_await _service.UpdateLobby(_currentOnlineLobby->Id, change);
     Update(updated);
   } catch (const std::exception&) {
+    co_return false;
   }
+  co_return true;
 }
 
 void LobbyServiceFacade::DoLobbyHeartbeat(float seconds) {

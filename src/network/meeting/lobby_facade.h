@@ -59,7 +59,7 @@ class LobbyServiceFacade final : public TaskOwner {
   Task<> RemovePlayerFromLobbyAsync(std::string playerId, std::string lobbyId);
   Task<> UpdatePlayerDataAsync(DataMap data);
   Task<> UpdatePlayerRelayInfoAsync(std::string allocationId, std::string connectionInfo);
-  Task<> UpdateLobbyDataAsync(DataMap data);
+  Task<bool> UpdateLobbyDataAsync(DataMap data);  // false: the service has not heard it
   void PublishError(const ServiceError& error);
 
   Event<> OnMatchMakingStarted, OnMatchMakingFailed;  // nobody raises them yet
