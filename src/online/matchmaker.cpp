@@ -126,7 +126,8 @@ static const std::string TheirTurn =
 static constexpr int anyArena = -1;
 
 // The arena in which so many wait: that of whoever waits longest. Those to whom nobody comes there for a while come
-// together from any: the server takes them to the free one. They have their turn, however many meet elsewhere.
+// together from any: the server takes them to the free one. They have their turn, however many meet elsewhere; after a
+// minute so has whoever is the only one of them.
 static std::optional<int> FindArena(soci::session& session, int status, const std::string& queue, int64_t now,
                                     int players) {
   const int64_t longAgo = now - longMs, since = now - lonelyMs;
@@ -138,7 +139,8 @@ static std::optional<int> FindArena(soci::session& session, int status, const st
   const bool isFound = session.got_data();
   session << "SELECT COUNT(*), COALESCE(MIN(created), 0)" + TheirTurn + " AND created < :since", use(status),
       use(longAgo), use(queue), use(now), use(since), into(waiting), into(longest);
-  if (waiting >= players && (!isFound || longest + lonelyMs < first)) return anyArena;
+  const bool areEnough = waiting >= players || (isFound && waiting > 0 && longest < longAgo);
+  if (areEnough && (!isFound || longest + lonelyMs < first)) return anyArena;
   return isFound ? std::optional(map) : std::nullopt;
 }
 

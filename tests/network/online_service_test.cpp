@@ -261,6 +261,14 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   waitMore();
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
       << "others always meet in theirs";
+
+  places.Id = "fourth";
+  Answer(ann->CreateTicket("queue", 1));
+  service.Change("tickets SET created = created - 61000");
+  Answer(bob->CreateTicket("queue", 2));
+  Answer(cid->CreateTicket("queue", 2));
+  EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
+      << "others meet in theirs at once";
 }
 
 // Whoever gets to read the records, or the log, can act for nobody.
