@@ -83,8 +83,9 @@ void Records::SetClock(const Session& session) const {
 void Records::Open(soci::session& session) const {
   session.open(_database);
   if (IsPostgres(_database)) return;
-  for (const char* const setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = NORMAL",
-                                    "PRAGMA busy_timeout = 5000", "PRAGMA journal_size_limit = 16000000"})
+  // Patience comes first: the service before this one may still be writing its last.
+  for (const char* const setting : {"PRAGMA busy_timeout = 5000", "PRAGMA journal_mode = WAL",
+                                    "PRAGMA synchronous = NORMAL", "PRAGMA journal_size_limit = 16000000"})
     session << setting;
 }
 

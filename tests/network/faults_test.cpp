@@ -345,6 +345,19 @@ TEST(ServiceFaultsTest, AKilledServiceForgetsNobody) {
   EXPECT_EQ(lobby.LobbyCode, Answer(ann->GetLobby(lobby.Id)).LobbyCode);
 }
 
+// By the one before, which is just ending, or by another one that begins at the same time.
+TEST(ServiceFaultsTest, AServiceBeginsWhileItsRecordsAreStillLocked) {
+  TestService service;
+  service.process.reset();
+  Process before({"python3", "-c",
+                  "import sqlite3, sys, time; records = sqlite3.connect(sys.argv[1], isolation_level=None); "
+                  "records.execute('PRAGMA locking_mode = EXCLUSIVE'); records.execute('BEGIN EXCLUSIVE'); "
+                  "print('locked', flush=True); time.sleep(0.5)",
+                  service.folder + "/online.db"});
+  before.Hear("locked");
+  service.Start();
+}
+
 TEST(ServiceFaultsTest, WhatAServiceHasAnsweredForOutlivesItsSuddenEnd) {
   TestService service;
   const auto ann = Player(service, "ann");
