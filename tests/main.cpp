@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "engine/files/files.h"
+#include "network/service/relay_link.h"
 
 // gRPC's library for addresses loses ten bytes whenever it looks up a name.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libcares"; }
@@ -15,6 +16,7 @@ int main(int count, char** arguments) {
   if (!mkdtemp(folder)) return 1;
   warfleet::files::SetSavedData(folder);
   const int result = RUN_ALL_TESTS();
+  warfleet::network::FinishLinks();
   std::error_code ignored;
   std::filesystem::remove_all(folder, ignored);
   return result;
