@@ -18,6 +18,9 @@ if(CCACHE)
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
+# An upgrade of the system brings headers with dates long past: whatever changes its packages has them compiled anew.
+file(GLOB packages /var/lib/dpkg/status)
+
 # Compiles headers once for a target, after the standard ones that nearly every source needs. Two checkouts make different
 # files of the same headers, so ccache is told what they hold, and the commands name no folder: otherwise nothing is shared.
 function(precompile target)
@@ -25,6 +28,7 @@ function(precompile target)
   file(READ ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h standard)
   string(SHA256 sum "${standard} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}${ARGN}")
   file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.pch.sum ${sum})
+  set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 endfunction()
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h)
 set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)

@@ -27,6 +27,7 @@ list(REMOVE_ITEM sources ${shared})
 add_executable(warfleet-online ${sources})
 target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h <soci/soci.h> <online/online.grpc.pb.h>)
+set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/warfleet-online.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 if(WARFLEET_SANITIZE)
   target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)  # the database library was built without type information
 endif()
