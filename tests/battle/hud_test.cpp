@@ -404,6 +404,44 @@ TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {
   EXPECT_EQ(1u, LitSlots().size());
 }
 
+TEST_P(HudTest, NobodyIsToldToBuildSomethingElseWhileAShipSailsOut) {
+  IFactory& factory = BuildFactory(Buildings::NavalFactory);
+  battle->Mine().DroneManager().SetNumOfDrones(60);
+  factory.StartBuildingUnit(UnitPrefab(Units::Destroyer));
+  const auto run = [&](bool isBuilding) {
+    for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {
+      scene.Run(0.1);
+      ASSERT_EQ(LaunchTrouble::None, factory.GetLaunchTrouble());
+    }
+    ASSERT_EQ(isBuilding, factory.UnitUnderConstruction() != nullptr);
+  };
+  for (bool isBuilding : {true, false, true}) run(isBuilding);
+  factory.StopBuildingUnit();
+  for (IUnit* ship : std::vector(battle->Mine().UnitMonitor().AliveUnits())) ship->Destroy();
+  scene.Run(10);
+  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));
+  for (bool isBuilding : {true, false}) run(isBuilding);
+  factory.StartBuildingUnit(UnitPrefab(Units::AttackBoat));  // small and fast, but the one before it is neither
+  run(true);
+}
+
+TEST_P(HudTest, AFactorySaysNoLongerThatItsShipsAreShotOnceTheGunIsSilent) {
+  IFactory& factory = BuildFactory(Buildings::NavalFactory);
+  factory.StartBuildingUnit(UnitPrefab(Units::Frigate));
+  for (int lost = 0; lost < 2; ++lost) {
+    for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) scene.Run(0.1);
+    scene.Run(2);
+    ASSERT_TRUE(factory.UnitUnderConstruction());
+    factory.UnitUnderConstruction()->Destroy();
+  }
+  for (int i = 0; i < 100 && !factory.UnitUnderConstruction(); ++i) scene.Run(0.1);
+  scene.Run(1);
+  EXPECT_EQ(LaunchTrouble::UnderFire, factory.GetLaunchTrouble());
+  scene.Run(5);
+  ASSERT_TRUE(factory.UnitUnderConstruction());
+  EXPECT_EQ(LaunchTrouble::None, factory.GetLaunchTrouble());
+}
+
 TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   SceneObject& marks = hud->GameObject().Child("WaitingMarks");
@@ -441,7 +479,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_FALSE(shows("UnderFire"));
   boat.DisableMovement();
   boat.StopMoving();
-  scene.Run(6);
+  scene.Run(12);
   EXPECT_TRUE(shows("NoRoom"));
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
   manager.ShowCruiserDetails(battle->Mine());

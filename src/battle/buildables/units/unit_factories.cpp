@@ -102,10 +102,11 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
+constexpr float spawnRadiusMultiplier = 1.2f;  // of its length: a unit needs that much room
+
 // A ship that lies there, since it reaches the enemy already, goes on for the next one. The sky is wide: there, only
 // the aircraft that it has just launched must have left.
 bool Factory::IsSpaceFree(const IUnit& unit) {
-  constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(),
                                        inTheWay);
@@ -124,12 +125,20 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
 
 LaunchTrouble Factory::GetLaunchTrouble() const {
   constexpr int noAccident = 2;
-  constexpr double patienceInS = 4;
+  constexpr double silentAfterS = 6;
+  constexpr double patienceInS = 7;  // an Archon unfolds before it sails
   if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
-  if (_unitsLostInARow >= noAccident) return LaunchTrouble::UnderFire;
+  const double now = GetScene().GetClock().Time();
+  // Later the gun is silent, or busy elsewhere.
+  const bool isUnderFire = _unitsLostInARow >= noAccident && now - _timeWhenFactoryWasClear < silentAfterS;
+  if (isUnderFire) return LaunchTrouble::UnderFire;
+  const IUnit& next = _unitWrapper->Buildable();
+  // The one before it needs no help: a frigate is out of its way after 7 s, a battleship after 22.
+  const float speed = _speedOfLastLaunched > 0 ? _speedOfLastLaunched : next.MaxVelocityInMPerS();
+  const double sailsOutInS = (spawnRadiusMultiplier + 0.5f) * next.Size().x / speed;
   const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
   const double since = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
-  const bool waits = !_unitUnderConstruction && !isFleetFull && GetScene().GetClock().Time() - since > patienceInS;
+  const bool waits = !_unitUnderConstruction && !isFleetFull && now - since > sailsOutInS + patienceInS;
   return waits ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
 
@@ -149,6 +158,7 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
     _unitsLostInARow = 0;
     _lastLaunched = unit.Life();
+    _speedOfLastLaunched = unit.MaxVelocityInMPerS();
     _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });
