@@ -737,9 +737,18 @@ TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {
     EXPECT_TRUE(panel.IsVisible());
     hud->Explanation().OkButton().TriggerClick();
     const SlotSpecification& deck = Prefab(Buildings::Artillery).Buildable().GetSlotSpecification();
-    battle->Mine().ConstructBuilding(Prefab(Buildings::Artillery), *battle->Mine().SlotAccessor().GetFreeSlot(deck));
+    IBuilding& gun = battle->Mine().ConstructBuilding(Prefab(Buildings::Artillery),
+                                                      *battle->Mine().SlotAccessor().GetFreeSlot(deck));
+    EXPECT_TRUE(panel.IsVisible());
+    EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), panel.Text()) << "no boat comes yet";
+    hud->Explanation().OkButton().TriggerClick();
+    for (int i = 0; i < 600 && slip.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
+    dynamic_cast<IFactory&>(slip).StartBuildingUnit(UnitPrefab(Units::AttackBoat));
+    for (int i = 0; i < 600 && !panel.IsVisible(); ++i) scene.Run(0.1);
     EXPECT_EQ(texts::Find("Common/Hints/ShipsComing"), panel.Text());
+    gun.Destroy();
     slip.Destroy();
+    for (IUnit* boat : std::vector(battle->Theirs().UnitMonitor().AliveUnits())) boat->Destroy();
     scene.Run(2);
   }
   Build(Buildings::AntiShipTurret);
@@ -813,6 +822,38 @@ TEST_P(HudTest, WhoeverLetsABuildingWaitIsToldHowToCallBuilders) {
   EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/CallBuilders"), panel.Text());
   hud->GameObject().Child("WaitingMarks/Waits").Get<ui::CanvasGroupButton>().TriggerClick();
   EXPECT_FALSE(panel.IsVisible());
+}
+
+TEST_P(HudTest, AHintGoesWhenItIsNoLongerSo) {
+  const std::string file = files::SavedData() + "/lapsing.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
+  memory.Set("HINT Common/Hints/UnitChosen", 1);  // it would come in the other one's place
+  Event<> gameEnded;
+  hud->GiveHints(manager, gameEnded, &memory);
+  const IExplanationPanel& panel = hud->Explanation();
+  IFactory& factory = BuildFactory(Buildings::AirFactory);
+  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/FactoryCompleted"), panel.Text());
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).StartUnit(factory, UnitPrefab(Units::Bomber)));
+  EXPECT_FALSE(panel.IsVisible());
+  factory.StopBuildingUnit();
+
+  const auto order = [&](const IPrefabKey& key) -> IBuilding& {
+    ISlot& slot = *battle->Mine().SlotAccessor().GetFreeSlot(Prefab(key).Buildable().GetSlotSpecification());
+    EXPECT_TRUE(battle->CommandsOf(GetParam()).Construct(slot, Prefab(key)));
+    return *slot.Building().Value();
+  };
+  battle->Mine().DroneManager().SetNumOfDrones(2 * Prefab(Buildings::NavalFactory).Buildable().NumOfDronesRequired());
+  order(Buildings::NavalFactory);
+  IBuilding& second = order(Buildings::AntiAirTurret);
+  for (int i = 0; i < 100 && !panel.IsVisible(); ++i) scene.Run(0.1);
+  EXPECT_EQ(texts::FindFor(Input::Current().UsedMeans(), "Common/Hints/CallBuilders"), panel.Text());
+  ASSERT_EQ(0, second.DroneConsumer()->NumOfDrones());
+  ASSERT_TRUE(battle->CommandsOf(GetParam()).ToggleDroneFocus(second));  // as a key or a button does
+  scene.Run(0.2);
+  EXPECT_GT(second.DroneConsumer()->NumOfDrones(), 0);
+  EXPECT_FALSE(panel.IsVisible());
+  EXPECT_TRUE(memory.Has("HINT Common/Hints/CallBuilders")) << "whoever has done it need not be told again";
 }
 
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {

@@ -60,6 +60,10 @@ void HintDisplayer::HideHint(const std::string& key) {
   if (_explanationPanel.IsVisible() && _hint == key) FinishHint();
 }
 
+void HintDisplayer::Lapse(const std::string& key) {
+  if (_explanationPanel.IsVisible() && _hint == key) HideAllHints();
+}
+
 void HintDisplayer::FinishHint() {
   if (_memory) _memory->Set(MemoryOf(_hint), 1);
   HideAllHints();
@@ -105,7 +109,11 @@ HintManager::HintManager(ICruiser& playerCruiser, ICruiser& enemyCruiser,
     const IFactory* const factory = dynamic_cast<const IFactory*>(&args.CompletedBuilding);
     if (!factory) return;
     _hintDisplayer.ShowHint(FACTORY_COMPLETED_HINT);
-    Listen(factory->NewUnitChosen(), [this] { _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT); });
+    Listen(factory->NewUnitChosen(), [this] {
+      _hintDisplayer.HideHint(FACTORY_COMPLETED_HINT);
+      _hintDisplayer.ShowHint(UNIT_CHOSEN_HINT);
+    });
+    Listen(factory->Destroyed(), [this] { _hintDisplayer.Lapse(FACTORY_COMPLETED_HINT); });
   });
   Listen(playerCruiser.UnitMonitor().UnitCompleted(), [this] { OnArmed(); });
   Listen(enemyCruiser.UnitMonitor().UnitCompleted(), [this](const UnitCompletedEventArgs& args) {
@@ -136,12 +144,21 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
+// Nothing comes yet while the factory is being built: then the player is told of that once more.
+void HintManager::WarnAgain(const Attack& attack) {
+  const std::vector<IBuilding*>& buildings = _enemyCruiser.BuildingMonitor().AliveBuildings();
+  const bool isReady = std::ranges::any_of(buildings, [&](const IBuilding* building) {
+    return FindMove(*building) == attack.factory && building->GetBuildableState() == BuildableState::Completed;
+  });
+  if (!isReady) _hintDisplayer.Lapse(attack.factoryHint);
+  _hintDisplayer.ShowHint(isReady ? attack.unitHint : attack.factoryHint);
+}
+
 // The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // the turret comes first
-                            : IsUnanswered(AIRCRAFT) ? AIRCRAFT.unitHint
-                                                     : MEANWHILE_HINT);
+    const Attack* const first = IsUnanswered(SHIPS) ? &SHIPS : IsUnanswered(AIRCRAFT) ? &AIRCRAFT : nullptr;
+    first ? WarnAgain(*first) : _hintDisplayer.ShowHint(MEANWHILE_HINT);  // the turret comes first
   } else {
     _hintDisplayer.HideHint(MEANWHILE_HINT);
   }

@@ -32,7 +32,8 @@ class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
   virtual void ShowHint(const std::string& key) = 0;  // its words stand in the texts
-  virtual void HideHint(const std::string& key) = 0;  // if it is that one that is shown
+  virtual void HideHint(const std::string& key) = 0;  // followed, if it is that one that is shown
+  virtual void Lapse(const std::string& key) = 0;     // it is no longer so, and may be said again when it is
   virtual void HideAllHints() = 0;
 };
 
@@ -42,6 +43,7 @@ class HintDisplayer final : public IHintDisplayer, public Listener, public TaskO
   HintDisplayer(IExplanationPanel& explanationPanel, Scene& scene, Preferences* memory);
   void ShowHint(const std::string& key) override;
   void HideHint(const std::string& key) override;
+  void Lapse(const std::string& key) override;
   void HideAllHints() override;
 
  private:
@@ -60,6 +62,9 @@ class NonRepeatingHintDisplayer final : public IHintDisplayer {
     if (_hints.insert(key).second) _coreDisplayer.ShowHint(key);
   }
   void HideHint(const std::string& key) override { _coreDisplayer.HideHint(key); }
+  void Lapse(const std::string& key) override {
+    if (_hints.erase(key) > 0) _coreDisplayer.Lapse(key);
+  }
   void HideAllHints() override { _coreDisplayer.HideAllHints(); }
 
  private:
@@ -83,6 +88,7 @@ class HintManager final : public Listener {
   void OnOwnMove(BuildingMove move);
   void OnArmed();
   bool IsUnanswered(const Attack& attack) const;
+  void WarnAgain(const Attack& attack);
   ICruiser &_playerCruiser, &_enemyCruiser;
   const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;

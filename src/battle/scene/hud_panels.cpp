@@ -269,7 +269,7 @@ void Hud::GiveHints(UIManager& uiManager, const Event<>& gameEnded, Preferences*
   Listen(waitingMarks->WaitsUncalled(), [this, &displayer] {
     if (!explanation->IsVisible()) displayer.ShowHint(CALL_BUILDERS_HINT);
   });
-  Listen(waitingMarks->Called(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
+  Listen(waitingMarks->NeedsNoCall(), [&displayer] { displayer.HideHint(CALL_BUILDERS_HINT); });
   scene.Make<HintManager>(player, _battle->Theirs(), scene.Make<CruiserDamageMonitor>(player),
                           _battle->UserChosenTargetHelper(), gameEnded, displayer);
 }

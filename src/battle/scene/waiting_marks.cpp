@@ -115,10 +115,7 @@ void WaitingMarks::ShowLate(float) {
     shown->GameObject().SetActive(stillWaits);
   }
   const IBuilding* const speaker = BuiltSoonest();
-  if (!speaker) {
-    _uncalledFor = 0;
-    return;
-  }
+  if (!speaker) return Remind(nullptr);
 
   _placed.clear();
   const auto show = [&](const IBuilding& building) {
@@ -129,7 +126,7 @@ void WaitingMarks::ShowLate(float) {
     const bool isShown = shown.seconds > patience && !(givesWayTo && givesWayTo->IsActive());
     shown.GameObject().SetActive(isShown);
     if (isShown) Place(shown);
-    if (&building == speaker) Remind(shown);
+    if (&building == speaker) Remind(&shown);
   };
   show(*speaker);  // the others make room for the one with words
   for (const IBuilding* building : buildings) {
@@ -137,9 +134,11 @@ void WaitingMarks::ShowLate(float) {
   }
 }
 
-void WaitingMarks::Remind(const WaitingMark& speaker) {
+void WaitingMarks::Remind(const WaitingMark* speaker) {
   constexpr float everyS = 6;
-  _uncalledFor = speaker.CanCall() ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
+  const bool canCall = speaker && speaker->CanCall();
+  if (std::exchange(_couldCall, canCall) && !canCall) _needsNoCall.Raise();
+  _uncalledFor = canCall ? _uncalledFor + GetScene().GetClock().DeltaTime() : 0;
   if (_uncalledFor < everyS) return;
   _uncalledFor = 0;
   _waitsUncalled.Raise();
@@ -196,7 +195,7 @@ void WaitingMarks::Press(WaitingMark& pressed) {
   } else {
     // It goes at once. A guest's builders come a moment later, and a second press would call all that he has.
     pressed.seconds = 0;
-    _called.Raise();
+    _needsNoCall.Raise();
     _commands->ToggleDroneFocus(waiting);
   }
 }

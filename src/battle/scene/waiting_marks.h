@@ -62,9 +62,10 @@ class WaitingMarks final : public Component {
                   ISingleSoundPlayer& soundPlayer);
   void ShowLate(float deltaTime) override;
   static bool Waits(const ICruiser& cruiser, const IBuilding& building);
-  // Again and again, while something could have builders if the player called them; and that he did.
+  // Again and again, while something could have builders if the player called them; and that he did, or that nothing
+  // waits for a call any more.
   const Event<>& WaitsUncalled() const { return _waitsUncalled; }
-  const Event<>& Called() const { return _called; }
+  const Event<>& NeedsNoCall() const { return _needsNoCall; }
 
  private:
   bool HasNoUnit(const IBuilding& building) const;
@@ -72,7 +73,7 @@ class WaitingMarks final : public Component {
   void ShowCause(WaitingMark& shown) const;
   const IBuilding* BuiltSoonest() const;  // of those that wait
   void Press(WaitingMark& pressed);
-  void Remind(const WaitingMark& speaker);
+  void Remind(const WaitingMark* speaker);
   WaitingMark& MarkOf(const IBuilding& building);
   void Place(WaitingMark& shown);
   Vector2 FindRoom(Vector2 middle, Vector2 size, const Bounds& seen) const;
@@ -88,7 +89,8 @@ class WaitingMarks final : public Component {
   std::vector<WaitingMark*> _marks;  // those without a building are not shown
   std::vector<Bounds> _placed;       // in this frame
   float _uncalledFor = 0;            // seconds
-  Event<> _waitsUncalled, _called;
+  bool _couldCall = false;
+  Event<> _waitsUncalled, _needsNoCall;
 };
 
 }  // namespace warfleet::battle
