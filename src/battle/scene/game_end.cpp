@@ -62,16 +62,11 @@ void BattleCompletionHandler::CompleteBattle(bool wasVictory, bool retryLevel, i
   _sceneNavigator.GoToScene(*_wasVictory ? "DestructionScene" : retryLevel ? "BattleScene" : "ScreensScene", true);
 }
 
-// What the player is advised against: some have an answer of their own.
+// What the player is advised against: some have an answer of their own. Two turrets stop attack boats, but no others.
 static std::string KindOf(const ITarget& enemy) {
-  static const std::map<std::string, const char*> known{{"AttackBoat", "Boats"},
-                                                        {"AttackRIB", "Boats"},
-                                                        {"GunBoat", "Boats"},
-                                                        {"Destroyer", "Destroyers"},
-                                                        {"SiegeDestroyer", "Destroyers"},
-                                                        {"ArchonBattleship", "Archon"},
-                                                        {"Railgun", "Beams"},
-                                                        {"IonCannon", "Beams"}};
+  static const std::map<std::string, const char*> known{
+      {"AttackBoat", "Boats"},        {"Destroyer", "Destroyers"}, {"SiegeDestroyer", "Destroyers"},
+      {"ArchonBattleship", "Archon"}, {"Railgun", "Beams"},        {"IonCannon", "Beams"}};
   if (dynamic_cast<const NukeLauncherController*>(&enemy)) return "Nuke";
   const auto* const buildable = dynamic_cast<const IBuildable*>(&enemy);
   const auto found = buildable ? known.find(buildable->PrefabName()) : known.end();
