@@ -859,8 +859,12 @@ TEST_P(HudTest, AHintGoesWhenItIsNoLongerSo) {
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
   Event<> gameEnded;
   hud->GiveHints(manager, gameEnded);
-  manager.SelectBuildingFromMenu(Prefab(Buildings::AntiAirTurret));
-  EXPECT_TRUE(hud->Explanation().IsVisible());
+  for (const bool isPutBack : {true, false}) {
+    manager.SelectBuildingFromMenu(Prefab(Buildings::AntiAirTurret));
+    EXPECT_TRUE(hud->Explanation().IsVisible());
+    if (isPutBack) manager.HideItemDetails();
+    EXPECT_EQ(isPutBack, !hud->Explanation().IsVisible()) << "no place is lit";
+  }
   Build(Buildings::AntiAirTurret);
   EXPECT_FALSE(hud->Explanation().IsVisible());
 }

@@ -46,7 +46,7 @@ void UIManager::SelectBuildingFromMenu(const IBuildableWrapper<IBuilding>& build
   const SlotSpecification& specification = buildingWrapper.Buildable().GetSlotSpecification();
   ISlotHighlighter& highlighter = Args().PlayerCruiser.SlotHighlighter();
   const bool isAnyFree = highlighter.HighlightAvailableSlots(specification);
-  if (_hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
+  if (isAnyFree && _hintDisplayer) _hintDisplayer->ShowHint(PLACE_BUILDING_HINT);
   // What has just been taken down leaves its place in a moment, which is lit then.
   const auto isLeaving = [](const ISlot* slot) { return !slot->IsFree() && slot->Building().Value()->IsDestroyed(); };
   if (isAnyFree || std::ranges::any_of(Args().PlayerCruiser.SlotAccessor().GetSlots(specification), isLeaving)) return;
@@ -72,6 +72,7 @@ void UIManager::HideItemDetails() {
 void UIManager::HideSlotsIfCannotAffordable() {
   Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
   Args().EnemyCruiser.SlotHighlighter().UnhighlightSlots();
+  if (_hintDisplayer) _hintDisplayer->Lapse(PLACE_BUILDING_HINT);  // it speaks of lit places
 }
 
 void UIManager::PeakBuildingDetails(IBuilding& building) { Args().DetailsManager.ShowDetails(building); }
