@@ -270,11 +270,15 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
     return std::ranges::count_if(marks, &SceneObject::IsActive);
   };
   EXPECT_EQ(1, shown());
+  IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
+  const auto& launcher = prefabs.GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::VuravedivLauncher);
+  enemy.ConstructBuilding(launcher, *enemy.SlotAccessor().GetFreeSlot(launcher.Buildable().GetSlotSpecification()));
+  for (int i = 0; i < 60 && shown() == 1; ++i) PlayFor(1);
+  EXPECT_EQ(2, shown()) << "who is burnt from above must know where to aim";
   Press("C");
   PlayFor(3);
   EXPECT_EQ(0, shown());
 
-  IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
   const auto& airfield = prefabs.GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::AirFactory);
   IBuilding& factory =
       enemy.ConstructBuilding(airfield, *enemy.SlotAccessor().GetFreeSlot(airfield.Buildable().GetSlotSpecification()));

@@ -1,6 +1,7 @@
 #include "battle/scene/attackers.h"
 
 #include "battle/buildables/i_unit.h"
+#include "battle/buildables/launchers.h"
 #include "battle/buildables/turrets/barrels.h"
 #include "battle/combat/i_targeting.h"
 #include "battle/hulls/cruiser.h"
@@ -95,8 +96,10 @@ void Attackers::Find() {
   }
   if (_theirs->Fog().IsActive()) return;
   for (const IBuilding* building : _theirs->BuildingMonitor().AliveBuildings()) {
+    // The burning eye falls with its launcher, and nothing else reaches it.
     const bool isGun =
-        ShootsAtHulls(building->AttackCapabilities()) && building->GameObject().FindBelow<IBarrelWrapper>();
+        ShootsAtHulls(building->AttackCapabilities()) && (building->GameObject().FindBelow<IBarrelWrapper>() ||
+                                                          dynamic_cast<const VuravedivLauncherController*>(building));
     if (isGun && building->GetBuildableState() == BuildableState::Completed) Note(*building);
   }
 }
