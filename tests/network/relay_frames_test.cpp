@@ -143,6 +143,21 @@ TEST_F(MumblerTest, WhoNeverSaysWhatHeHasHeardHasLeft) {
   EXPECT_EQ(Link::State::Left, guest->GetState()) << guest->Reason();
 }
 
+// A guest's device as the relay sees it, up to its first answer.
+static auto Enter(online::Relay::Stub& stub, grpc::ClientContext& context, const Allocation& allocation,
+                  bool returns = false) {
+  context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(10));
+  auto stream = stub.Carry(&context);
+  online::Frame frame;
+  frame.mutable_open()->set_allocation_id(allocation.AllocationId);
+  frame.mutable_open()->set_key(allocation.Key);
+  frame.mutable_open()->set_place(allocation.ConnectionData);
+  frame.mutable_open()->set_returns(returns);
+  stream->Write(frame);
+  EXPECT_TRUE(stream->Read(&frame));
+  return stream;
+}
+
 // Else his host would wait for both of him.
 TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
   TestService service;
@@ -151,27 +166,45 @@ TEST(RelayFramesTest, AGuestWhoComesAnewIsNoLongerWhoHeWas) {
   Answer(bob.SignIn());
   const Allocation hosts = Answer(ann.CreateAllocation(2)), guests = Join(bob, ann, hosts.JoinCode);
   const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
-  const auto enter = [&](grpc::ClientContext& context, const Allocation& allocation) {
-    context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(10));
-    auto stream = stub->Carry(&context);
-    online::Frame frame;
-    frame.mutable_open()->set_allocation_id(allocation.AllocationId);
-    frame.mutable_open()->set_key(allocation.Key);
-    frame.mutable_open()->set_place(allocation.ConnectionData);
-    stream->Write(frame);
-    EXPECT_TRUE(stream->Read(&frame));
-    return stream;
-  };
   grpc::ClientContext first, second, third;
-  const auto host = enter(first, hosts), before = enter(second, guests);
+  const auto host = Enter(*stub, first, hosts), before = Enter(*stub, second, guests);
   second.TryCancel();
-  const auto now = enter(third, guests);
+  const auto now = Enter(*stub, third, guests);
   online::Frame heard;
   while (host->Read(&heard) && !heard.has_closed()) {
   }
   EXPECT_TRUE(heard.has_closed());
   EXPECT_EQ(1u, heard.peer());
   for (grpc::ClientContext* const context : {&first, &third}) context->TryCancel();
+}
+
+// Else his host would take him for two players, of whom one never speaks again and the other one is too many.
+TEST(RelayFramesTest, AGuestWhoIsBackBeforeHisHostLooksIsOne) {
+  TestService service;
+  OnlineService ann({service.address, ""}, "ann"), bob({service.address, ""}, "bob");
+  Answer(ann.SignIn());
+  Answer(bob.SignIn());
+  Route route;
+  route.relay = Answer(ann.CreateAllocation(2));
+  const Allocation guests = Join(bob, ann, route.relay->JoinCode);
+  const std::unique_ptr<Host> host = HostMatch(ann, route);
+  const auto stub = online::Relay::NewStub(grpc::CreateChannel(service.address, grpc::InsecureChannelCredentials()));
+  grpc::ClientContext first, second;
+  online::Frame heard;
+  const auto before = Enter(*stub, first, guests);
+  while (!heard.has_open() && before->Read(&heard)) {  // now the host has heard of him
+  }
+  first.TryCancel();
+  const auto now = Enter(*stub, second, guests, true);
+  now->Read(&heard);
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));  // until that is at the host's, too
+  const std::unique_ptr<Link> link = host->Accept();
+  ASSERT_TRUE(link);
+  EXPECT_FALSE(host->Accept());
+  link->Send("ahoy");
+  EXPECT_TRUE(now->Read(&heard));
+  EXPECT_EQ("ahoy", heard.data());
+  second.TryCancel();
 }
 
 // When the service is busy, devices hear nothing from it, give up their ways and come by new ones.

@@ -253,6 +253,9 @@ struct Table {
     const uint64_t peer = frame.peer();
     if (frame.has_open() && frame.open().returns() && known.contains(frame.open().place())) return Refuse(peer, wentOn);
     if (!frame.has_open() && !newcomers.contains(peer)) return;  // he was sent away
+    std::erase_if(newcomers, [&frame](const auto& other) {       // he is back by a new way
+      return frame.open().returns() && !other.second.place.empty() && other.second.place == frame.open().place();
+    });
     Newcomer& newcomer = newcomers[peer];
     if (frame.has_open()) newcomer.place = frame.open().place();
     const bool isTooMuch = newcomer.frames.size() == mostFrames;
