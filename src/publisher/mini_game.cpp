@@ -24,7 +24,9 @@ std::optional<Json> DataOf(const HttpRequest::Reply& reply, const char* request)
     return std::nullopt;
   };
   if (!reply.error.empty()) return fail(reply.error);
-  const Json json = Json::parse(reply.text, nullptr, false);
+  constexpr int deepest = 32;  // what is nested without end could not be written again
+  const auto isShallow = [](int depth, Json::parse_event_t, const Json&) { return depth < deepest; };
+  const Json json = Json::parse(reply.text, isShallow, false);
   const auto status = json.find("status");
   if (status == json.end()) return fail("this is no reply");
   if (*status != 200) return fail("status " + status->dump());

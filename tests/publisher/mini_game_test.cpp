@@ -217,6 +217,8 @@ TEST_F(MiniGameTest, TheServerLogsInAndSaysWhichAdvertsThereAre) {
   }
   WebServer broken({});
   EXPECT_EQ("failed", LogIn(broken.Address()));
+  WebServer endless({{login, R"({"status": )" + std::string(200'000, '[') + std::string(200'000, ']') + "}"}});
+  EXPECT_EQ("failed", LogIn(endless.Address()));
   EXPECT_EQ("failed", LogIn(""));
   EXPECT_EQ("failed", LogIn("http://example.org"));  // nothing leaves the machine in the clear
 }
