@@ -7,6 +7,7 @@
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "battle/combat/target_chain.h"
+#include "battle/scene/item_facts.h"
 #include "core/prefab.h"
 #include "engine/base/random.h"
 #include "engine/drawing/camera.h"
@@ -128,6 +129,18 @@ TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
   EXPECT_GE(hits, 2);
   EXPECT_GE(turns, 2);
   EXPECT_LT(sky.battle.opponent->Health(), before);
+}
+
+TEST(BomberTest, DoesAsMuchDamageASecondAsItsCardSays) {
+  for (const IPrefabKey* const key : {&Units::Bomber, &Units::StratBomber}) {
+    Sky sky;
+    Cruiser& ship = *sky.battle.opponent;
+    ship.DroneManager().SetNumOfDrones(0);  // nobody repairs
+    const float said = StatsOf(sky.Launch(*key, {0, 12}), nullptr).cruiserDamage, before = ship.Health();
+    constexpr float seconds = 120;
+    sky.battle.Run(seconds);
+    EXPECT_NEAR(said, (before - ship.Health()) / seconds, 0.2f * said) << key->PrefabName();
+  }
 }
 
 // Whoever aims at a ship wants to see her suffer, however much stands on her deck.

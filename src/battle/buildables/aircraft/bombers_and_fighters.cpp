@@ -29,7 +29,7 @@ void BomberController::StaticInitialise(SceneObject& parent, HealthBarController
 }
 
 float BomberController::FindDamagePerS() const {
-  constexpr float averageFireRatePerS = 0.2f;
+  constexpr float averageFireRatePerS = 0.12f;  // from bomb to bomb it flies away, turns and comes back
   return _bombStats->Damage() * averageFireRatePerS;
 }
 
