@@ -94,10 +94,15 @@ void LandingSceneGod::GoToScene(const std::string& sceneName, bool stopMusic) {
 
 const std::string& LandingSceneGod::NewHint() {
   constexpr size_t remembered = 3;
-  constexpr int tries = 20;
-  const auto wasHeard = [this] { return std::ranges::find(_lastHints, _nextHint) != _lastHints.end(); };
+  constexpr int tries = 100;
+  const data::GameModel& game = data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel();
+  const std::string ofCruisers =
+      game.UnlockedHulls().size() > 1 ? "" : _commonStrings->GetString("Hints/HowToChangeCruiser");
+  const auto isUseless = [&] {  // heard lately, or of cruisers that nobody has won yet
+    return _nextHint == ofCruisers || std::ranges::find(_lastHints, _nextHint) != _lastHints.end();
+  };
   _nextHint = _hintProvider->GetHint();
-  for (int i = 0; i < tries && wasHeard(); ++i) _nextHint = _hintProvider->GetHint();
+  for (int i = 0; i < tries && isUseless(); ++i) _nextHint = _hintProvider->GetHint();
   _lastHints.push_back(_nextHint);
   if (_lastHints.size() > remembered) _lastHints.erase(_lastHints.begin());
   return _nextHint;

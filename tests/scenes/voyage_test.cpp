@@ -13,7 +13,9 @@
 #include "engine/files/preferences.h"
 #include "engine/objects/templates.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/texts.h"
 #include "player.h"
+#include "scenes/landing_scene.h"
 #include "tutorial/tutorial.h"
 
 namespace warfleet::scenes {
@@ -184,6 +186,20 @@ TEST_F(VoyageTest, AfterACoinBattleTheSameCaptainDoesNotWaitAgain) {
   EXPECT_FALSE(Scenes::Current().FindObject("TrashScreen"));
   ASSERT_TRUE(Press("MessageBoxBig/Panel/Window/Close")) << "the defeat is explained, with another try";
   EXPECT_TRUE(Scenes::Current().FindObject("TrashScreen"));
+}
+
+TEST_F(VoyageTest, NobodyIsSentToTheShipyardForCruisersBeforeHeHasWonOne) {
+  ASSERT_TRUE(Reach("ScreensScene"));
+  const std::string advice = texts::Find("Common/Hints/HowToChangeCruiser");
+  const auto isGiven = [&advice] {
+    for (int i = 0; i < 200; ++i) {
+      if (LandingSceneGod::Instance()->NewHint() == advice) return true;
+    }
+    return false;
+  };
+  EXPECT_FALSE(isGiven());
+  Game().AddUnlockedHull(data::StaticPrefabKeys::Hulls::Raptor);
+  EXPECT_TRUE(isGiven());
 }
 
 // Presses that arrive together after a hitch.
