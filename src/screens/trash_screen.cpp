@@ -19,6 +19,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/texts.h"
+#include "engine/ui/widgets.h"
 #include "screens/cruiser_pictures.h"
 
 namespace warfleet::screens {
@@ -63,6 +64,8 @@ void TrashScreenController::OnPresenting() {
   const data::TrashTalkData& talk = TalkBefore(number, isSideQuest);
   ShowBubbles(talk);
   ShowDifficulty();
+  const bool leavesStars = Services().application.Mode == GameMode::Campaign;
+  difficulty->Get<ui::Tooltip>().SetText(leavesStars ? texts::Find("ScreensScene/UI/LevelsScreen/Stars") : "");
   enemyCaptain->SetSprite(talk.EnemySprite());
   playerCaptain->SetSprite(PlayersCaptain());
   ShowLight(isSideQuest ? data.GetSideQuest(number).SkyMaterial : data.GetLevel(number).SkyMaterialName);
