@@ -36,7 +36,10 @@ class FakeHost final : public IHost {
 
 class SDKTest : public testing::Test {
  protected:
-  SDKTest() { Sdk().Use(OrbSDKInterfaceAndroid(std::make_unique<FakeHost>(host))); }
+  SDKTest() {
+    Scenes::Current().GetClock().SetTimeScale(1);  // a match that nobody came to leaves it standing
+    Sdk().Use(OrbSDKInterfaceAndroid(std::make_unique<FakeHost>(host)));
+  }
   ~SDKTest() override {
     Scenes::Current().RemoveAll();
     Scenes::Current().GetClock().SetTimeScale(1);
