@@ -1,6 +1,8 @@
 #include "screens/leaderboard_panel.h"
 
+#include "data/model/application_model.h"
 #include "data/model/game_model.h"
+#include "data/model/online_start.h"
 #include "engine/base/log.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
@@ -55,8 +57,7 @@ Task<> LeaderboardPanelScreenController::Refresh() {
   if (std::exchange(_isAsking, true)) co_return;
   constexpr int timeoutMs = 10000;
   const bool isEmpty = leaderboardPanelParent->Children().empty() && !TopPlayer->GameObject().IsActive();
-  spinner->SetActive(isEmpty);
-  noData->SetActive(false);
+  spinner->SetActive(isEmpty && !noData->IsActive());
   bool isAnswered = false;
   try {
     const bool isConnected = co_await warfleet::Services::Current().internet->IsReachable(timeoutMs);
@@ -75,6 +76,17 @@ Task<> LeaderboardPanelScreenController::Refresh() {
     noDataText->SetText(texts::Find("ScreensScene/UI/LeaderboardScreen/Offline"));
   }
   _isAsking = false;
+}
+
+// The list comes back with the connection, also while the player stands here.
+Task<> LeaderboardPanelScreenController::LookForOffice() {
+  constexpr float betweenLooksInS = 10;
+  while (true) {
+    co_await GetScene().RealSeconds(*this, betweenLooksInS);
+    if (!noData->IsActive()) continue;
+    if (!warfleet::Services::Current().authentication->IsSignedIn()) Services().application.Online().Begin();
+    Refresh();
+  }
 }
 
 void LeaderboardPanelScreenController::Show(const std::vector<ILeaderboards::Score>& scores) {

@@ -26,9 +26,11 @@ class LeaderboradPanel final : public Component {
 class LeaderboardPanelScreenController final : public ScreenController {
  public:
   void AddFields(Fields& fields) override;
+  void OnSwitchedOn() override { LookForOffice(); }
   void OnPresenting() override { Refresh(); }
 
  private:
+  Task<> LookForOffice();
   // Without an answer the rows of before stay.
   Task<> Refresh();
   void Show(const std::vector<ILeaderboards::Score>& scores);

@@ -340,6 +340,21 @@ TEST_F(HarbourTest, TheLeaderboardShowsTwentyAndForgivesStrangeNames) {
   EXPECT_EQ("Di", TextAt(*rows[2], "Name"));
 }
 
+TEST_F(HarbourTest, TheLeaderboardComesBackWithTheConnectionWhileItIsLookedAt) {
+  Open<BattleHubScreensController>("HubScreen").OpenLeaderboard();
+  scene.Run(0.1);
+  const SceneObject& panel = scene.FindObject("Screens")->Child("HubScreen/Leaderboard");
+  EXPECT_EQ(texts::Find("ScreensScene/UI/LeaderboardScreen/Offline"), TextAt(panel, "NoData/Text"));
+  auto office = std::make_unique<FakeOffice>();
+  office->scores = {{"Ann", 99, 0}};
+  Services::Current().leaderboards = std::move(office);
+  Services::Current().internet = std::make_unique<FakeOffice>();
+  Services::Current().authentication = std::make_unique<FakeAccount>();
+  scene.Run(15);
+  EXPECT_EQ("Ann", TextAt(panel, "Top/Name"));
+  EXPECT_FALSE(panel.Child("NoData").IsActive());
+}
+
 TEST_F(HarbourTest, TheArenasSayWhetherSomebodyCanBeMet) {
   auto& hub = Open<BattleHubScreensController>("HubScreen");
   const auto text = [&] { return TextAt(hub.GameObject(), "Battle/All/Ways/Online/Text"); };
