@@ -88,6 +88,21 @@ TEST(ItemsTest, AVariantDoesWhatItsCardPromises) {
   }
 }
 
+TEST(ItemsTest, NobodyPaysForAVariantThatIsOnlyWorse) {
+  TestBattle battle;
+  IPrefabFactory& prefabs = battle.battle->Factories().PrefabFactory();
+  for (const data::VariantKey& key : data::StaticPrefabKeys::Variants::AllKeys()) {
+    const VariantPrefab& prefab = prefabs.GetVariant(key);
+    const IBuildable& item = prefab.IsUnit() ? static_cast<const IBuildable&>(*prefab.GetUnit(prefabs))
+                                             : static_cast<const IBuildable&>(*prefab.GetBuilding(prefabs));
+    const ItemStats plain = StatsOf(item, nullptr), changed = StatsOf(item, &prefab.variant);
+    EXPECT_TRUE(changed.shipDamage > plain.shipDamage || changed.airDamage > plain.airDamage ||
+                changed.cruiserDamage > plain.cruiserDamage || changed.maxHealth > plain.maxHealth ||
+                changed.buildTime < plain.buildTime || changed.reach > plain.reach)
+        << prefab.variant.nameKey << ' ' << prefab.parent;
+  }
+}
+
 TEST(ItemsTest, SomeOfTheComputersBuildingsAreVariantsInCoinBattles) {
   for (const GameMode mode : {GameMode::Campaign, GameMode::CoinBattle}) {
     BattleRules rules;
