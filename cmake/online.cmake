@@ -10,7 +10,7 @@ add_custom_command(
   COMMAND ${CMAKE_COMMAND} -E make_directory ${generated}
   COMMAND protobuf::protoc -I ${CMAKE_SOURCE_DIR}/src/online --cpp_out ${generated} --grpc_out ${generated}
           --plugin=protoc-gen-grpc=${GRPC_PLUGIN} ${contract}
-  DEPENDS ${contract})
+  DEPENDS ${contract} VERBATIM)
 add_library(contract STATIC ${generated}/online.pb.cc ${generated}/online.grpc.pb.cc ${generated}/online.pb.h ${generated}/online.grpc.pb.h)
 target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
 target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)
