@@ -132,7 +132,7 @@ TEST(PictureFileTest, AFilmHasThePicturesColours) {
 TEST(PictureFileTest, ADamagedFileIsNoPicture) {
   std::ifstream original(files::Content() + "/pictures/ui-Stage1@0.png", std::ios::binary);
   const std::string whole(std::istreambuf_iterator<char>(original), {});
-  const std::string path = testing::TempDir() + "damaged.png";
+  const std::string path = files::SavedData() + "/damaged.png";
   std::string bent = whole;
   bent[whole.size() / 2] ^= 0x55;
   constexpr char millionTimesMillion[] = "IHDR\0\x0f\x42\x40\0\x0f\x42\x40\x08\x02\0\0\0\xd3\x0f\xaf\x2a";
