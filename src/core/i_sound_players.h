@@ -25,6 +25,7 @@ class IPrioritisedSoundPlayer {
   virtual bool Enabled() const = 0;
   virtual void SetEnabled(bool enabled) = 0;
   virtual void PlaySound(const PrioritisedSoundKey& key) = 0;
+  virtual bool IsDrowned(const PrioritisedSoundKey& key) const = 0;  // by another that is heard
 };
 
 // Sounds at places in the battle.

@@ -16,9 +16,8 @@ void SingleSoundPlayer::PlaySound(const AudioClip& clip, bool loop) {
 }
 
 void PrioritisedSoundPlayer::PlaySound(const PrioritisedSoundKey& key) {
-  if (!_enabled) return;
-  if (_lastPriority && _soundPlayer.IsPlayingSound() && *_lastPriority >= key.Priority) return;
-  _lastPriority = key.Priority;
+  if (!_enabled || IsAsImportantHeard(key)) return;
+  _last = key;
   _soundPlayer.PlaySound(key.Key);
 }
 

@@ -37,11 +37,17 @@ class PrioritisedSoundPlayer final : public IPrioritisedSoundPlayer {
   bool Enabled() const override { return _enabled; }
   void SetEnabled(bool enabled) override { _enabled = enabled; }
   void PlaySound(const PrioritisedSoundKey& key) override;
+  bool IsDrowned(const PrioritisedSoundKey& key) const override {
+    return IsAsImportantHeard(key) && _last->Key != key.Key;
+  }
 
  private:
+  bool IsAsImportantHeard(const PrioritisedSoundKey& key) const {
+    return _last && _soundPlayer.IsPlayingSound() && _last->Priority >= key.Priority;
+  }
   ISingleSoundPlayer& _soundPlayer;
   bool _enabled = true;
-  std::optional<SoundPriority> _lastPriority;
+  std::optional<PrioritisedSoundKey> _last;
 };
 
 class DummySoundPlayer final : public IPrioritisedSoundPlayer {
@@ -49,6 +55,7 @@ class DummySoundPlayer final : public IPrioritisedSoundPlayer {
   bool Enabled() const override { return _enabled; }
   void SetEnabled(bool enabled) override { _enabled = enabled; }
   void PlaySound(const PrioritisedSoundKey&) override {}
+  bool IsDrowned(const PrioritisedSoundKey&) const override { return false; }
 
  private:
   bool _enabled = false;

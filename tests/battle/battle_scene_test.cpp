@@ -19,6 +19,7 @@
 #include "battle/scene/music.h"
 #include "core/fetchers.h"
 #include "core/string_tables.h"
+#include "data/content/prioritised_sound_keys.h"
 #include "data/content/tempos.h"
 #include "data/model/game_model.h"
 #include "data/model/hotkeys_model.h"
@@ -81,6 +82,24 @@ TEST_F(BattleSceneTest, WhatFollowsIsHeardAlthoughItEndedInAPause) {
   EXPECT_TRUE(Audio::Device().IsPaused(SoundKind::Effect));
   Scenes::Current().RemoveAll();
   EXPECT_FALSE(Audio::Device().IsPaused(SoundKind::Effect));
+}
+
+TEST_F(BattleSceneTest, WarningsThatAnotherWordDrownsAreHeardAtALaterHit) {
+  Battle& battle = Scenes::Current().FindFirst<BattleSceneGod>()->GetBattle();
+  Cruiser& player = battle.Mine();
+  std::vector<std::string> heard;
+  Audio::Device().onStart = [&](const AudioClip& clip) {
+    if (clip.name.starts_with("Events/")) heard.push_back(clip.name);
+  };
+  battle.Factories().Sound().PrioritisedSoundPlayer().PlaySound(data::PrioritisedSoundKeys::Events::Drones::AllFocused);
+  for (const float damage : {player.MaxHealth() * 0.8f, 1.0f, 1.0f, 1.0f}) {
+    player.TakeDamage(damage, &battle.Theirs());
+    PlayFor(4);
+  }
+  Audio::Device().onStart = nullptr;
+  EXPECT_EQ((std::vector<std::string>{"Events/drones-all-focused", "Events/cruiser-significantly-damaged",
+                                      "Events/cruiser-under-attack"}),
+            heard);
 }
 
 TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {

@@ -155,10 +155,21 @@ CruiserDamageMonitor::CruiserDamageMonitor(ICruiser& cruiser) {
 CruiserEventMonitor::CruiserEventMonitor(IHealthThresholdMonitor& healthThresholdMonitor,
                                          ICruiserDamageMonitor& damageMonitor, IPrioritisedSoundPlayer& soundPlayer,
                                          IDebouncer& damagedDebouncer) {
-  Listen(healthThresholdMonitor.DroppedBelowThreshold(),
-         [&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged); });
-  Listen(damageMonitor.CruiserOrBuildingDamaged(), [&soundPlayer, &damagedDebouncer] {
-    damagedDebouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::UnderAttack); });
+  const auto warn = [this, &soundPlayer] {
+    if (!_isWarningDue || soundPlayer.IsDrowned(Events::Cruiser::SignificantlyDamaged)) return;
+    soundPlayer.PlaySound(Events::Cruiser::SignificantlyDamaged);
+    _isWarningDue = false;
+  };
+  Listen(healthThresholdMonitor.DroppedBelowThreshold(), [this, warn] {
+    _isWarningDue = true;
+    warn();
+  });
+  Listen(healthThresholdMonitor.RoseAboveThreshold(), [this] { _isWarningDue = false; });
+  // While another word is spoken, either warning waits for the next hit.
+  Listen(damageMonitor.CruiserOrBuildingDamaged(), [warn, &soundPlayer, &damagedDebouncer] {
+    warn();
+    if (!soundPlayer.IsDrowned(Events::Cruiser::UnderAttack))
+      damagedDebouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::Cruiser::UnderAttack); });
   });
 }
 

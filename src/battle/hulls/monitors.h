@@ -161,6 +161,9 @@ class CruiserEventMonitor final : public Listener {
   CruiserEventMonitor(IHealthThresholdMonitor& cruiserHealthThresholdMonitor,
                       ICruiserDamageMonitor& cruiserDamageMonitor, IPrioritisedSoundPlayer& soundPlayer,
                       IDebouncer& damagedDebouncer);
+
+ private:
+  bool _isWarningDue = false;  // of its end
 };
 
 }  // namespace warfleet::battle
