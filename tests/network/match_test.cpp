@@ -14,6 +14,7 @@
 #include "battle/scene/battle_view.h"
 #include "battle/scene/game_end.h"
 #include "battle/scene/hud_panels.h"
+#include "core/click_handler.h"
 #include "data/model/game_model.h"
 #include "engine/base/random.h"
 #include "engine/drawing/sprites.h"
@@ -284,6 +285,9 @@ TEST(MatchTest, AGuestIsToldOfHisFleet) {
     ASSERT_TRUE(commands.StartUnit(factory, prefabs.GetUnitWrapperPrefab(factories[i].second)));
     run(1);
   }
+  isGuestsTurn = true;
+  cruiser.GameObject().Get<ClickHandlerWrapper>().GetClickHandler(0).OnClick(0);
+  EXPECT_EQ(1, heard["UI/FriendlyCruiserSelected"][1]);  // his own lies on the right
   const auto isMarkShown = [&](Scene& scene) {
     return scene.FindFirst<battle::Hud>()->PopLimitReachedFeedback().IsActiveInScene();
   };

@@ -163,7 +163,8 @@ void Cruiser::OnSingleClick() {
   static const SoundKey enemy{SoundType::UI, "EnemyCruiserSelected"};
   _args->UiManager.ShowCruiserDetails(*this);
   _args->Helper.FocusCameraOnCruiser();
-  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(GetFaction() == Faction::Blues ? friendly : enemy);
+  _args->FactoryProvider.Sound().UISoundPlayer().PlaySound(
+      _args->FactoryProvider.Context().localSide.IsMine(*this) ? friendly : enemy);
   _clicked.Raise();
 }
 
