@@ -7,6 +7,7 @@
 #include "engine/objects/scenes.h"
 #include "network/meeting/connection_manager.h"
 #include "network/service/online_service.h"
+#include "scenes/loading_screen.h"
 
 namespace warfleet::sandbox {
 
@@ -41,6 +42,7 @@ class RestlessPlayer final : public Component {
         co_await GetScene().RealSeconds(*this, Random::Shared().Uniform(0, longestIntroductionInS));
       }
       network::EndNetworkedPlay();
+      if (SceneObject* const screen = scenes::Curtain().Get()) screen->Remove();  // it would still load the battle
       clock.SetTimeScale(1);
     }
   }
