@@ -25,12 +25,14 @@ file(GLOB packages /var/lib/dpkg/status)
 # files of the same headers, so ccache is told what they hold, and the commands name no folder: otherwise nothing is shared.
 function(precompile target)
   target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${ARGN})
-  file(READ ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h standard)
-  string(SHA256 sum "${standard} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}${ARGN}")
+  list(TRANSFORM ARGN REPLACE "<(.*)>" "-include;\\1" OUTPUT_VARIABLE others)
+  execute_process(COMMAND ${CMAKE_CXX_COMPILER} -std=c++20 -w -E -dD -P ${others} -xc++ ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h
+                  OUTPUT_VARIABLE headers)
+  string(SHA256 sum "${headers} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_CXX_FLAGS} ${CMAKE_BUILD_TYPE} ${WARFLEET_SANITIZE}")
   file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.pch.sum ${sum})
   set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 endfunction()
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h ${packages})
 set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 
 add_library(standard_headers OBJECT ${CMAKE_SOURCE_DIR}/src/engine/base/standard.cpp)

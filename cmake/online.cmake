@@ -10,7 +10,7 @@ add_custom_command(
   COMMAND ${CMAKE_COMMAND} -E make_directory ${generated}
   COMMAND protobuf::protoc -I ${CMAKE_SOURCE_DIR}/src/online --cpp_out ${generated} --grpc_out ${generated}
           --plugin=protoc-gen-grpc=${GRPC_PLUGIN} ${contract}
-  DEPENDS ${contract} VERBATIM)
+  DEPENDS ${contract} ${packages} VERBATIM)
 add_library(contract STATIC ${generated}/online.pb.cc ${generated}/online.grpc.pb.cc ${generated}/online.pb.h ${generated}/online.grpc.pb.h)
 target_include_directories(contract SYSTEM PUBLIC ${CMAKE_BINARY_DIR}/generated)
 target_link_libraries(contract PUBLIC grpc++ grpc gpr absl_synchronization absl_base protobuf::libprotobuf Threads::Threads)
@@ -27,7 +27,6 @@ list(REMOVE_ITEM sources ${shared})
 add_executable(warfleet-online ${sources})
 target_link_libraries(warfleet-online PRIVATE relay soci_core crypto fmt::fmt nlohmann_json::nlohmann_json)
 target_precompile_headers(warfleet-online PRIVATE ${CMAKE_SOURCE_DIR}/src/engine/base/standard.h <soci/soci.h> <online/online.grpc.pb.h>)
-set_property(SOURCE ${CMAKE_BINARY_DIR}/CMakeFiles/warfleet-online.dir/cmake_pch.hxx.cxx PROPERTY OBJECT_DEPENDS "${packages}")
 if(WARFLEET_SANITIZE)
   target_compile_options(warfleet-online PRIVATE -fno-sanitize=vptr)  # the database library was built without type information
 endif()
