@@ -73,7 +73,9 @@ Task<> LeaderboardPanelScreenController::Refresh() {
   spinner->SetActive(false);
   if (!isAnswered && isEmpty) {
     noData->SetActive(true);
-    noDataText->SetText(texts::Find("ScreensScene/UI/LeaderboardScreen/Offline"));
+    noDataText->SetText(texts::Find(data::OnlineStart::IsAccountWanted()
+                                        ? "ScreensScene/UI/LeaderboardScreen/Offline"
+                                        : "ScreensScene/UI/SettingsScreen/DeleteCloudDataQuestion"));
   }
   _isAsking = false;
 }

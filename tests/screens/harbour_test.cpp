@@ -429,6 +429,12 @@ TEST_F(HarbourTest, WhoeverDeletesHisAccountStaysWithoutOneUntilHeWantsToMeetOth
   auto& hub = harbour.Get<BattleHubScreensController>();
   harbour.SetActive(true);
   hub.OnPresenting();
+  hub.OpenLeaderboard();
+  scene.Run(15);
+  EXPECT_FALSE(online.isSignedIn);
+  EXPECT_EQ(texts::Find("ScreensScene/UI/SettingsScreen/DeleteCloudDataQuestion"),
+            TextAt(harbour, "Leaderboard/NoData/Text"));
+  hub.OpenBattleHub();
   EXPECT_EQ(texts::Find("Common/BattleSignedOut"), TextAt(harbour, "Battle/All/Ways/Online/Text"));
   hub.GotoPvPMode();
   EXPECT_EQ(texts::Find("Common/BattleOpeningAccount"), TextAt(harbour, "Battle/All/Ways/Online/Text"));

@@ -30,7 +30,7 @@ Task<> OnlineStart::Run() {
   try {
     constexpr int longestCheckInMs = 10000;
     const bool isReachable = co_await Services::Current().internet->IsReachable(longestCheckInMs);
-    const bool isAccountWanted = Preferences::Current().Int(AccountDeleted) == 0;
+    const bool isAccountWanted = IsAccountWanted();
     bool isConnected = false;
     if (isReachable && isAccountWanted) isConnected = co_await SignIn();
     if (!isConnected && _isExpected) log::Message("Offline, can't find out status of PVP Server.");
@@ -60,6 +60,8 @@ Task<bool> OnlineStart::SignIn() {
   }
   co_return authentication.IsSignedIn();
 }
+
+bool OnlineStart::IsAccountWanted() { return Preferences::Current().Int(AccountDeleted) == 0; }
 
 Task<> OnlineStart::DeleteAccount() {
   co_await Services::Current().authentication->DeleteAccount();

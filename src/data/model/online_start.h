@@ -25,6 +25,7 @@ class OnlineStart final : public TaskOwner {
   // Whoever has deleted his account stays without one until he asks for another. Throws when it is still there.
   Task<> DeleteAccount();
   Task<> OpenAccount();
+  static bool IsAccountWanted();
 
   // After each match that counts on the leaderboard: it hears now, or else at the next start, how many points the
   // player has there. They grow only for whoever claims a match that the service has seen: `won` is its name there.
