@@ -118,6 +118,11 @@ TEST_F(BattleSceneTest, IsPlayedFromTheKeyboard) {
   };
   Press("Q");
   EXPECT_FALSE(isAnyPlaceLit());  // there is no menu yet whose card it could be
+  SceneObject& popup = Templates::Clone(Templates::Load("Network/PopupPanel"), hud->GetScene());
+  popup.SetActive(true);
+  Press("A");
+  EXPECT_TRUE(hud->GetBuildMenu().ShownButtons().empty()) << "the connection is lost";
+  popup.Remove();
   Press("A");
   EXPECT_FALSE(hud->GetBuildMenu().ShownButtons().empty());
   Press("Q");

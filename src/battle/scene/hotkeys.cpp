@@ -31,7 +31,7 @@ void BattleHotkeys::Check() {
   ShowKeyCaps();
   CheckZoom();
   _args.explanation.LeaveReturn(false);
-  if (!_args.hotkeyFilter.IsMatch()) return _args.details.HoldDeleteKey(false);
+  if (!_args.hotkeyFilter.IsMatch() || ui::keys::AreTaken()) return _args.details.HoldDeleteKey(false);
   const data::HotkeysModel& hotkeys = _args.hotkeys;
 
   if (IsPressed(hotkeys.PlayerCruiser)) _args.cameraFocuser.FocusOnPlayerCruiser();

@@ -300,6 +300,8 @@ static Canvas* Front() {
   return front == canvases.rend() ? nullptr : *front;
 }
 
+bool AreTaken() { return Front(); }
+
 void Run() {
   Input& input = Input::Current();
   State& state = Now();

@@ -25,6 +25,7 @@ void Run();                         // once a frame, by the pointer router
 void Forget();                      // the pointer has moved
 void BeginAt(SceneObject& object);  // the next time they are needed, if the object can be reached by then
 bool Lead();                        // they were used last, not the pointer
+bool AreTaken();                    // something in front hears them, not the battle
 SceneObject* Focused();
 void PointAt(const Bounds& pixels);  // what Return would press in the battle, for this frame
 void DrawFrame(Painter& painter);
