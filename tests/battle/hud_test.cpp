@@ -407,22 +407,15 @@ TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {
 TEST_P(HudTest, NobodyIsToldToBuildSomethingElseWhileAShipSailsOut) {
   IFactory& factory = BuildFactory(Buildings::NavalFactory);
   battle->Mine().DroneManager().SetNumOfDrones(60);
-  factory.StartBuildingUnit(UnitPrefab(Units::Destroyer));
-  const auto run = [&](bool isBuilding) {
+  battle->Theirs().GameObject().SetWorldPosition(10 * battle->Theirs().Position());  // whoever reaches her lies still
+  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));                    // nothing else needs as long
+  for (const bool isBuilding : {true, false, true}) {
     for (int i = 0; i < 600 && !factory.UnitUnderConstruction() == isBuilding; ++i) {
       scene.Run(0.1);
       ASSERT_EQ(LaunchTrouble::None, factory.GetLaunchTrouble());
     }
     ASSERT_EQ(isBuilding, factory.UnitUnderConstruction() != nullptr);
-  };
-  for (bool isBuilding : {true, false, true}) run(isBuilding);
-  factory.StopBuildingUnit();
-  for (IUnit* ship : std::vector(battle->Mine().UnitMonitor().AliveUnits())) ship->Destroy();
-  scene.Run(10);
-  factory.StartBuildingUnit(UnitPrefab(Units::ArchonBattleship));
-  for (bool isBuilding : {true, false}) run(isBuilding);
-  factory.StartBuildingUnit(UnitPrefab(Units::AttackBoat));  // small and fast, but the one before it is neither
-  run(true);
+  }
 }
 
 TEST_P(HudTest, AFactorySaysNoLongerThatItsShipsAreShotOnceTheGunIsSilent) {
@@ -479,7 +472,7 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_FALSE(shows("UnderFire"));
   boat.DisableMovement();
   boat.StopMoving();
-  scene.Run(12);
+  scene.Run(31);
   EXPECT_TRUE(shows("NoRoom"));
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
   manager.ShowCruiserDetails(battle->Mine());

@@ -102,11 +102,10 @@ bool Factory::CanSpawnUnit(const IUnit& unit) {
   return ParentCruiser().UnitMonitor().AliveUnits().size() < POPULATION_LIMIT && IsSpaceFree(unit);
 }
 
-constexpr float spawnRadiusMultiplier = 1.2f;  // of its length: a unit needs that much room
-
 // A ship that lies there, since it reaches the enemy already, goes on for the next one. The sky is wide: there, only
 // the aircraft that it has just launched must have left.
 bool Factory::IsSpaceFree(const IUnit& unit) {
+  constexpr float spawnRadiusMultiplier = 1.2f;
   static std::vector<Collider*> inTheWay;  // its memory is kept
   GetScene().GetPhysics().FindInCircle(FindSpawnPosition(unit), spawnRadiusMultiplier * unit.Size().x, UnitLayerMask(),
                                        inTheWay);
@@ -126,19 +125,15 @@ bool Factory::IsSpaceFree(const IUnit& unit) {
 LaunchTrouble Factory::GetLaunchTrouble() const {
   constexpr int noAccident = 2;
   constexpr double silentAfterS = 6;
-  constexpr double patienceInS = 7;  // an Archon unfolds before it sails
+  constexpr double patienceInS = 30;  // an Archon is out of the next one's way after 28.5, all others sooner
   if (!_unitWrapper || _isUnitPaused.Value()) return LaunchTrouble::None;
   const double now = GetScene().GetClock().Time();
   // Later the gun is silent, or busy elsewhere.
   const bool isUnderFire = _unitsLostInARow >= noAccident && now - _timeWhenFactoryWasClear < silentAfterS;
   if (isUnderFire) return LaunchTrouble::UnderFire;
-  const IUnit& next = _unitWrapper->Buildable();
-  // The one before it needs no help: a frigate is out of its way after 7 s, a battleship after 22.
-  const float speed = _speedOfLastLaunched > 0 ? _speedOfLastLaunched : next.MaxVelocityInMPerS();
-  const double sailsOutInS = (spawnRadiusMultiplier + 0.5f) * next.Size().x / speed;
   const bool isFleetFull = ParentCruiser().UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
   const double since = std::max(_timeWhenFactoryWasClear, _timeWhenUnitWasChosen);
-  const bool waits = !_unitUnderConstruction && !isFleetFull && now - since > sailsOutInS + patienceInS;
+  const bool waits = !_unitUnderConstruction && !isFleetFull && now - since > patienceInS;
   return waits ? LaunchTrouble::NoRoom : LaunchTrouble::None;
 }
 
@@ -158,7 +153,6 @@ void Factory::ApplyUnitUnderConstruction(Unit& unit) {
   _unitBuilt = unit.CompletedBuildable().Subscribe([this, &unit] {
     _unitsLostInARow = 0;
     _lastLaunched = unit.Life();
-    _speedOfLastLaunched = unit.MaxVelocityInMPerS();
     _unitCompleted.Raise({unit});
     CleanUpUnitUnderConstruction();
   });

@@ -81,7 +81,6 @@ class IFactory : public Building, public IDroneConsumerProvider {
   double _timeWhenFactoryWasClear = -1e9;
   double _timeWhenUnitWasChosen = -1e9;
   std::weak_ptr<const void> _lastLaunched;  // its life: in the next one it may be the enemy's
-  float _speedOfLastLaunched = 0;           // m/s
   int _unitsLostInARow = 0;                 // before they were finished
 
   Event<UnitStartedEventArgs> _unitStarted;
