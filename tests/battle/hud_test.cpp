@@ -850,16 +850,25 @@ TEST_P(HudTest, AHintGoesWhenItIsNoLongerSo) {
 }
 
 TEST_P(HudTest, HowToPlaceABuildingIsSaidUntilOneIsPlaced) {
+  const std::string file = files::SavedData() + "/placing.json";
+  std::filesystem::remove(file);
+  Preferences memory(file);
   Event<> gameEnded;
-  hud->GiveHints(manager, gameEnded);
-  for (const bool isPutBack : {true, false}) {
-    manager.SelectBuildingFromMenu(Prefab(Buildings::AntiAirTurret));
-    EXPECT_TRUE(hud->Explanation().IsVisible());
-    if (isPutBack) manager.HideItemDetails();
-    EXPECT_EQ(isPutBack, !hud->Explanation().IsVisible()) << "no place is lit";
-  }
-  Build(Buildings::AntiAirTurret);
-  EXPECT_FALSE(hud->Explanation().IsVisible());
+  hud->GiveHints(manager, gameEnded, &memory);
+  hud->Explanation().OkButton().TriggerClick();
+  const auto isTold = [&](const IPrefabKey& key) {
+    manager.SelectBuildingFromMenu(Prefab(key));
+    return hud->Explanation().IsVisible();
+  };
+  EXPECT_TRUE(isTold(Buildings::AntiAirTurret));
+  manager.HideItemDetails();
+  EXPECT_FALSE(hud->Explanation().IsVisible()) << "no place is lit";
+  EXPECT_TRUE(isTold(Buildings::AntiAirTurret));
+  manager.HideCurrentlyShownMenu();
+  EXPECT_FALSE(hud->Explanation().IsVisible()) << "no place is lit";
+  EXPECT_TRUE(isTold(Buildings::NavalFactory));
+  Click(*LitSlots().at(0));  // the only one, with which the menu closes
+  EXPECT_FALSE(isTold(Buildings::AntiAirTurret)) << "whoever has done it need not be told again";
 }
 
 TEST_P(HudTest, WhoeverIsArmedHearsHowToChooseATarget) {

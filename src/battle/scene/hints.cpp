@@ -57,7 +57,7 @@ void HintDisplayer::ShowHint(const std::string& key) {
 }
 
 void HintDisplayer::HideHint(const std::string& key) {
-  if (_explanationPanel.IsVisible() && _hint == key) FinishHint();
+  if (_hint == key) FinishHint();
 }
 
 void HintDisplayer::Lapse(const std::string& key) {

@@ -32,7 +32,7 @@ class IHintDisplayer {
  public:
   virtual ~IHintDisplayer() = default;
   virtual void ShowHint(const std::string& key) = 0;  // its words stand in the texts
-  virtual void HideHint(const std::string& key) = 0;  // followed, if it is that one that is shown
+  virtual void HideHint(const std::string& key) = 0;  // followed, if it was the last one
   virtual void Lapse(const std::string& key) = 0;     // it is no longer so, and may be said again when it is
   virtual void HideAllHints() = 0;
 };

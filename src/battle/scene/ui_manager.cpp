@@ -29,7 +29,7 @@ bool UIManager::IsDecided() const { return !Args().PlayerCruiser.IsAlive() || !A
 
 void UIManager::HideCurrentlyShownMenu() {
   Args().DetailsManager.HideDetails();
-  Args().PlayerCruiser.SlotHighlighter().UnhighlightSlots();
+  HideSlotsIfCannotAffordable();
   Args().BuildMenu.HideCurrentlyShownMenu();
   ForgetSelected();
 }
