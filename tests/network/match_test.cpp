@@ -14,6 +14,7 @@
 #include "battle/scene/battle_view.h"
 #include "battle/scene/game_end.h"
 #include "battle/scene/hud_panels.h"
+#include "battle/scene/losses.h"
 #include "core/click_handler.h"
 #include "data/model/game_model.h"
 #include "engine/base/random.h"
@@ -1135,17 +1136,21 @@ TEST(ComputerHecklesTest, AreHeardInCoinBattlesOnly) {
     battle.Mine().MakeInvincible();
     battle::IPlayerCommands& commands = battle.CommandsOf(Faction::Blues);
     const auto& station = battle.Factories().PrefabFactory().GetBuildingWrapperPrefab(Buildings::DroneStation);
+    auto& losses = Scenes::Current().FindObject("Losses")->Get<battle::Losses>();
     const SceneObject& computers = panel.Child("RightMessage");
     int numOfWords = 0;
     for (int i = 0; i < 5; ++i) {
       PlayFor(41);
       EXPECT_FALSE(computers.IsActive());
-      for (int loss = 0; loss < 2; ++loss) {
+      for (int loss = 0; loss < 3; ++loss) {
         battle::ISlot& slot = *battle.Mine().SlotAccessor().GetFreeSlot(station.Buildable().GetSlotSpecification());
         ASSERT_TRUE(commands.Construct(slot, station));
+        PlayFor(0.1);
+        if (loss == 0) losses.Expect(*slot.Building().Value());  // the player takes it down himself
         slot.Building().Value()->Destroy();
-        numOfWords += loss == 0 && computers.IsActive();
-        PlayFor(loss == 0 ? 6 : 0.1);
+        EXPECT_TRUE(loss == 1 || !computers.IsActive());
+        numOfWords += computers.IsActive();
+        PlayFor(loss == 1 ? 6 : 0.1);
       }
       EXPECT_FALSE(computers.IsActive());
     }

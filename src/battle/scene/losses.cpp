@@ -54,6 +54,7 @@ void Losses::Initialise(const Args& args) {
     if (isTakenDown || _args->battle.IsDecided() || lost.GetBuildableState() == BuildableState::NotStarted) return;
     Templates::Clone(*mark.root, GameObject()).Get<LossMark>().Show(lost);
     Tell(lost);
+    _buildingLost.Raise();
   });
   Listen(args.battle.Mine().UnitMonitor().UnitDestroyed(), [this](const UnitDestroyedEventArgs& event) {
     constexpr float great = 400;  // seconds of work for one builder

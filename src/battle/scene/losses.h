@@ -45,6 +45,7 @@ class Losses final : public Component {
   void ShowFrame(float deltaTime) override;
   // The player takes it down himself, which another device may do a moment later.
   void Expect(const IBuilding& building) { _takenDown.push_back(&building); }
+  const Event<>& BuildingLost() const { return _buildingLost; }
 
  private:
   void Tell(const IBuildable& lost);
@@ -53,6 +54,7 @@ class Losses final : public Component {
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
   std::vector<const IBuilding*> _takenDown;
+  Event<> _buildingLost;
   std::vector<std::string> _untold;  // lines that wait until another notice has been read
 };
 

@@ -5,6 +5,7 @@
 #include "battle/scene/battle_scene_god.h"
 #include "battle/scene/battle_view.h"
 #include "battle/scene/destruction_statistics.h"
+#include "battle/scene/losses.h"
 #include "battle/scene/ui_manager.h"
 #include "core/string_tables.h"
 #include "data/model/application_model.h"
@@ -112,6 +113,7 @@ void HecklePanel::ShowAIBotHeckle() {
 void ComputerHeckles::AddFields(Fields& fields) {
   fields.Add("battleScene", battleScene).Child(".");
   fields.Add("panel", panel);
+  fields.Add("losses", losses);
 }
 
 void ComputerHeckles::OnCreated() {
@@ -124,10 +126,10 @@ void ComputerHeckles::Begin() {
   panel->GameObject().SetActive(true);
   panel->Initialise(data::ApplicationModelProvider::ApplicationModel().GetDataProvider(), battleScene->GetView(),
                     [this](int heckle) { panel->Hear(heckle, Faction::Blues); });
-  Listen(battle.Mine().BuildingMonitor().BuildingDestroyed(), [this, &battle] {
+  Listen(losses->BuildingLost(), [this] {
     constexpr double silenceInS = 40;
     const double now = GetScene().GetClock().Time();
-    if (!battle.Mine().IsAlive() || now - _latest < silenceInS) return;
+    if (now - _latest < silenceInS) return;
     _latest = now;
     panel->ShowAIBotHeckle();
   });

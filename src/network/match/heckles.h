@@ -15,6 +15,7 @@ class DataProvider;
 namespace warfleet::battle {
 class BattleSceneGod;
 class BattleView;
+class Losses;
 class UIManager;
 }  // namespace warfleet::battle
 namespace warfleet::ui {
@@ -73,6 +74,7 @@ class ComputerHeckles final : public Component {
   void Begin();
   battle::BattleSceneGod* battleScene = nullptr;
   HecklePanel* panel = nullptr;
+  battle::Losses* losses = nullptr;
   double _latest = 0;
 };
 
