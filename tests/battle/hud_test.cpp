@@ -472,6 +472,12 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_FALSE(shows("UnderFire"));
   boat.DisableMovement();
   boat.StopMoving();
+  const IBuildableWrapper<IBuilding>& artillery = Prefab(Buildings::Artillery);
+  ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
+  battle->CommandsOf(GetParam()).Construct(*deck, artillery);
+  scene.Run(1);
+  EXPECT_EQ("Held by: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
+  deck->Building().Value()->Destroy();
   scene.Run(31);
   EXPECT_TRUE(shows("NoRoom"));
   EXPECT_FALSE(ObjectOf(Card("AttackBoat")).IsActiveInScene());
@@ -480,11 +486,6 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   EXPECT_TRUE(ObjectOf(Card("AttackBoat")).IsActiveInScene());  // something else to build
   EXPECT_FALSE(hud->ItemDetails().SelectedItem().Value());
   EXPECT_GT(factory.NumOfDrones(), 0);  // they wait for room as well
-  const IBuildableWrapper<IBuilding>& artillery = Prefab(Buildings::Artillery);
-  ISlot* const deck = battle->Mine().SlotAccessor().GetFreeSlot(artillery.Buildable().GetSlotSpecification());
-  battle->CommandsOf(GetParam()).Construct(*deck, artillery);
-  scene.Run(1);
-  EXPECT_EQ("Held by: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
   Card("AttackBoat").TriggerClick();
   EXPECT_EQ(0, factory.NumOfDrones());
   Card("AttackBoat").TriggerClick();
@@ -492,7 +493,6 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   boat.Destroy();
   scene.Run(1);
   EXPECT_FALSE(shows("NoRoom"));
-  deck->Building().Value()->Destroy();
   const std::vector<IUnit*>& fleet = battle->Mine().UnitMonitor().AliveUnits();
   for (int i = 0; i < 999 && (fleet.size() < 30 || factory.UnitUnderConstruction()); ++i) {
     scene.Run(0.5);

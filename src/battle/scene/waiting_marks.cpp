@@ -178,9 +178,7 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   });
   if (employer == buildings.end()) return shown.Show(Cause::Repair);
   const auto* const factory = dynamic_cast<const IFactory*>(*employer);
-  const bool isFleetFull = _cruiser->UnitMonitor().AliveUnits().size() >= POPULATION_LIMIT;
-  const bool isIdle = factory && factory->UnitWrapper() && !factory->UnitUnderConstruction() &&
-                      (isFleetFull || factory->GetLaunchTrouble() == LaunchTrouble::NoRoom);
+  const bool isIdle = factory && factory->UnitWrapper() && !factory->UnitUnderConstruction();
   shown.Show(isIdle ? Cause::Idle : Cause::Building, *employer);
 }
 
