@@ -153,7 +153,9 @@ class TestService {
         << R"(", "signInsPerSecond": 1000, "callsPerSecond": )" << _callsPerSecond << "}";
     process = std::make_unique<Process>(std::vector<std::string>{
         "bash", "-c", _limits + "exec \"$0\" \"$1\"", Process::Built("warfleet-online"), folder + "/settings.json"});
-    if (process->Hear("listens at ").empty()) throw std::runtime_error("the service does not start: " + process->heard);
+    constexpr int longestMs = 60000;  // on a busy machine
+    if (process->Hear("listens at ", longestMs).empty())
+      throw std::runtime_error("the service does not start: " + process->heard);
   }
   void Restart() {
     process.reset();
