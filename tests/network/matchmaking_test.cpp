@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/i_scene_navigator.h"
 #include "engine/base/device.h"
 #include "engine/base/log.h"
 #include "network/match/match_record.h"
@@ -318,6 +319,25 @@ TEST(MatchmakingTest, WhoeverFleesInTheMiddleHasFled) {
   search.Flee();
   EXPECT_TRUE(RunUntil([&] { return Answer(search.other.ApproveBackfill(places)).empty(); }, 5000))
       << "no server waits for him";
+}
+
+TEST(MatchmakingTest, AFaultBeforeTheBattleLeadsBackToPort) {
+  Search search;
+  data::ApplicationModelProvider::ApplicationModel().GetDataProvider().GetGameModel().HasAttemptedTutorial = true;
+  const auto reaches = [](const auto& isSo) { return RunUntil([&] { return Scenes::Current().Frame(0.02), isSo(); }); };
+  const auto stands = [&](const char* scene) { return reaches([&] { return Scenes::Current().IsLoaded(scene); }); };
+  Stranger eve(search, "Eve");
+  Scenes::Current().Load("LandingScene");
+  ASSERT_TRUE(stands("ScreensScene"));
+  for (const bool isMet : {false, true}) {
+    if (isMet) eve.Open();
+    ISceneNavigator::Current().GoToScene("PvPBootScene", true);
+    ASSERT_TRUE(isMet ? reaches([&] { return eve.IsMet(); }) && stands("PvPBattleScene") : stands("PvPBootScene"));
+    ISceneNavigator::Current().SceneFailed(std::runtime_error("a fault"));
+    ASSERT_TRUE(reaches([] { return !Scenes::Current().FindObject("Matchmaking"); }));
+    EXPECT_FALSE(Scenes::Current().FindObject("PvPBootManager")) << "his search would speak to a screen that has gone";
+    ASSERT_TRUE(stands("ScreensScene"));
+  }
 }
 
 // Nobody lets a victory over him count for more than it is worth.

@@ -324,7 +324,7 @@ Task<> PvPBattleSceneGod::SetUp() {
   _score = std::make_unique<MatchScore>(statistics, difficulty);
 
   // Both devices look at their opponents for as long, so that they begin together.
-  while (!MatchmakingScreenController::Instance()->HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
+  while (!MatchmakingScreenController::HasIntroducedOpponent()) co_await GetScene().NextFrame(*this);
   connection.LeaveLobby();
   battle::BattleSetup setup{
       .rules = _record->Rules(), .localSide = mine, .readsAllBefore = true, .score = _score.get()};

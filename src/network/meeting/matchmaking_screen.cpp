@@ -104,8 +104,11 @@ void MatchmakingScreenController::OnStart() {
   });
 }
 
+// A battle has begun, or a fault leads back to the menus: nobody looks for opponents any more.
 void MatchmakingScreenController::OnRemoved() {
-  if (s_instance == this) s_instance = nullptr;
+  if (s_instance != this) return;
+  s_instance = nullptr;
+  if (SceneObject* const search = Scenes::Current().FindObject("PvPBootManager")) search->Remove();
 }
 
 void MatchmakingScreenController::ShowSearch() {
@@ -209,8 +212,9 @@ void MatchmakingScreenController::LoseCompetitor(bool hasLeft) {
 
 static constexpr double IntroductionInS = 4;
 
-bool MatchmakingScreenController::HasIntroducedOpponent() const {
-  return _foundAt >= 0 && GetScene().GetClock().UnscaledTime() - _foundAt >= IntroductionInS;
+bool MatchmakingScreenController::HasIntroducedOpponent() {
+  return s_instance && s_instance->_foundAt >= 0 &&
+         Scenes::Current().GetClock().UnscaledTime() - s_instance->_foundAt >= IntroductionInS;
 }
 
 void MatchmakingScreenController::ShowFrame(float) {

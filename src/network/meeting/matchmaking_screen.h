@@ -71,7 +71,7 @@ class MatchmakingScreenController final : public Component {
   void FightComputer();
 
   // The opponent has been on view for long enough.
-  bool HasIntroducedOpponent() const;
+  static bool HasIntroducedOpponent();
 
  private:
   void ShowSearch();
