@@ -248,7 +248,10 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
   places.Map.reset();
   Answer(ann->CreateTicket("queue", 1));
   Answer(bob->CreateTicket("queue", 2));
-  const auto waitMore = [&service] { service.Change("tickets SET created = created - 6000"); };
+  // Nobody's ticket ends meanwhile, however long a busy machine takes for it.
+  const auto waitMore = [&service](int seconds = 6) {
+    service.Change("tickets SET expires = expires + 60000, created = created - 1000 * " + std::to_string(seconds));
+  };
   EXPECT_TRUE(Answer(server->ApproveBackfill(places)).empty());
   waitMore();
   EXPECT_EQ(2u, Answer(server->ApproveBackfill(places)).size()) << "nobody else comes to their arenas";
@@ -264,7 +267,7 @@ TEST_F(OnlineServiceTest, PlayersFindTheOperatorsServers) {
 
   places.Id = "fourth";
   Answer(ann->CreateTicket("queue", 1));
-  service.Change("tickets SET created = created - 61000");
+  waitMore(61);
   Answer(bob->CreateTicket("queue", 2));
   Answer(cid->CreateTicket("queue", 2));
   EXPECT_THAT(Answer(server->ApproveBackfill(places)), Contains(Field(&MatchTicket::PlayerId, ann->PlayerId())))
