@@ -66,10 +66,16 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
   _soundPlayer = &soundPlayer;
 }
 
-// Also a factory, for the unit that it should build.
+// A factory whose next unit can't begin yet: builders stand idle there.
+static bool HasNoRoom(const IBuilding& building) {
+  const auto* const factory = dynamic_cast<const IFactory*>(&building);
+  return factory && factory->UnitWrapper() && !factory->UnitUnderConstruction();
+}
+
+// Also a factory, for the unit that it has begun.
 static bool WaitsForBuilders(const ICruiser& cruiser, const IBuilding& building) {
   const IDroneConsumer* const consumer = building.DroneConsumer();
-  return consumer && consumer->State() == DroneConsumerState::Idle &&
+  return consumer && consumer->State() == DroneConsumerState::Idle && !HasNoRoom(building) &&
          cruiser.DroneManager().HasDroneConsumer(*consumer);
 }
 
@@ -177,9 +183,7 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == most;
   });
   if (employer == buildings.end()) return shown.Show(Cause::Repair);
-  const auto* const factory = dynamic_cast<const IFactory*>(*employer);
-  const bool isIdle = factory && factory->UnitWrapper() && !factory->UnitUnderConstruction();
-  shown.Show(isIdle ? Cause::Idle : Cause::Building, *employer);
+  shown.Show(HasNoRoom(**employer) ? Cause::Idle : Cause::Building, *employer);
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {
