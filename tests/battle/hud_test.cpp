@@ -730,18 +730,9 @@ TEST_P(HudTest, WhoeverHasNothingAgainstBoatsIsWarnedInEveryBattle) {
     EXPECT_TRUE(panel.IsVisible());
     hud->Explanation().OkButton().TriggerClick();
     const SlotSpecification& deck = Prefab(Buildings::Artillery).Buildable().GetSlotSpecification();
-    IBuilding& gun = battle->Mine().ConstructBuilding(Prefab(Buildings::Artillery),
-                                                      *battle->Mine().SlotAccessor().GetFreeSlot(deck));
-    EXPECT_TRUE(panel.IsVisible());
-    EXPECT_EQ(texts::Find("Common/Hints/NavalFactoryResponse"), panel.Text()) << "no boat comes yet";
-    hud->Explanation().OkButton().TriggerClick();
-    for (int i = 0; i < 600 && slip.GetBuildableState() != BuildableState::Completed; ++i) scene.Run(0.5);
-    dynamic_cast<IFactory&>(slip).StartBuildingUnit(UnitPrefab(Units::AttackBoat));
-    for (int i = 0; i < 600 && !panel.IsVisible(); ++i) scene.Run(0.1);
+    battle->Mine().ConstructBuilding(Prefab(Buildings::Artillery), *battle->Mine().SlotAccessor().GetFreeSlot(deck));
     EXPECT_EQ(texts::Find("Common/Hints/ShipsComing"), panel.Text());
-    gun.Destroy();
     slip.Destroy();
-    for (IUnit* boat : std::vector(battle->Theirs().UnitMonitor().AliveUnits())) boat->Destroy();
     scene.Run(2);
   }
   Build(Buildings::AntiShipTurret);

@@ -66,6 +66,7 @@ void HintDisplayer::Lapse(const std::string& key) {
 
 void HintDisplayer::FinishHint() {
   if (_memory) _memory->Set(MemoryOf(_hint), 1);
+  _hint.clear();
   HideAllHints();
 }
 
@@ -144,21 +145,12 @@ bool HintManager::IsUnanswered(const Attack& attack) const {
   return HasBuilt(_enemyCruiser, attack.factory) && !HasBuilt(_playerCruiser, attack.answer);
 }
 
-// Nothing comes yet while the factory is being built: then the player is told of that once more.
-void HintManager::WarnAgain(const Attack& attack) {
-  const std::vector<IBuilding*>& buildings = _enemyCruiser.BuildingMonitor().AliveBuildings();
-  const bool isReady = std::ranges::any_of(buildings, [&](const IBuilding* building) {
-    return FindMove(*building) == attack.factory && building->GetBuildableState() == BuildableState::Completed;
-  });
-  if (!isReady) _hintDisplayer.Lapse(attack.factoryHint);
-  _hintDisplayer.ShowHint(isReady ? attack.unitHint : attack.factoryHint);
-}
-
 // The player has found the answer. A gun keeps all builders for a while, and whoever only watches it is bored.
 void HintManager::OnOwnMove(BuildingMove move) {
   if (move == BuildingMove::Offensive) {
-    const Attack* const first = IsUnanswered(SHIPS) ? &SHIPS : IsUnanswered(AIRCRAFT) ? &AIRCRAFT : nullptr;
-    first ? WarnAgain(*first) : _hintDisplayer.ShowHint(MEANWHILE_HINT);  // the turret comes first
+    _hintDisplayer.ShowHint(IsUnanswered(SHIPS)      ? SHIPS.unitHint  // the turret comes first
+                            : IsUnanswered(AIRCRAFT) ? AIRCRAFT.unitHint
+                                                     : MEANWHILE_HINT);
   } else {
     _hintDisplayer.HideHint(MEANWHILE_HINT);
   }

@@ -88,7 +88,6 @@ class HintManager final : public Listener {
   void OnOwnMove(BuildingMove move);
   void OnArmed();
   bool IsUnanswered(const Attack& attack) const;
-  void WarnAgain(const Attack& attack);
   ICruiser &_playerCruiser, &_enemyCruiser;
   const IUserChosenTargetHelper& _chosenTarget;
   IHintDisplayer& _hintDisplayer;
