@@ -354,7 +354,7 @@ TEST_P(HudTest, OfEqualEmployersAMarkNamesTheOneOrderedFirst) {
     if (key == &Buildings::AirFactory) battle->CommandsOf(GetParam()).ToggleDroneFocus(*slot->Building().Value());
   }
   scene.Run(1);
-  EXPECT_EQ("First: Naval Factory",
+  EXPECT_EQ("Held by: Naval Factory",
             hud->GameObject().Child("WaitingMarks/Waits/Words/Caption").Get<ui::Text>().GetText());
 }
 

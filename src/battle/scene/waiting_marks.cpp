@@ -66,16 +66,15 @@ void WaitingMarks::Initialise(const ICruiser& cruiser, IPlayerCommands& commands
   _soundPlayer = &soundPlayer;
 }
 
-// A factory whose next unit can't begin yet: builders stand idle there.
-static bool HasNoRoom(const IBuilding& building) {
-  const auto* const factory = dynamic_cast<const IFactory*>(&building);
-  return factory && factory->UnitWrapper() && !factory->UnitUnderConstruction();
-}
-
-// Also a factory, for the unit that it has begun.
+// Also a factory, for the unit that it has begun. Before that it waits for room, and where all is shot at launch,
+// builders are of no use.
 static bool WaitsForBuilders(const ICruiser& cruiser, const IBuilding& building) {
+  const auto* const factory = dynamic_cast<const IFactory*>(&building);
+  const bool launches = factory && factory->UnitWrapper();
+  if (launches && (!factory->UnitUnderConstruction() || factory->GetLaunchTrouble() != LaunchTrouble::None))
+    return false;
   const IDroneConsumer* const consumer = building.DroneConsumer();
-  return consumer && consumer->State() == DroneConsumerState::Idle && !HasNoRoom(building) &&
+  return consumer && consumer->State() == DroneConsumerState::Idle &&
          cruiser.DroneManager().HasDroneConsumer(*consumer);
 }
 
@@ -182,8 +181,7 @@ void WaitingMarks::ShowCause(WaitingMark& shown) const {
   const auto employer = std::ranges::find_if(buildings, [most](const IBuilding* building) {
     return building->DroneConsumer() && building->DroneConsumer()->NumOfDrones() == most;
   });
-  if (employer == buildings.end()) return shown.Show(Cause::Repair);
-  shown.Show(HasNoRoom(**employer) ? Cause::Idle : Cause::Building, *employer);
+  employer == buildings.end() ? shown.Show(Cause::Repair) : shown.Show(Cause::Building, *employer);
 }
 
 void WaitingMarks::Press(WaitingMark& pressed) {

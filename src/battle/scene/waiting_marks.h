@@ -26,8 +26,8 @@ class IUIManager;
 class WaitingMark final : public ui::CanvasGroupButton {
  public:
   // For what a building waits.
-  enum class Cause { Building, Idle, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
-  friend const char* NamesOf(Cause) { return "Building Idle Repair Nobody Missing NoRoom UnderFire NoSky NoUnit"; }
+  enum class Cause { Building, Repair, Nobody, Missing, NoRoom, UnderFire, NoSky, NoUnit };
+  friend const char* NamesOf(Cause) { return "Building Repair Nobody Missing NoRoom UnderFire NoSky NoUnit"; }
 
   void AddFields(Fields& fields) override;
   void Show(Cause cause, const IBuilding* employer = nullptr);  // whoever has the builders
