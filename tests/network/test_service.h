@@ -12,6 +12,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <thread>
 
 #include "engine/files/document.h"
@@ -33,15 +34,21 @@ inline sockaddr_in PlaceOf(const std::string& address) {
 // nor a connection, which would keep it for long.
 class OwnPort {
  public:
-  OwnPort() : _socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
-    const int on = 1;
-    ::setsockopt(_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
-    sockaddr_in place = PlaceOf(":0");
-    socklen_t length = sizeof(place);
-    if (::bind(_socket, reinterpret_cast<const sockaddr*>(&place), length) != 0 ||
-        ::getsockname(_socket, reinterpret_cast<sockaddr*>(&place), &length) != 0)
-      throw std::runtime_error("there is no free port");
-    number = ntohs(place.sin_port);
+  // None is used twice: gRPC remembers for a while that the service of an earlier test has left its port.
+  OwnPort() {
+    static std::set<uint16_t> used;
+    do {
+      if (_socket >= 0) ::close(_socket);
+      _socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+      const int on = 1;
+      ::setsockopt(_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+      sockaddr_in place = PlaceOf(":0");
+      socklen_t length = sizeof(place);
+      if (::bind(_socket, reinterpret_cast<const sockaddr*>(&place), length) != 0 ||
+          ::getsockname(_socket, reinterpret_cast<sockaddr*>(&place), &length) != 0)
+        throw std::runtime_error("there is no free port");
+      number = ntohs(place.sin_port);
+    } while (!used.insert(number).second);
     address = "127.0.0.1:" + std::to_string(number);
   }
   ~OwnPort() { ::close(_socket); }
@@ -50,7 +57,7 @@ class OwnPort {
   std::string address;
 
  private:
-  const int _socket;
+  int _socket = -1;
 };
 
 // A program that a test has started, and that ends with it. What it writes can be read line by line.
