@@ -209,6 +209,12 @@ bool ErrorMessageHandler::ShowMessage(const std::string& text) {
   return true;
 }
 
+void ErrorMessageHandler::Lapse(const std::string& text) {
+  if (message->GetText() != text) return;
+  _shownFor = -1;
+  GameObject().scale = {0, 0};
+}
+
 void ErrorMessageHandler::ShowFrame(float) {
   constexpr float grows = 0.3f;
   if (_shownFor < 0) return;

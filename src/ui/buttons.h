@@ -179,6 +179,7 @@ class ErrorMessageHandler final : public Component {
   void OnStart() override;
   void ShowFrame(float deltaTime) override;
   bool ShowMessage(const std::string& message);  // unless another is still read
+  void Lapse(const std::string& message);        // it is no longer so
 
  private:
   Image* messageBox = nullptr;

@@ -175,6 +175,15 @@ TEST_F(BattleSceneTest, KeysReachWhatStandsOnTheSea) {
   Press("Tab");
   ASSERT_EQ(1u, hud->GetBuildMenu().ShownButtons().size());
   EXPECT_TRUE(dynamic_cast<const IUnit*>(hud->GetBuildMenu().ShownButtons().front()->Buildable()));
+  ITarget& factory = *selected.Value();
+  factory.TakeDamage(0.9f * factory.MaxHealth(), nullptr);
+  const SceneObject& key = hud->GameObject().Child("Details/Buttons/Repair/Key");
+  PlayFor(0.2);
+  EXPECT_TRUE(key.IsActiveInScene()) << "Return has it repaired";
+  hud->GetBuildMenu().ShownButtons().front()->TriggerClick();
+  Press("Tab");
+  ASSERT_EQ(&factory, selected.Value());
+  EXPECT_FALSE(key.IsActiveInScene()) << "Return calls builders to its ship";
 
   Press("C");
   PlayFor(3);

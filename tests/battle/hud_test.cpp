@@ -392,6 +392,9 @@ TEST_P(HudTest, SaysThatNoPlaceIsFree) {
   EXPECT_EQ("The bow is taken. Take down what stands there first.", notice.Get<ui::Text>().GetText());
   scene.Run(1);
   EXPECT_EQ(1u, LitSlots().size()) << "it shows which place";
+  EXPECT_LT(0, notice.Parent()->scale.x);
+  Card("AirFactory").TriggerClick();
+  EXPECT_EQ(0, notice.Parent()->scale.x) << "that isn't said of this one";
 }
 
 TEST_P(HudTest, WhoeverHasJustMadeRoomIsNotToldThatThereIsNone) {

@@ -227,8 +227,11 @@ void Hud::Initialise(const Args& args) {
     explanation->MakeRoomForLabel(isHelpShown.Value());
     attackers->GameObject().SetActive(!isHelpShown.Value());
   });
-  Listen(args.uiManager.NoPlaceIsFree(),
-         [this](SlotType type) { notice->ShowMessage(texts::Find("BattleScene/NoPlace/" + NameOf(type))); });
+  Listen(args.uiManager.NoPlaceIsFree(), [this](SlotType type) {
+    _noPlace = texts::Find("BattleScene/NoPlace/" + NameOf(type));
+    notice->ShowMessage(_noPlace);
+  });
+  Listen(args.uiManager.TurnedElsewhere(), [this] { notice->Lapse(_noPlace); });
   GameObject().Get<InformatorDismisser>().Initialise(args.uiManager);
   args.uiManager.Initialise({player, enemy, *buildMenu, *itemDetails, eventSoundPlayer, uiSoundPlayer, commands});
 }

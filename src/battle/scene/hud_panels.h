@@ -175,6 +175,7 @@ class Hud final : public Component {
   std::unique_ptr<HudFilters> _filters;
   std::unique_ptr<HelpLabelManager> _helpLabelManager;
   Battle* _battle = nullptr;
+  std::string _noPlace;  // what was last said of the chosen card
   const IDroneManagerMonitor* _droneManagerMonitor = nullptr;
   std::unique_ptr<Listener> _colourController, _userTargetTracker;
 };

@@ -27,6 +27,7 @@ void ItemDetailsPanel::AddFields(Fields& fields) {
   fields.Add("healthBar", healthBar).Child("Window/HealthBar");
   fields.Add("health", health).Child("Window/Health");
   fields.Add("repairButton", repairButton).Child("Buttons/Repair");
+  fields.Add("repairKey", repairKey).Child("Buttons/Repair/Key");
   fields.Add("toggleDronesButton", toggleDronesButton).Child("Buttons/ToggleDrones");
   fields.Add("chooseTargetButton", chooseTargetButton).Child("Buttons/ChooseTarget");
   fields.Add("deleteButton", deleteButton).Child("Delete");
@@ -140,9 +141,10 @@ void ItemDetailsPanel::ShowButtons() {
   ShowMissing(item);
 }
 
-// A damaged factory that is at work has one button more than fit beside it.
+// A damaged factory that is at work has one button more than fit beside it. Return then calls builders to its work.
 void ItemDetailsPanel::MakeRoomForDelete() {
   const bool isCrowded = repairButton->GameObject().IsActive() && toggleDronesButton->GameObject().IsActive();
+  repairKey->SetActive(!isCrowded);
   const float left = isCrowded ? -76.0f : 0;
   ui::Rect& place = ui::Rect::Of(deleteButton->GameObject());
   if (place.left == left) return;
@@ -183,7 +185,7 @@ void ItemDetailsPanel::ToggleFigures() {
 }
 
 std::vector<IItemDetailsManager::ButtonKey> ItemDetailsPanel::KeysOfButtons() const {
-  return {{repairButton->GameObject(), keys::Return},
+  return {{*repairKey, keys::Return},
           {toggleDronesButton->GameObject(), keys::Return},
           {chooseTargetButton->GameObject(), keys::Return},
           {deleteButton->GameObject(), keys::Delete},

@@ -83,7 +83,8 @@ class ItemDetailsPanel final : public Component, public virtual IItemDetailsMana
   ToggleDroneButtonController* toggleDronesButton = nullptr;
   ui::CanvasGroupButton *repairButton = nullptr, *chooseTargetButton = nullptr, *deleteButton = nullptr,
                         *extendButton = nullptr, *closeButton = nullptr;
-  ui::Text* missing = nullptr;  // why it can't be built
+  SceneObject* repairKey = nullptr;  // stands where its key is shown
+  ui::Text* missing = nullptr;       // why it can't be built
   ui::Image* deleteProgress = nullptr;
   float secondsToDelete = 0.75f;
 
