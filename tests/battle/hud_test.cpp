@@ -334,13 +334,11 @@ TEST_P(HudTest, WhatWaitsForBuildersCallsThemWithOnePress) {
   mine.DroneManager().SetNumOfDrones(0);
   scene.Run(1);
   const SceneObject& callForOrders = hud->GameObject().Child("Drones/Highlight");
-  EXPECT_TRUE(callForOrders.IsActive());
+  EXPECT_TRUE(callForOrders.IsActiveInScene());
   EXPECT_TRUE(mark.IsActiveInScene());
   battle->Theirs().Destroy();
-  mine.DroneManager().SetNumOfDrones(1);
   scene.Run(1);
-  EXPECT_EQ("00", textOf("Number")) << "nobody needs to hear of builders any more";
-  EXPECT_FALSE(callForOrders.IsActive());
+  EXPECT_FALSE(callForOrders.IsActiveInScene()) << "nobody needs to hear of builders any more";
   EXPECT_FALSE(mark.IsActiveInScene());
 }
 

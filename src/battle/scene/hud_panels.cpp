@@ -93,12 +93,6 @@ void DronesPanel::Initialise(const ICruiser& cruiser, const IDroneManagerMonitor
   ShowFrame(0);
 }
 
-void DronesPanel::Rest() {
-  StopListening();
-  _cruiser = nullptr;
-  highlight->SetActive(false);
-}
-
 void DronesPanel::ShowFrame(float) {
   if (!_cruiser) return;
   const IDroneManager& drones = _cruiser->DroneManager();
@@ -180,7 +174,7 @@ void Hud::Initialise(const Args& args) {
   drones->Initialise(player, *_droneManagerMonitor);
   for (const Cruiser* cruiser : {&player, &enemy}) {
     Listen(cruiser->Destroyed(), [this] {
-      drones->Rest();
+      drones->GameObject().SetActive(false);  // nobody needs them any more
       waitingMarks->GameObject().SetActive(false);
     });
   }

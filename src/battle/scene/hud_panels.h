@@ -84,7 +84,6 @@ class DronesPanel final : public HighlightablePanel {
  public:
   void AddFields(Fields& fields) override;
   void Initialise(const ICruiser& cruiser, const IDroneManagerMonitor& droneManagerMonitor);
-  void Rest();  // the battle is decided, and nobody needs builders
   void ShowFrame(float deltaTime) override;
 
  private:
