@@ -320,6 +320,12 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
       prefabs.GetUnitWrapperPrefab(data::StaticPrefabKeys::Units::Bomber));
   for (int i = 0; i < 60 && shown() == 0; ++i) PlayFor(1);  // it has flown to the player, who still looks at the enemy
   EXPECT_EQ(1, shown());
+  Press("X");
+  PlayFor(3);
+  for (int i = 0; i < 30; ++i) {
+    PlayFor(1);
+    EXPECT_EQ(0, shown()) << "it is seen turning, beside its place";
+  }
 }
 
 TEST_F(BattleSceneTest, ADoubleClickMeansOneThingThoughTheViewMovesMeanwhile) {

@@ -11,6 +11,7 @@
 #include "core/fetchers.h"
 #include "engine/drawing/camera.h"
 #include "engine/drawing/screen.h"
+#include "engine/drawing/sprites.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/scene.h"
 #include "engine/ui/texts.h"
@@ -118,7 +119,8 @@ void Attackers::Note(const IBuildable& attacker) {
 bool Attackers::IsSeen(const IBuildable& attacker) const {
   const Camera* const camera = Camera::Main(GetScene());
   if (!camera) return true;
-  const float x = camera->WorldToScreen(attacker.Position()).x;
+  const Vector2 at = attacker.Position();
+  const float x = camera->WorldToScreen(at + DrawnElsewhere::WayOf(attacker.GameObject(), at)).x;
   return x > 0 && x < static_cast<float>(Screen::Current().width);
 }
 
