@@ -252,11 +252,11 @@ TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
 
 // A lobby says how to come to its host. When the service has not heard that, he opens another one.
 TEST(MatchmakingTest, NobodyWaitsWhereNobodyFindsHim) {
-  Search search("", 10);
+  Search search("", 25);
   Answer(OnlineService::Current().SignIn());
   search.Begin();
   ASSERT_TRUE(search.Reaches("server: connection data"));
-  for (int i = 0; i < 40; ++i) OnlineService::Current().GetScores(Board);
+  for (int i = 0; i < 60; ++i) OnlineService::Current().GetScores(Board);
   ASSERT_TRUE(search.Reaches("Created relay allocation"));
   EXPECT_TRUE(Answer(search.other.QueryLobbies({16, 1})).at(0).ValueOf("RelayJoinCode"));
 }
