@@ -142,7 +142,7 @@ void ItemDetails::ShowFigures(bool areShown) {
 }
 bool ItemDetails::AreFiguresShown() const { return figures->GameObject().IsActive(); }
 
-// "12 damage a second to ships": one sentence for each figure that there is.
+// "12 direct damage a second to ships": one sentence for each figure that there is.
 static std::string InWords(std::initializer_list<std::pair<const char*, float>> figures) {
   std::string words;
   for (const auto& [key, value] : figures) {
