@@ -63,8 +63,9 @@ constexpr unsigned CallbacksOf() {
 
 }  // namespace detail
 
+// Made once by whoever registers T. Those who only add a T ask for it by name, so it must not vanish in a caller.
 template <class T>
-const ComponentType& TypeOf() {
+[[gnu::noinline]] const ComponentType& TypeOf() {
   static const ComponentType type{std::string(detail::ClassName<T>()),
                                   [](Arena& arena) -> Component* { return &arena.Make<T>(); }, detail::CallbacksOf<T>(),
                                   sizeof(T)};
