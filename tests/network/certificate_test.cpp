@@ -14,7 +14,7 @@ TEST(CertificateTest, WhatIsWrongWithItIsToldBeforeAnythingStarts) {
   certify("other", "games.example.org");
   std::ofstream(folder + "empty.pem");
   EXPECT_EQ(0, Process({"openssl", "x509", "-in", folder + "good/certificate.pem", "-signkey", folder + "good/key.pem",
-                        "-days", "-1", "-out", folder + "old.pem"})
+                        "-days", "0", "-out", folder + "old.pem"})
                    .Wait());
   const auto start = [&](const std::string& certificate, const std::string& key, bool checks) {
     std::ofstream(folder + "settings.json")

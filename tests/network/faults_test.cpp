@@ -536,8 +536,8 @@ TEST(ServiceFaultsTest, RubbishAndFloodsHarmNobodyElse) {
   }
   EXPECT_TRUE(match.CanTalk());
 
-  // Far more than anybody needs, from one address.
-  for (int i = 0; i < 1500; ++i) strangers.push_back(Connect(service.address));
+  // Far more than anybody needs, from one address, though no more than a test may usually open.
+  for (int i = 0; i < 800; ++i) strangers.push_back(Connect(service.address));
   EXPECT_TRUE(match.CanTalk());
   const auto eve = Player(service, "eve");
   EXPECT_NE("", service.process->Hear("No more than 40 connections from 127.0.0.9"));
