@@ -112,7 +112,7 @@ std::map<void*, std::string> NameCalls(const std::vector<const Asker*>& askers) 
   char program[4096] = {};
   if (!realpath("/proc/self/exe", program)) return names;
   FILE* const symbolizer =
-      popen(("llvm-symbolizer --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
+      popen(("llvm-symbolizer-19 --relativenames --obj=" + std::string(program) + " < " + addresses).c_str(), "r");
   auto next = names.begin();
   std::string function;
   char line[65536];
