@@ -737,8 +737,10 @@ void Audio::Update() {
   AudioState& state = *_state;
   const auto now = std::chrono::steady_clock::now();
   if (!state.isRecorded && now >= state.nextLook) {
-    state.nextLook = now + std::chrono::milliseconds(300);  // however slowly frames are drawn
     FollowCard();
+    // Soon, however slowly frames are drawn, but seldom where nothing plays sounds and each look holds the game up.
+    const auto end = std::chrono::steady_clock::now();
+    state.nextLook = end + std::max<std::chrono::nanoseconds>(std::chrono::milliseconds(300), 50 * (end - now));
   }
   if (state.voices.empty()) return;
   ++state.updates;
