@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -80,7 +81,7 @@ static double MegabytesInUse() {
   std::ifstream statistics("/proc/self/statm");
   double total = 0, resident = 0;
   statistics >> total >> resident;
-  return resident * 4096 / (1 << 20);
+  return resident * getpagesize() / (1 << 20);
 }
 
 // Both sides at war with everything, minute by minute: memory must stay level.

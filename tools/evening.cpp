@@ -1,5 +1,7 @@
 // An evening on a phone: what menus at rest cost, how long levels load, and what the memory is after each of 31. All
 // but the loading goes as fast as it can. A number means only so many levels.
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -35,7 +37,7 @@ static double Megabytes() {
   std::ifstream statistics("/proc/self/statm");
   double total = 0, resident = 0;
   statistics >> total >> resident;
-  return resident * 4096 / (1 << 20);
+  return resident * getpagesize() / (1 << 20);
 }
 
 // Since it was asked for last, between two frames as well.
