@@ -252,11 +252,11 @@ TEST(MatchmakingTest, NeighboursWhoAskTooMuchSendNobodyHome) {
 
 // A lobby says how to come to its host. When the service has not heard that, he opens another one.
 TEST(MatchmakingTest, NobodyWaitsWhereNobodyFindsHim) {
-  Search search("", 25);
+  Search search;
   Answer(OnlineService::Current().SignIn());
   search.Begin();
   ASSERT_TRUE(search.Reaches("server: connection data"));
-  for (int i = 0; i < 60; ++i) OnlineService::Current().GetScores(Board);
+  search.service.Change("lobbies SET expires = 0");
   ASSERT_TRUE(search.Reaches("Created relay allocation"));
   EXPECT_TRUE(Answer(search.other.QueryLobbies({16, 1})).at(0).ValueOf("RelayJoinCode"));
 }
