@@ -478,6 +478,10 @@ TEST_P(HudTest, AFactorySaysWhyNoShipLeavesIt) {
   battle->CommandsOf(GetParam()).Construct(*deck, artillery);
   scene.Run(1);
   EXPECT_EQ("Held by: Naval Factory", marks.Children().back()->Child("Words/Caption").Get<ui::Text>().GetText());
+  for (int i = 0; i < 2; ++i) battle->CommandsOf(GetParam()).ToggleDroneFocus(*deck->Building().Value());
+  scene.Run(1);
+  EXPECT_EQ(0, factory.NumOfDrones());
+  EXPECT_TRUE(std::ranges::none_of(marks.Children(), &SceneObject::IsActiveInScene)) << "there they would stand idle";
   deck->Building().Value()->Destroy();
   scene.Run(31);
   EXPECT_TRUE(shows("NoRoom"));
