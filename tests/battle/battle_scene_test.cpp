@@ -306,6 +306,8 @@ TEST_F(BattleSceneTest, ShowsWhoShootsFromOutsideThePicture) {
   IPrefabFactory& prefabs = battle.Factories().PrefabFactory();
   const auto& launcher = prefabs.GetBuildingWrapperPrefab(data::StaticPrefabKeys::Buildings::VuravedivLauncher);
   enemy.ConstructBuilding(launcher, *enemy.SlotAccessor().GetFreeSlot(launcher.Buildable().GetSlotSpecification()));
+  EXPECT_EQ("The enemy is building an ultra weapon!",
+            hud->GameObject().Child("Notice/Message").Get<ui::Text>().GetText());
   for (int i = 0; i < 60 && shown() == 1; ++i) PlayFor(1);
   EXPECT_EQ(2, shown()) << "who is burnt from above must know where to aim";
   Press("C");

@@ -86,9 +86,12 @@ PopulationLimitAnnouncer::PopulationLimitAnnouncer(IPopulationLimitMonitor& moni
 }
 
 UltrasConstructionMonitor::UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer,
-                                                     IDebouncer& debouncer) {
-  const auto warn = [&soundPlayer, &debouncer] {
-    debouncer.Debounce([&soundPlayer] { soundPlayer.PlaySound(Events::EnemyStartedUltra); });
+                                                     IDebouncer& debouncer, const std::function<void()>& show) {
+  const auto warn = [&soundPlayer, &debouncer, show] {
+    debouncer.Debounce([&soundPlayer, show] {
+      soundPlayer.PlaySound(Events::EnemyStartedUltra);
+      show();
+    });
   };
   Listen(cruiser.BuildingMonitor().BuildingStarted(), [warn](const BuildingStartedEventArgs& args) {
     if (args.StartedBuilding.Category() == BuildingCategory::Ultra) warn();

@@ -81,10 +81,11 @@ class PopulationLimitAnnouncer final : public Listener {
                            IDebouncer& debouncer, SceneObject* popLimitReachedFeedback);
 };
 
-// Warns that the enemy has begun one of the great weapons.
+// Warns that the enemy has begun one of the great weapons: aloud, and for whoever plays without sound in writing.
 class UltrasConstructionMonitor final : public Listener {
  public:
-  UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& debouncer);
+  UltrasConstructionMonitor(ICruiserController& cruiser, IPrioritisedSoundPlayer& soundPlayer, IDebouncer& debouncer,
+                            const std::function<void()>& show);
 };
 
 // The horn of a new ship, the whoosh of a new aircraft; only for the player's own.

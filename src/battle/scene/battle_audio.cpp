@@ -38,7 +38,7 @@ AudioInitialiser::AudioInitialiser(const BattleAudioArgs& args)
       _droneEventSoundPlayer(args.droneMonitor, args.droneAnnouncer, _idleDronesDebouncer),
       _damageMonitor(args.playerCruiser),
       _cruiserEventMonitor(_playerHealthMonitor, _damageMonitor, args.announcer, _damageDebouncer),
-      _ultrasConstructionMonitor(args.enemyCruiser, args.announcer, _ultrasDebouncer),
+      _ultrasConstructionMonitor(args.enemyCruiser, args.announcer, _ultrasDebouncer, args.showUltraWarning),
       _populationLimitAnnouncer(args.playerCruiser.PopulationLimitMonitor(), args.announcer, _populationDebouncer,
                                 &args.popLimitReachedFeedback) {}
 

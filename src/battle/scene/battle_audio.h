@@ -38,6 +38,7 @@ struct BattleAudioArgs {
   IPrioritisedSoundPlayer& droneAnnouncer;  // in the tutorial a silent one
   const IDroneManagerMonitor& droneMonitor;
   SceneObject& popLimitReachedFeedback;  // seen while the player's fleet is full
+  std::function<void()> showUltraWarning;
 };
 
 // Lives as long as the battle.

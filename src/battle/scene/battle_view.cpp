@@ -103,10 +103,10 @@ void BattleView::Show(Battle& battle, const Args& args) {
   _menu->Initialise({navigationManager, pause, args.completion, settings, isTutorial, isMatch,
                      !isMatch && battle.Context().rules.mode != GameMode::Skirmish});
   _music->Initialise(args.place.music);
-  scene.Make<AudioInitialiser>(BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion,
-                                               sound.PrioritisedSoundPlayer(),
-                                               isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(),
-                                               _hud->DroneMonitor(), _hud->PopLimitReachedFeedback()});
+  scene.Make<AudioInitialiser>(
+      BattleAudioArgs{*_music, player, enemy, deferrer, time, args.completion, sound.PrioritisedSoundPlayer(),
+                      isTutorial ? sound.DummySoundPlayer() : sound.PrioritisedSoundPlayer(), _hud->DroneMonitor(),
+                      _hud->PopLimitReachedFeedback(), [this] { _hud->ShowUltraWarning(); }});
   auto& endHandler = scene.Make<GameEndHandler>(GameEndArgs{
       player, enemy, args.ai, args.completion, deferrer, _camera->CruiserDeathCameraFocuser, navigationManager,
       *_uiManager, *_targetIndicator, StartWind(), _hud->Filters().Categories(), _hud->Speeds().SpeedButtonGroup()});

@@ -241,6 +241,8 @@ void Hud::ChangeSides(SceneObject& menuButton) {
   }
 }
 
+void Hud::ShowUltraWarning() { losses->Tell(texts::Find("BattleScene/EnemyUltra")); }
+
 void Hud::LetCaptainsReact(Cruiser& cruiser) {
   ui::Figure &loser = CaptainOf(cruiser.GetFaction()), &other = CaptainOf(Opposite(cruiser.GetFaction()));
   const auto react = [&loser, &other](bool maybeTaunts) {

@@ -153,6 +153,7 @@ class Hud final : public Component {
   ui::Figure& CaptainOf(Faction side) const { return cruiserHealth[static_cast<int>(side)]->Captain(); }
   NavigationButtonsPanel& Captains() const { return *captains; }
   SceneObject& PopLimitReachedFeedback() const { return *popLimitReachedFeedback; }
+  void ShowUltraWarning();
 
  private:
   void LetCaptainsReact(Cruiser& cruiser);  // to what it loses

@@ -1,5 +1,5 @@
 // What the player loses is noticed, wherever he looks: a bell, a word, and for a while its picture where a
-// building stood, finished or begun. Small boats go down without a word. So is who strikes the whole sea.
+// building stood, finished or begun. Small boats go down without a word. So is what threatens the whole sea.
 #pragma once
 
 #include "engine/base/event.h"
@@ -46,10 +46,10 @@ class Losses final : public Component {
   // The player takes it down himself, which another device may do a moment later.
   void Expect(const IBuilding& building) { _takenDown.push_back(&building); }
   const Event<>& BuildingLost() const { return _buildingLost; }
+  void Tell(std::string line);
 
  private:
   void Tell(const IBuildable& lost);
-  void Tell(std::string line);
   Template<LossMark> mark;
   const AudioClip* sound = nullptr;
   std::optional<Args> _args;
