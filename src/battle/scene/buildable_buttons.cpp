@@ -49,7 +49,7 @@ bool BuildableButtonController::IsMatch() const { return _shouldBeEnabledFilter-
 
 // A pale card says why: the number of drones that it wants is red.
 void BuildableButtonController::UpdateEnabled() {
-  static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.8f};  // does not pale with the rest
+  static constexpr Colour tooMany{1, 0.42f, 0.3f, 2.2f};  // does not pale with the rest
   SetEnabled(IsMatch());
   droneLevel->SetColour(_shouldBeEnabledFilter->HasDronesFor(*_buildable, _variant) ? ui::Cream : tooMany);
 }

@@ -111,7 +111,7 @@ bool ButtonLook::IsDark() const {
   return _isInteractable && (_isPressed || _isSelected);
 }
 
-constexpr float Pale = 0.35f;
+constexpr float Pale = 0.45f;
 
 Colour ButtonLook::OfIcons() const {
   if (IsDark())
