@@ -10,7 +10,7 @@ static constexpr std::pair<std::string_view, uint32_t> Palette[] = {
     {"bone", 0xdcd8c8},  {"steel", 0xa7b0ae}, {"slate", 0x6f7f85}, {"deep", 0x3d4d58},   {"ink", 0x17232e},
     {"glass", 0x24404e}, {"cream", 0xf1e5c9}, {"lit", 0xffd88a},   {"energy", 0x8ff0e6}, {"brass", 0xe9b54a},
     {"fire", 0xff9a3d},  {"oxide", 0x74403a}, {"teak", 0xc08f58},  {"player", 0x1f74dc}, {"opponent", 0xe8492f},
-    {"white", 0xffffff}, {"black", 0x000000}, {"clear", 0xffffff}, {"good", 0x7bc47f},   {"bad", 0xe8492f},
+    {"white", 0xffffff}, {"black", 0x000000}, {"clear", 0xffffff}, {"good", 0x7bc47f},   {"bad", 0xef7a5c},
 };
 
 bool ParseColour(std::string_view text, Colour& colour) {

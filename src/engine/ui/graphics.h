@@ -29,7 +29,7 @@ class ButtonLook;
 
 // What code draws with of the palette of colours.cpp.
 constexpr Colour Cream = Colour::Bytes(0xf1, 0xe5, 0xc9), Brass = Colour::Bytes(0xe9, 0xb5, 0x4a),
-                 DarkInk = Colour::Bytes(0x17, 0x23, 0x2e), Bad = Colour::Bytes(0xe8, 0x49, 0x2f);
+                 DarkInk = Colour::Bytes(0x17, 0x23, 0x2e), Bad = Colour::Bytes(0xef, 0x7a, 0x5c);
 
 class Graphic : public Component, public virtual IFadable {
  public:
