@@ -131,12 +131,13 @@ TEST(BomberTest, DropsItsBombsOnTheEnemyCruiserAndComesRoundAgain) {
   EXPECT_LT(sky.battle.opponent->Health(), before);
 }
 
-TEST(BomberTest, DoesAsMuchDamageASecondAsItsCardSays) {
-  for (const IPrefabKey* const key : {&Units::Bomber, &Units::StratBomber}) {
+TEST(AircraftTest, DoAsMuchDamageASecondAsTheirCardsSay) {
+  for (const IPrefabKey* const key : {&Units::Bomber, &Units::StratBomber, &Units::Zedovavudo}) {
     Sky sky;
     Cruiser& ship = *sky.battle.opponent;
     ship.DroneManager().SetNumOfDrones(0);  // nobody repairs
-    const float said = StatsOf(sky.Launch(*key, {0, 12}), nullptr).cruiserDamage, before = ship.Health();
+    const ItemStats card = StatsOf(sky.Launch(*key, {0, 12}), nullptr);
+    const float said = std::max(card.cruiserDamage, card.shipDamage), before = ship.Health();
     constexpr float seconds = 120;
     sky.battle.Run(seconds);
     EXPECT_NEAR(said, (before - ship.Health()) / seconds, 0.2f * said) << key->PrefabName();

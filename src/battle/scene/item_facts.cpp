@@ -57,10 +57,11 @@ static float GainOf(const IBuildable& item, TargetType type, const StatVariant& 
 }
 
 static float DamageAgainst(const IBuildable& item, TargetType type, const StatVariant& changes) {
+  float damagePerS = 0;
   for (const IDamageCapability* capability : item.DamageCapabilities()) {
-    if (Has(capability->AttackCapabilities(), type)) return capability->DamagePerS() * GainOf(item, type, changes);
+    if (Has(capability->AttackCapabilities(), type)) damagePerS += capability->DamagePerS();
   }
-  return 0;
+  return damagePerS * GainOf(item, type, changes);
 }
 
 // Of the gun that reaches furthest, unless no enemy is out of its reach.

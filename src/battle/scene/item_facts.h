@@ -35,7 +35,7 @@ class StatsValue final : public Component {
   SceneObject* diceStars = nullptr;
 };
 
-// Damage a second against the best-armed weapon's kind of target; 0 for none.
+// Damage a second of all its weapons against each kind of target; 0 for none.
 struct ItemStats {
   int drones = 0;
   float buildTime = 0;  // seconds with the usual drones, at the player's speed
