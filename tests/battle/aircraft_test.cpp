@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "battle/buildables/aircraft/aircraft_provider.h"
+#include "battle/buildables/stat_variant.h"
 #include "battle/buildables/units/unit_factories.h"
 #include "battle/combat/projectiles.h"
 #include "battle/combat/target_chain.h"
@@ -187,6 +188,26 @@ TEST(FighterTest, ChasesAnIntruderShootsItDownAndGoesBackToItsPatrol) {
   EXPECT_EQ(&fighter, intruder->LastDamagedSource());
   sky.battle.Run(6);
   EXPECT_LE(fighter.Velocity().Length(), 0.55f * fighter.VelocityInMPerS());
+}
+
+// One alone may find a course that suits it, and hit half as much again.
+TEST(FighterTest, TenDoAsMuchDamageASecondAsTheirCardsSay) {
+  Sky sky;
+  float said = 0;
+  for (float x = 20; x < 30; ++x)
+    said += StatsOf(sky.Launch(Units::Fighter, {x, 12}, Faction::Reds), nullptr).airDamage;
+  IUnit* intruder = nullptr;
+  IFactory& factory = sky.battle.Produce(Units::Bomber);
+  const Subscription completed = factory.UnitCompleted().Subscribe([&](const UnitCompletedEventArgs& args) {
+    intruder = &args.CompletedUnit;
+    factory.StopBuildingUnit();
+  });
+  while (!intruder) sky.battle.Run(0.1);
+  intruder->ApplyVariantStats({.max_health = 100});
+  while (intruder->Health() == intruder->MaxHealth()) sky.battle.Run(0.1);
+  constexpr float seconds = 180;
+  sky.battle.Run(seconds);
+  EXPECT_NEAR(said, (intruder->MaxHealth() - intruder->Health()) / seconds, 0.5f * said);
 }
 
 TEST(AircraftTest, FallsIntoTheSeaAndFliesAgainForTheOtherSide) {

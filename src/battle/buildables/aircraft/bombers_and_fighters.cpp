@@ -188,12 +188,20 @@ void FighterController::StaticInitialise(SceneObject& parent, HealthBarControlle
                                          const ILocTable& commonStrings) {
   AircraftController::StaticInitialise(parent, healthBar, commonStrings);
   _barrelController->StaticInitialise();
-  AddDamageStats(_barrelController->GetDamageCapability());
+  _damageCapability = std::make_unique<DamageCapability>(FindDamagePerS(),
+                                                         _barrelController->GetDamageCapability().AttackCapabilities());
+  AddDamageStats(*_damageCapability);
+}
+
+float FighterController::FindDamagePerS() const {
+  constexpr float shareOfTimeOnTarget = 0.33f;  // between two passes it turns and catches up
+  return _barrelController->GetDamageCapability().DamagePerS() * shareOfTimeOnTarget;
 }
 
 void FighterController::ApplyVariantStats(const StatVariant& variant) {
   AircraftController::ApplyVariantStats(variant);
   _barrelController->ApplyVariantStats(variant);
+  _damageCapability->SetDamagePerS(FindDamagePerS());
 }
 
 std::vector<PatrolPoint> FighterController::GetPatrolPoints() {

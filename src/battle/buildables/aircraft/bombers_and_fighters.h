@@ -91,10 +91,12 @@ class FighterController final : public AircraftController, public ITargetConsume
     void End();
   };
   Hunt StartHunt(float rangeInM, ITargetFilter& filter);
+  float FindDamagePerS() const;
 
   float enemyFollowDetectionRangeInM = 20;
   const AudioClip* firingSound = nullptr;
   BarrelController* _barrelController = nullptr;
+  std::unique_ptr<DamageCapability> _damageCapability;
   IMovementController* _fighterMovementController = nullptr;
   Hunt _following, _shooting;
   Prey _prey;
