@@ -325,6 +325,7 @@ TEST(SatelliteTest, WaitsForItsWingsClimbsAndFallsWithItsLauncher) {
   IBuilding& launcher = sky.battle.Build(data::StaticPrefabKeys::Buildings::VuravedivLauncher);
   auto& satellite = sky.battle.scene->FindObject("Vuravediv(Clone)")->GetBelow<AircraftController>();
   EXPECT_EQ(satellite.MaxHealth(), satellite.Health());
+  EXPECT_EQ(0, StatsOf(satellite, nullptr).buildTime) << "its launcher says what it costs";
   const float above = satellite.Position().y;
   sky.battle.Run(3);
   const float waitingAt = satellite.Position().y;

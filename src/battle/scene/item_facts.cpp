@@ -78,7 +78,8 @@ ItemStats StatsOf(const IBuildable& item, const Variant* variant) {
   const auto* const unit = dynamic_cast<const IUnit*>(&item);
   ItemStats stats;
   stats.drones = std::max(1, item.NumOfDronesRequired() + changes.drone_num);
-  stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
+  if (item.GetTargetType() != TargetType::Satellite)  // which comes with its launcher
+    stats.buildTime = std::max(0.1f, item.BuildTimeInS() + changes.build_time) * static_cast<float>(stats.drones) / 2;
   stats.maxHealth = item.MaxHealth() * changes.max_health;
   stats.shipDamage = DamageAgainst(item, TargetType::Ships, changes);
   stats.airDamage = DamageAgainst(item, TargetType::Aircraft, changes);
@@ -204,8 +205,10 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
                             {"AirDamage", stats.airDamage},
                             {stats.speed > 0 ? "Reach" : "ReachFromDeck", stats.reach},
                             {"Speed", stats.speed}}));
-  drones->ShowNumber(static_cast<float>(stats.drones));
-  buildTime->ShowNumber(stats.buildTime);
+  if (stats.buildTime > 0) {
+    drones->ShowNumber(static_cast<float>(stats.drones));
+    buildTime->ShowNumber(stats.buildTime);
+  }
   health->ShowStars(BuildableHealthToStarsConverter().ConvertValueToStars(stats.maxHealth));
   ShowDamage(*cruiserDamage, stats.cruiserDamage, AntiCruiserDamageToStarsConverter());
   ShowDamage(*shipDamage, stats.shipDamage, AntiShipDamageToStarsConverter());
