@@ -52,6 +52,10 @@ TEST(ItemsTest, AVariantCountsFromTheStartAndLeavesTheNameAlone) {
     return building.GameObject().GetBelow<IBarrelWrapper>().RangeInM();
   };
   EXPECT_FLOAT_EQ(1.25f * range(*turret), range(*longRange));
+  const auto speed = [](const IBuilding& building) {
+    return building.GameObject().GetBelow<IProjectileStats>().MaxVelocityInMPerS();
+  };
+  EXPECT_FLOAT_EQ(1.25f * speed(*turret), speed(*longRange)) << "its shells burst after a time, wherever they are";
   // Its eye reaches as far as its shells.
   EXPECT_FLOAT_EQ(range(*longRange), longRange->GameObject().Child("Barrels/Detector").Get<CircleCollider>().radius);
   EXPECT_EQ(40, longRange->VariantIndex());
