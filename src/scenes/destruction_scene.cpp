@@ -215,7 +215,7 @@ void DestructionSceneGod::ShowRewards(int coinsToAward, int creditsToAward) {
   _coinsToAward = coinsToAward;
   _creditsToAward = creditsToAward;
   const auto show = [](ui::Text& text, int reward) {
-    text.SetText("+" + std::to_string(reward));
+    text.SetText("+" + texts::Grouped(reward));
     text.GameObject().Parent()->SetActive(reward >= 1);
   };
   show(*coins, _coinsToAward);
