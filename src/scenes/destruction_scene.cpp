@@ -296,6 +296,7 @@ Task<> DestructionSceneGod::AdvanceRank(int64_t amount) {
     if (to < ui::DestructionRanker::CalculateLevelXP(_rank)) break;
     co_await RankUp();
   }
+  ShowXP(target);  // also with the highest rank
 }
 
 Task<> DestructionSceneGod::RankUp() {

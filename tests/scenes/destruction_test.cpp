@@ -104,6 +104,24 @@ TEST(DestructionSceneTest, WhoeverSleptReadsThatTheBattleWentOn) {
   BeginAnew();
 }
 
+TEST(DestructionSceneTest, DamageCountsOnAboveTheHighestRank) {
+  BeginAnew().GetDataProvider().GetGameModel().LifetimeDestructionScore = 3000000;
+  battle::DestructionStatistics& statistics = battle::DestructionStatistics::Last();
+  statistics.Reset(Difficulty::Normal, battle::Faction::Blues);
+  statistics.Set(battle::TargetType::Ships, 1, 5000);
+  statistics.Set(battle::TargetType::PlayedTime, 0, 0, 300);
+  Scene scene("Results");
+  Templates::Fill(scene, "DestructionScene");
+  const SceneObject& report = scene.FindObject("Display")->Child("Report");
+  const auto damage = [&] { return report.Child("Ledger/Rank/XP").Get<ui::Text>().GetText(); };
+  scene.Run(0.5);
+  EXPECT_EQ("2,995,000", damage());
+  report.Child("Foot/Skip").Get<ui::CanvasGroupButton>().TriggerClick();
+  scene.Run(2);
+  EXPECT_EQ("3,000,000", damage());
+  BeginAnew();
+}
+
 TEST(DestructionNumbersTest, AreShortWords) {
   EXPECT_EQ("0", FormatNumber(0));
   EXPECT_EQ("1 million", FormatNumber(1));
