@@ -92,6 +92,13 @@ TEST(ItemsTest, AVariantDoesWhatItsCardPromises) {
   }
 }
 
+TEST(ItemsTest, AGunThatStandsSaysWhatItDoesOnItsCruiser) {
+  const IPrefabKey& key = data::StaticPrefabKeys::Buildings::AntiShipTurret;
+  TestBattle battle({}, data::StaticPrefabKeys::Hulls::Bullshark);
+  EXPECT_GT(StatsOf(battle.Build(key), nullptr).shipDamage,
+            1.1f * StatsOf(battle.Prefab(key).Buildable(), nullptr).shipDamage);
+}
+
 TEST(ItemsTest, NobodyPaysForAVariantThatIsOnlyWorse) {
   TestBattle battle;
   IPrefabFactory& prefabs = battle.battle->Factories().PrefabFactory();

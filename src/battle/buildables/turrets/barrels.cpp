@@ -32,7 +32,10 @@ void BarrelController::StaticInitialise() {
 }
 
 float BarrelController::FindDamagePerSAs(const StatVariant& variant) const {
-  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateAs(variant);
+  // What stands fires faster by its cruiser's talents, and by a booster beside it.
+  const float boost = _turretStats->FireRatePerS() / _baseTurretStats->FireRatePerS();
+  return _projectileStats->Damage() * variant.damage * NumOfBarrels() * _baseTurretStats->MeanFireRateAs(variant) *
+         boost;
 }
 
 void BarrelController::Initialise(const BarrelControllerArgs& args) {
