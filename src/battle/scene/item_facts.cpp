@@ -1,6 +1,7 @@
 #include "battle/scene/item_facts.h"
 
 #include "battle/buildables/launchers.h"
+#include "battle/buildables/shields.h"
 #include "battle/buildables/turrets/barrels.h"
 #include "battle/buildables/variants.h"
 #include "battle/hulls/i_cruiser.h"
@@ -198,7 +199,9 @@ void ItemDetails::ShowBuildable(const IBuildable& item, const SceneObject& pictu
   ShowItem(item, picture, look ? look : LookOf(item.GetFaction()), variant);
   const ItemStats stats = StatsOf(item, variant);
   const bool strikesOnce = dynamic_cast<const NukeLauncherController*>(&item);
+  const Shield* const shield = item.GameObject().FindBelow<Shield>();
   figures->SetText(InWords({{"Health", stats.maxHealth},
+                            {"Shield", shield ? shield->MaxHealth() : 0},
                             {"Work", std::round(stats.buildTime)},
                             {strikesOnce ? "CruiserDamageOnce" : "CruiserDamage", stats.cruiserDamage},
                             {"ShipDamage", stats.shipDamage},
